@@ -1,0 +1,132 @@
+// Records as the server names their fields. Amounts are exact in `amount_minor` only.
+
+export type EntryType = 'EXPENSE' | 'INCOME' | 'TRANSFER'
+export type BusinessKind =
+  'STANDARD' | 'NORMAL' | 'TRANSFER_OUT' | 'TRANSFER_IN' | 'SETTLEMENT_OUT' | 'SETTLEMENT_IN'
+export type SyncState = 'pending' | 'synced'
+export type MetadataKind = 'category' | 'account'
+
+export interface TransactionRow {
+  id: string
+  book_id: string
+  type: EntryType
+  business_kind?: BusinessKind
+  currency?: string
+  /** Decimal text in events and payloads, a number in stored rows. */
+  amount: string | number
+  amount_minor?: number
+  trans_date: string
+  trans_time?: string
+  account_id?: string | null
+  account_name?: string | null
+  category_id?: string | null
+  category_name?: string | null
+  category_icon?: string | null
+  notes?: string | null
+  raw_notes?: string | null
+  tag?: string | null
+  tags?: string[]
+  /** JSON text of a list of receipt addresses. */
+  images?: string | null
+  source_type?: string | null
+  source_ref?: string | null
+  batch_id?: string | null
+  receipt_item_id?: string | null
+  version?: number
+  is_deleted?: boolean | number | string
+  /** 1 marks an opening balance: it counts in balances, never in months or searches. */
+  is_initial?: 0 | 1 | boolean | null
+  created_at?: string
+  sync_status?: SyncState
+  creator_name?: string
+  creator_emoji?: string
+}
+
+/** What a queued change of a record carries beside the row: both legs of a transfer. */
+export interface TransactionPayload extends TransactionRow {
+  related_ids?: string[]
+  transfer?: { id: string; account_id: string; account_name?: string | null }
+}
+
+export interface CategoryRow {
+  id: string
+  book_id?: string
+  name: string
+  type: 'EXPENSE' | 'INCOME'
+  icon_key?: string
+  sort_order?: number
+  is_preset?: 0 | 1
+  is_deleted?: boolean | number
+  sync_status?: SyncState
+}
+
+export interface AccountRow {
+  id: string
+  book_id?: string
+  name: string
+  type?: string
+  group_type?: string
+  sub_title?: string
+  card_number?: string
+  icon?: string
+  sort_order?: number
+  currency?: string
+  initial_balance?: string | number
+  initial_balance_minor?: number
+  current_balance?: number
+  balance?: number
+  is_system?: 0 | 1 | boolean
+  is_deleted?: boolean | number
+  sync_status?: SyncState
+}
+
+export interface Book {
+  id: string
+  name: string
+  currency: string
+  is_default?: 0 | 1 | boolean
+  is_shared?: boolean
+  member_count?: number
+  transaction_count?: number
+  total_expense?: number
+}
+
+export interface DayGroup {
+  date_str: string
+  display_date: string
+  weekday: string
+  total_expense: number
+  total_income: number
+  items: TransactionRow[]
+}
+
+export interface MonthView {
+  year_month: string
+  total_income: number
+  total_expense: number
+  balance: number
+  coverage: string
+  days: DayGroup[]
+}
+
+export type OutboxAction = 'CREATE' | 'UPDATE' | 'DELETE'
+export type OutboxEntity = 'transaction' | 'category' | 'account' | 'account_adjust'
+
+export interface OutboxEvent {
+  sync_id: string
+  action: OutboxAction
+  entity_type: OutboxEntity
+  book_id: string
+  /** By entity and action; see `storage/outbox-payloads.ts`. */
+  payload: any
+  client_timestamp: number
+  retry_count: number
+  state: 'PENDING' | 'REJECTED'
+  local_seq?: number
+  /** The change as the person made it, before the store merged it into a row. */
+  intent?: any
+  dispatch?: { id: string; started_at: number }
+  rejection?: { sync_id: string; code: string; message: string }
+  /** Set on the caller's event when an automatic record was already there. */
+  replayed?: boolean
+}

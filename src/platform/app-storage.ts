@@ -1,0 +1,32 @@
+import { IS_ADMIN_CONSOLE } from './run-mode'
+
+export interface KeyValueStorage {
+  getItem(key: string): string | null
+  setItem(key: string, value: string): void
+  removeItem(key: string): void
+}
+
+/** Holds the sign-in state. The operators' console keeps it in memory only, so that closing the page signs out. */
+export const appStorage: KeyValueStorage = IS_ADMIN_CONSOLE ? memoryStorage() : localStorage
+
+function memoryStorage(): KeyValueStorage {
+  const values = new Map<string, string>()
+  return {
+    getItem: (key) => values.get(key) ?? null,
+    setItem: (key, value) => void values.set(key, value),
+    removeItem: (key) => void values.delete(key),
+  }
+}
+
+/** The id of the user signed in on this device, or the empty text. */
+export function storedUserId(): string {
+  if (!appStorage.getItem('cq_token')) return ''
+  try {
+    return String(JSON.parse(appStorage.getItem('cq_user') ?? '{}')?.id ?? '')
+  } catch {
+    return ''
+  }
+}
+
+/** The signed-in user's id, or `guest`: the name under which per-user things are kept on the device. */
+export const getUserKey = () => storedUserId() || 'guest'

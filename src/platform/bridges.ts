@@ -1,0 +1,73 @@
+// The shells around the page (an Android app, a desktop app) put these objects on the window. Every member is
+// optional, and a member that throws counts as absent.
+
+export interface AndroidBridge {
+  syncLedgerIdentity?(userId: string, bookId: string): void
+  syncAuthToken?(token: string): void
+  notifyAppReady?(): void
+  consumePendingAppEvent?(): string | null
+  getDevicePlatform?(): string
+  isHarmonyOS?(): boolean
+  getNativeVersionCode?(): number | string
+  getNativeVersionName?(): string
+  setAppLockProtection?(enabled: boolean): void
+  readSecureCredential?(): string
+  writeSecureCredential?(text: string): boolean
+  getStatusBarHeightDp?(): number
+  setStatusBarStyle?(light: boolean): void
+  setCanGoBack?(open: boolean): void
+  showPushNotification?(title: string, content: string, actionUrl: string): void
+  getNativeSkin?(): string
+  saveNativeSkin?(id: string): void
+  playNativeSound?(name: string): void
+  performHaptic?(kind: string): void
+  notifyWidgetsRefresh?(): void
+  getPendingOutbox?(): string
+}
+
+export interface DesktopBridge {
+  apiBaseUrl?: string
+  setAppLockProtection?(enabled: boolean): void
+  readSecureCredential?(): string
+  writeSecureCredential?(text: string): boolean
+}
+
+export interface NativeRuntime {
+  isNativePlatform?(): boolean
+  getPlatform?(): string
+}
+
+declare global {
+  interface Window {
+    AndroidBridge?: AndroidBridge
+    DesktopBridge?: DesktopBridge
+    NativeRuntime?: NativeRuntime
+    __handleNativeBack?: () => boolean
+  }
+}
+
+export const androidBridge = () => window.AndroidBridge
+export const desktopBridge = () => window.DesktopBridge
+export const nativeRuntime = () => window.NativeRuntime
+
+/** Runs a call into a shell. A throwing shell never breaks the page. */
+export function askShell<T>(call: () => T, failure?: string): T | undefined {
+  try {
+    return call()
+  } catch (error) {
+    if (failure) console.warn(failure, error)
+    return undefined
+  }
+}
+
+export function syncNativeLedgerIdentity(userId: string, bookId: string) {
+  askShell(() => androidBridge()?.syncLedgerIdentity?.(userId === 'guest' ? '' : userId, bookId))
+}
+
+export function syncNativeAuthToken(token: string) {
+  askShell(() => androidBridge()?.syncAuthToken?.(token))
+}
+
+export function notifyNativeAppReady() {
+  askShell(() => androidBridge()?.notifyAppReady?.())
+}

@@ -1,0 +1,87 @@
+import { answer } from './request'
+import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
+
+const MOST_NOTED_KEYS = 256
+const OBSERVED = 'observed:'
+
+/**
+ * The only road to `meta`. It notes which keys a transaction changed, so that a session re-reads those alone.
+ * What the server was seen to hold (`observed:`) is one record a row, read only beside its row, and not noted.
+ */
+export class MetaTable {
+  private readonly changed = new Set<string>()
+
+  constructor(
+    private readonly transaction: IDBTransaction,
+    private readonly tracked: boolean,
+  ) {}
+
+  private get store() {
+    return this.transaction.objectStore('meta')
+  }
+
+  record(key: string): Promise<MetaRecord | undefined> {
+    return answer(this.store.get(key))
+  }
+
+  async value<T = any>(key: string): Promise<T | undefined> {
+    return (await this.record(key))?.value
+  }
+
+  /** Every record whose key begins with the prefix. */
+  family(prefix: string): Promise<MetaRecord[]> {
+    return answer(this.store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+  }
+
+  async everything(skipObserved = false): Promise<MetaRecord[]> {
+    if (!skipObserved) return answer(this.store.getAll())
+    // The semicolon is the character after the colon.
+    const [before, after] = await Promise.all([
+      answer(this.store.getAll(IDBKeyRange.upperBound(OBSERVED, true))),
+      answer(this.store.getAll(IDBKeyRange.lowerBound('observed;'))),
+    ])
+    return [...before, ...after]
+  }
+
+  head(): Promise<MetaChangeHead | undefined> {
+    return answer(this.transaction.objectStore(META_CHANGES).get('head'))
+  }
+
+  set(key: string, value: unknown) {
+    this.put({ key, value })
+  }
+
+  put(record: MetaRecord) {
+    this.note(record.key)
+    this.store.put(record)
+  }
+
+  /** Like `put`, but an existing key undoes the transaction. */
+  add(record: MetaRecord) {
+    this.note(record.key)
+    this.store.add(record)
+  }
+
+  delete(key: string) {
+    this.note(key)
+    this.store.delete(key)
+  }
+
+  private note(key: string) {
+    if (!key.startsWith(OBSERVED)) this.changed.add(key)
+  }
+
+  /** Ends a transaction that may have written here. */
+  async noteChanges() {
+    if (this.tracked && !this.changed.size) return
+    const former = await this.head()
+    const noted = this.tracked && this.changed.size <= MOST_NOTED_KEYS
+    const head: MetaChangeHead = {
+      id: 'head',
+      token: crypto.randomUUID(),
+      previous: former?.token,
+      keys: noted ? [...this.changed] : null,
+    }
+    this.transaction.objectStore(META_CHANGES).put(head)
+  }
+}

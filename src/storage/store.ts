@@ -1,0 +1,119 @@
+import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
+import { StoreTransaction } from './store-transaction'
+
+type Mode = 'readonly' | 'readwrite'
+type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
+
+/** The local ledger of one user. Every operation on it runs in one transaction: all of it lands, or nothing. */
+export class LocalStore {
+  private connection: Promise<IDBDatabase> | undefined
+
+  constructor(readonly userId: string) {
+    if (!userId || userId === 'guest') throw new Error('请登录后再使用离线账本')
+  }
+
+  open(): Promise<IDBDatabase> {
+    this.connection ??= this.connect()
+    return this.connection
+  }
+
+  private connect(): Promise<IDBDatabase> {
+    const forget = () => {
+      if (this.connection === connection) this.connection = undefined
+    }
+    const connection = openDatabase(this.userId, forget)
+    // A failed open is tried again by the next operation.
+    connection.catch(forget)
+    return connection
+  }
+
+  /** Runs `body` in one transaction that notes which `meta` keys it changed. */
+  trackedTransaction<T>(stores: StoreName[], mode: Mode, body: Body<T>): Promise<T> {
+    return this.transaction(stores, mode, body, true)
+  }
+
+  /**
+   * Runs `body` in one transaction and gives its result once everything is on the disk. `body` may wait for reads of
+   * this transaction only: any other wait would end it.
+   */
+  async transaction<T>(stores: StoreName[], mode: Mode, body: Body<T>, tracked = false): Promise<T> {
+    const transaction = begin(await this.open(), stores, mode)
+    const outcome = settled(transaction)
+    try {
+      const scope = new StoreTransaction(transaction, tracked)
+      const result = await body(scope)
+      if (mode === 'readwrite' && stores.includes('meta')) await scope.meta.noteChanges()
+      const failure = await outcome
+      if (failure) throw failure
+      return result
+    } catch (error) {
+      abort(transaction)
+      // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
+      throw isAbort(error) ? await outcome : error
+    }
+  }
+
+  async close() {
+    const connection = this.connection
+    this.connection = undefined
+    await connection?.then(
+      (database) => database.close(),
+      () => {},
+    )
+  }
+}
+
+export const databaseName = (userId: string) => `CoinQuillLocalDB:u:${encodeURIComponent(userId)}`
+
+function openDatabase(userId: string, closed: () => void): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    if (typeof indexedDB === 'undefined') throw new Error('此设备不支持 IndexedDB，账目尚未保存')
+    let blocked = false
+    const request = indexedDB.open(databaseName(userId), DATABASE_VERSION)
+    request.onupgradeneeded = () => upgradeDatabase(request.result, request.transaction!)
+    request.onerror = () => reject(request.error ?? new Error('本地账本打开失败'))
+    request.onblocked = () => {
+      blocked = true
+      reject(new Error('请关闭其他旧版本标签页后重试'))
+    }
+    request.onsuccess = () => {
+      const database = request.result
+      if (blocked) return database.close()
+      database.onclose = closed
+      database.onversionchange = () => {
+        database.close()
+        closed()
+      }
+      resolve(database)
+    }
+  })
+}
+
+function begin(database: IDBDatabase, stores: StoreName[], mode: Mode): IDBTransaction {
+  const names = stores.includes('meta') ? [...stores, META_CHANGES] : stores
+  if (mode === 'readonly') return database.transaction(names, mode)
+  try {
+    return database.transaction(names, mode, { durability: 'strict' })
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error
+    return database.transaction(names, mode)
+  }
+}
+
+/** Waits for the end of a transaction: nothing when it committed, else why it did not. */
+function settled(transaction: IDBTransaction): Promise<Error | undefined> {
+  return new Promise((resolve) => {
+    transaction.oncomplete = () => resolve(undefined)
+    transaction.onabort = () => resolve(transaction.error ?? new Error('本地保存未完成，请重试'))
+  })
+}
+
+function abort(transaction: IDBTransaction) {
+  try {
+    transaction.abort()
+  } catch {
+    // It had ended by itself.
+  }
+}
+
+const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
