@@ -63,10 +63,10 @@ export function getClientVersionCode(): number {
 
 export function getClientVersionName(): string {
   const reported = askShell(
-    () => androidBridge()?.getNativeVersionName?.(),
+    () => androidBridge()?.getNativeVersionName?.()?.trim(),
     'Get native version name failed:',
   )
-  if (reported?.trim()) return remember(VERSION_NAME_KEY, withV(reported))
+  if (reported) return remember(VERSION_NAME_KEY, withV(reported))
   const stored = storedVersionCode() === undefined ? null : localStorage.getItem(VERSION_NAME_KEY)
   return stored?.trim() ? withV(stored) : remember(VERSION_NAME_KEY, APP_DEFAULT_VERSION_NAME)
 }

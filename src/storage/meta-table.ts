@@ -1,7 +1,8 @@
 import { answer } from './request'
 import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
 
-const MOST_NOTED_KEYS = 256
+/** Enough for one push of transfers. Beyond that the next reader reads everything. */
+const MOST_NOTED_KEYS = 2000
 const OBSERVED = 'observed:'
 
 /**
@@ -10,11 +11,16 @@ const OBSERVED = 'observed:'
  */
 export class MetaTable {
   private readonly changed = new Set<string>()
+  private readonly formerHead: Promise<MetaChangeHead | undefined> | undefined
 
   constructor(
     private readonly transaction: IDBTransaction,
     private readonly tracked: boolean,
-  ) {}
+  ) {
+    const mayWrite = transaction.mode === 'readwrite' && transaction.objectStoreNames.contains('meta')
+    // Read beside the operation's own first reads, so that its end need not wait for it.
+    if (mayWrite) this.formerHead = this.head()
+  }
 
   private get store() {
     return this.transaction.objectStore('meta')
@@ -30,7 +36,16 @@ export class MetaTable {
 
   /** Every record whose key begins with the prefix. */
   family(prefix: string): Promise<MetaRecord[]> {
-    return answer(this.store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
+    return answer(this.store.getAll(familyRange(prefix)))
+  }
+
+  /** Every record from one key to another, both included. */
+  between(first: string, last: string): Promise<MetaRecord[]> {
+    return answer(this.store.getAll(IDBKeyRange.bound(first, last)))
+  }
+
+  keys(prefix: string): Promise<string[]> {
+    return answer(this.store.getAllKeys(familyRange(prefix))) as Promise<string[]>
   }
 
   async everything(skipObserved = false): Promise<MetaRecord[]> {
@@ -73,8 +88,8 @@ export class MetaTable {
 
   /** Ends a transaction that may have written here. */
   async noteChanges() {
-    if (this.tracked && !this.changed.size) return
-    const former = await this.head()
+    if (!this.formerHead || (this.tracked && !this.changed.size)) return
+    const former = await this.formerHead
     const noted = this.tracked && this.changed.size <= MOST_NOTED_KEYS
     const head: MetaChangeHead = {
       id: 'head',
@@ -85,3 +100,5 @@ export class MetaTable {
     this.transaction.objectStore(META_CHANGES).put(head)
   }
 }
+
+const familyRange = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`)

@@ -1,16 +1,29 @@
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { LocalAttachment } from './attachments'
+import type { CheckpointRow } from './checkpoint-page'
+import type { ConflictReview } from './conflict-review'
+import type { DeltaChange } from './delta-change'
 
 /** What each object store holds. */
 export interface StoreRecords {
   transactions: TransactionRow
   outbox: OutboxEvent
   meta: MetaRecord
-  conflicts: any
-  remote_entities: any
+  conflicts: ConflictReview
+  /** The last change of everything but records, as it was received. */
+  remote_entities: DeltaChange & { book_id: string }
   recovery_archive: any
-  bootstrap_rows: any
-  local_attachments: any
-  projection_rows: any
+  bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
+  local_attachments: LocalAttachment
+  projection_rows: StagedRow<CheckpointRow>
+}
+
+/** A row of a download that is not complete yet. */
+export interface StagedRow<Row> {
+  book_id: string
+  snapshot_id: string
+  id: string
+  row: Row
 }
 
 export type StoreName = keyof StoreRecords

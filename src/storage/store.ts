@@ -42,14 +42,16 @@ export class LocalStore {
     try {
       const scope = new StoreTransaction(transaction, tracked)
       const result = await body(scope)
-      if (mode === 'readwrite' && stores.includes('meta')) await scope.meta.noteChanges()
+      await scope.meta.noteChanges()
+      // Without this the database would first report every write, and only then begin to save.
+      if (mode === 'readwrite') transaction.commit()
       const failure = await outcome
       if (failure) throw failure
       return result
     } catch (error) {
       abort(transaction)
       // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
-      throw isAbort(error) ? await outcome : error
+      throw (isAbort(error) && (await outcome)) || error
     }
   }
 

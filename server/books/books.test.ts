@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { PRESET_IDS } from '@/ledger/presets'
+import { startHousehold, type Household, type Person } from '../testing/household'
+
+let household: Household
+let lin: Person
+beforeAll(async () => {
+  household = await startHousehold()
+  lin = await household.register()
+})
+afterAll(() => household.stop())
+
+test('a new person has a book in CNY with categories and accounts of its own', async () => {
+  const { body: books } = await lin.get('/api/books')
+  expect(books).toEqual([
+    {
+      id: lin.bookId,
+      name: '我的账本',
+      currency: 'CNY',
+      is_default: 1,
+      member_count: 1,
+      is_shared: false,
+      transaction_count: 0,
+      total_expense: 0,
+    },
+  ])
+
+  const categories = await lin.get(`/api/categories?book_id=${lin.bookId}`)
+  const accounts = await lin.get(`/api/accounts?book_id=${lin.bookId}`)
+  expect(categories.body).toHaveLength(38)
+  expect(categories.body[0]).toMatchObject({
+    book_id: lin.bookId,
+    name: '餐饮',
+    type: 'EXPENSE',
+    is_preset: 1,
+  })
+  expect(accounts.body.map(({ name }: { name: string }) => name)).toEqual(['微信', '支付宝', '现金'])
+  expect(accounts.body[0]).toMatchObject({ book_id: lin.bookId, currency: 'CNY', current_balance: 0 })
+
+  const ids: string[] = [...categories.body, ...accounts.body].map(({ id }) => id)
+  expect(new Set(ids).size).toBe(41)
+  expect(ids.some((id) => PRESET_IDS.has(id))).toBe(false)
+  for (const { headers } of [categories, accounts]) {
+    expect(headers.get('x-coinquill-metadata-seq')).toBe('41')
+    expect(headers.get('x-coinquill-book-id')).toBe(lin.bookId)
+  }
+})
+
+test('another book can be opened, in another currency', async () => {
+  const { body: book } = await lin.post('/api/books', { name: ' 东京 ', currency: 'JPY' })
+  expect(book).toMatchObject({ name: '东京', currency: 'JPY', is_default: 0 })
+  const { body: accounts } = await lin.get(`/api/accounts?book_id=${book.id}`)
+  expect(accounts[0]).toMatchObject({ currency: 'JPY', initial_balance: '0', initial_balance_minor: 0 })
+  expect((await lin.post('/api/books', { name: ' ' })).status).toBe(422)
+  expect((await lin.post('/api/books', { name: 'x', currency: 'XYZ' })).status).toBe(422)
+})
+
+test("another person's book stays closed", async () => {
+  const stranger = await household.register()
+  expect((await stranger.get('/api/books')).body).toHaveLength(1)
+  for (const path of ['categories', 'accounts', 'preferences']) {
+    expect((await stranger.get(`/api/${path}?book_id=${lin.bookId}`)).status).toBe(403)
+  }
+  const write = await stranger.put(`/api/preferences?book_id=${lin.bookId}`, { hide_amount: true })
+  expect(write).toMatchObject({ status: 403, body: { detail: '你不是这个账本的成员' } })
+})
+
+test('preferences belong to a person and a book, and are changed in part', async () => {
+  const path = `/api/preferences?book_id=${lin.bookId}`
+  expect((await lin.get(path)).body).toEqual({})
+  await lin.put(path, { month_start_day: 15, hidden_account_ids: ['a'] })
+  const { body } = await lin.put(path, { hide_amount: true })
+  expect(body).toEqual({ month_start_day: 15, hidden_account_ids: ['a'], hide_amount: true })
+  expect((await lin.put(path, { hide_amount: false, month_start_day: 40 })).status).toBe(422)
+  expect((await lin.put(path, { __proto__: null, constructor: 'x' })).status).toBe(422)
+  expect((await lin.get(path)).body).toEqual(body)
+})

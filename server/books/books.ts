@@ -1,0 +1,44 @@
+import { showExact } from '../accounting/amounts'
+import { sumRecords } from '../accounting/record-sums'
+import { turnoverOf } from '../accounting/rules'
+import type { Database } from '../database/database'
+
+export interface Membership {
+  id: string
+  name: string
+  currency: string
+  seq: number
+  role: string
+  is_default: 0 | 1
+  member_count: number
+}
+
+const MEMBERSHIPS = `
+  SELECT id, name, currency, seq, role, is_default,
+    (SELECT count(*) FROM members AS everyone WHERE everyone.book_id = id) AS member_count
+  FROM members JOIN books ON id = book_id
+  WHERE user_id = ?`
+
+/** A book as seen by one of its members; nothing for anyone else. */
+export function findMembership(database: Database, userId: string, bookId: string): Membership | undefined {
+  return database.get(`${MEMBERSHIPS} AND book_id = ?`, userId, bookId)
+}
+
+export function listMemberships(database: Database, userId: string): Membership[] {
+  return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
+}
+
+export function describeBook(database: Database, book: Membership) {
+  const { id, name, currency, is_default, member_count } = book
+  const records = sumRecords(database, id)
+  return {
+    id,
+    name,
+    currency,
+    is_default,
+    member_count,
+    is_shared: member_count > 1,
+    transaction_count: records.reduce((total, { count }) => total + count, 0),
+    total_expense: showExact(turnoverOf(records).expense, currency),
+  }
+}

@@ -1,0 +1,118 @@
+import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import type { AdjustmentLog } from '../accounting/adjustment-log'
+import type { Database } from '../database/database'
+
+/** What a book consists of. */
+interface Entities {
+  transaction: TransactionRow
+  category: CategoryRow
+  account: AccountRow
+  account_adjust: AdjustmentLog
+}
+
+export type EntityType = keyof Entities
+export type ChangeAction = 'CREATE' | 'UPDATE' | 'DELETE'
+
+/** The last change of an entity: what it is now, or what it was when it was deleted. */
+export interface Entry<Row> {
+  seq: number
+  action: ChangeAction
+  row: Row
+}
+
+interface Stored {
+  seq: number
+  action: ChangeAction
+  payload: string
+}
+
+export type Journal = ReturnType<typeof openJournal>
+
+/**
+ * The only road by which a book changes. Each change gets the next number of the book's one rising sequence and stays for
+ * good. `mutationId` names the request of a device that leads to the changes.
+ */
+export function openJournal(database: Database, bookId: string, mutationId: string | null = null) {
+  function find<Type extends EntityType>(type: Type, id: string): Entry<Entities[Type]> | undefined {
+    const stored = database.get<Stored>(
+      `SELECT seq, action, payload FROM changes
+       WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
+      bookId,
+      type,
+      id,
+    )
+    return stored && { seq: stored.seq, action: stored.action, row: JSON.parse(stored.payload) }
+  }
+
+  /** An entity that has not been deleted. */
+  function findLive<Type extends EntityType>(type: Type, id: string): Entities[Type] | undefined {
+    const entry = find(type, id)
+    return entry?.action === 'DELETE' ? undefined : entry?.row
+  }
+
+  /** All that have not been deleted, in the order in which they were last changed. */
+  function listLive<Type extends EntityType>(type: Type): Entities[Type][] {
+    return readRows('SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = ?', type)
+  }
+
+  /** The live records that were made together, such as the two legs of a transfer. */
+  function listBatch(batchId: string): TransactionRow[] {
+    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ?`
+    return readRows(query, batchId)
+  }
+
+  /** Whether no record, deleted ones included, ever belonged to that batch. */
+  function isNewBatch(batchId: string): boolean {
+    const query = `SELECT 1 FROM changes WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? LIMIT 1`
+    return !database.get(query, bookId, batchId)
+  }
+
+  /** Whether money is booked on the account. */
+  function hasRecords(accountId: string): boolean {
+    const query = `SELECT 1 FROM live WHERE book_id = ? AND account_id = ? AND entity_type = 'transaction' LIMIT 1`
+    return Boolean(database.get(query, bookId, accountId))
+  }
+
+  /** Sorted here: asked to sort, the database would walk through all that ever happened in the book. */
+  function readRows(query: string, value: string) {
+    return database
+      .all<Stored>(query, bookId, value)
+      .toSorted((a, b) => a.seq - b.seq)
+      .map(({ payload }) => JSON.parse(payload))
+  }
+
+  function write<Type extends EntityType>(type: Type, action: ChangeAction, row: Entities[Type]) {
+    const { seq } = database.get<{ seq: number }>(
+      'UPDATE books SET seq = seq + 1 WHERE id = ? RETURNING seq',
+      bookId,
+    )!
+    const former = find(type, row.id)
+    if (former) {
+      database.run(
+        'UPDATE changes SET replaced_by = ? WHERE book_id = ? AND seq = ?',
+        seq,
+        bookId,
+        former.seq,
+      )
+    }
+    database.run(
+      `INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, client_mutation_id)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      bookId,
+      seq,
+      type,
+      row.id,
+      action,
+      JSON.stringify(row),
+      mutationId,
+    )
+  }
+
+  /** Tells the devices once more what an entity is, for those that no longer know. */
+  function repeat(type: EntityType, id: string) {
+    const entry = find(type, id)
+    if (entry) write(type, entry.action === 'DELETE' ? 'DELETE' : 'UPDATE', entry.row)
+  }
+
+  return { find, findLive, listLive, listBatch, isNewBatch, hasRecords, write, repeat }
+}

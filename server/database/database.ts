@@ -1,0 +1,62 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Sqlite, { type Statement } from 'better-sqlite3'
+import { MIGRATIONS } from './migrations'
+
+type Value = string | number | bigint | Buffer | null
+type Values = Value[] | [Record<string, Value>]
+
+/** The household's data: one SQLite file. Values go into a query in place of its question marks or `@names`. */
+export interface Database {
+  get<Row>(query: string, ...values: Values): Row | undefined
+  all<Row>(query: string, ...values: Values): Row[]
+  run(query: string, ...values: Values): void
+  /** Runs `work` in one transaction: all of it lands, or nothing. Within another one, `work` can fail alone. */
+  transaction<T>(work: () => T): T
+  close(): void
+}
+
+export function openDatabase(folder: string): Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const file = new Sqlite(join(folder, 'ledger.db'))
+  try {
+    file.pragma('journal_mode = WAL')
+    // A reply promises that the change is on the disk, also when the power fails right after it.
+    file.pragma('synchronous = FULL')
+    file.pragma('foreign_keys = ON')
+    migrate(file)
+  } catch (error) {
+    file.close()
+    throw error
+  }
+
+  const prepared = new Map<string, Statement>()
+  function statement(query: string): Statement {
+    const known = prepared.get(query)
+    if (known) return known
+    const fresh = file.prepare(query)
+    prepared.set(query, fresh)
+    return fresh
+  }
+
+  return {
+    get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
+    all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],
+    run: (query, ...values) => void statement(query).run(...values),
+    transaction: (work) => file.transaction(work).immediate(),
+    close: () => void file.close(),
+  }
+}
+
+/** `user_version` counts the migrations that a file has been through. */
+function migrate(file: Sqlite.Database) {
+  const version = file.pragma('user_version', { simple: true }) as number
+  if (version > MIGRATIONS.length) throw new Error('数据由更新的版本写成，请先升级程序再打开')
+  for (const [index, migration] of MIGRATIONS.entries()) {
+    if (index < version) continue
+    file.transaction(() => {
+      file.exec(migration)
+      file.pragma(`user_version = ${index + 1}`)
+    })()
+  }
+}

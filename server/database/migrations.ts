@@ -1,0 +1,104 @@
+/** Each runs once on every household's file, in this order. What has been released is never edited, only followed. */
+export const MIGRATIONS = [
+  `
+  CREATE TABLE users (
+    id TEXT PRIMARY KEY,
+    phone TEXT NOT NULL UNIQUE,
+    password TEXT NOT NULL,
+    nickname TEXT,
+    avatar_url TEXT,
+    role TEXT NOT NULL DEFAULT 'user',
+    invite_code TEXT NOT NULL UNIQUE,
+    invited_by TEXT REFERENCES users,
+    created_at TEXT NOT NULL
+  ) STRICT;
+
+  CREATE TABLE logins (
+    token_digest TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    used_at INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE books (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    currency TEXT NOT NULL,
+    seq INTEGER NOT NULL DEFAULT 0,
+    created_at TEXT NOT NULL
+  ) STRICT;
+
+  CREATE TABLE members (
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    role TEXT NOT NULL,
+    is_default INTEGER NOT NULL DEFAULT 0,
+    joined_at TEXT NOT NULL,
+    PRIMARY KEY (user_id, book_id)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX members_of_book ON members (book_id);
+
+  -- All that ever happened in a book, whole and for good: a record, category or account is what its last change says.
+  CREATE TABLE changes (
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    seq INTEGER NOT NULL,
+    entity_type TEXT NOT NULL,
+    entity_id TEXT NOT NULL,
+    action TEXT NOT NULL,
+    payload TEXT NOT NULL,
+    client_mutation_id TEXT,
+    replaced_by INTEGER, -- the sequence of the entity's next change
+    UNIQUE (book_id, seq)
+  ) STRICT;
+  CREATE INDEX changes_of_entity ON changes (book_id, entity_type, entity_id, seq);
+
+  CREATE VIEW live AS SELECT * FROM changes WHERE replaced_by IS NULL AND action <> 'DELETE';
+
+  CREATE TABLE preferences (
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    value TEXT NOT NULL,
+    PRIMARY KEY (user_id, book_id, name)
+  ) STRICT, WITHOUT ROWID;
+  `,
+  `
+  -- What every request of a device led to, kept for good: the same request is never carried out twice.
+  CREATE TABLE mutations (
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    sync_id TEXT NOT NULL,
+    request_hash TEXT NOT NULL,
+    state TEXT NOT NULL,
+    code TEXT,
+    message TEXT,
+    PRIMARY KEY (user_id, sync_id)
+  ) STRICT, WITHOUT ROWID;
+
+  ALTER TABLE changes ADD COLUMN type TEXT AS (payload ->> 'type');
+  ALTER TABLE changes ADD COLUMN business_kind TEXT AS (payload ->> 'business_kind');
+  ALTER TABLE changes ADD COLUMN is_initial INTEGER AS (payload ->> 'is_initial');
+  ALTER TABLE changes ADD COLUMN amount_minor INTEGER AS (payload ->> 'amount_minor');
+  ALTER TABLE changes ADD COLUMN account_id TEXT AS (payload ->> 'account_id');
+  ALTER TABLE changes ADD COLUMN batch_id TEXT AS (payload ->> 'batch_id');
+
+  CREATE INDEX sums_of_accounts ON changes (book_id, account_id, type, business_kind, is_initial, amount_minor)
+    WHERE replaced_by IS NULL AND action <> 'DELETE' AND entity_type = 'transaction';
+  CREATE INDEX changes_of_batch ON changes (book_id, entity_type, batch_id) WHERE batch_id IS NOT NULL;
+
+  CREATE TABLE attachments (
+    id TEXT PRIMARY KEY,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    sha256 TEXT NOT NULL,
+    media_type TEXT NOT NULL,
+    content BLOB NOT NULL,
+    UNIQUE (book_id, sha256)
+  ) STRICT;
+
+  CREATE TABLE category_tags (
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    category_name TEXT NOT NULL,
+    tag TEXT NOT NULL,
+    UNIQUE (user_id, book_id, category_name, tag)
+  ) STRICT;
+  `,
+]

@@ -1,0 +1,20 @@
+import type { FastifyInstance } from 'fastify'
+import { listAccounts } from '../accounting/accounts'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+
+/** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
+export function metadataRoutes(app: FastifyInstance, database: Database) {
+  app.get('/api/categories', ({ book }, reply) => {
+    reply.header('x-coinquill-metadata-seq', book.seq)
+    return inOrder(openJournal(database, book.id).listLive('category'))
+  })
+
+  app.get('/api/accounts', ({ book }, reply) => {
+    reply.header('x-coinquill-metadata-seq', book.seq)
+    return inOrder(listAccounts(database, book))
+  })
+}
+
+const inOrder = <Row extends { sort_order?: number }>(rows: Row[]) =>
+  rows.toSorted((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))

@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startHousehold, type Household, type Person } from '../testing/household'
+
+let household: Household
+let lin: Person
+beforeAll(async () => {
+  household = await startHousehold()
+  lin = await household.register()
+})
+afterAll(() => household.stop())
+
+test('quick tags are added and removed as often as one likes', async () => {
+  const path = (request: string) => `/api/categories/tags/${request}?book_id=${lin.bookId}`
+  const add = (category_name: string, tag: string) => lin.post(path('add'), { category_name, tag })
+  const remove = (tag: string) =>
+    lin.delete(`${path('remove')}&category_name=${encodeURIComponent('餐饮')}&tag=${tag}`)
+  const all = async () => (await lin.get(path('all'))).body
+
+  for (const tag of ['面馆', '外卖', '面馆']) expect((await add('餐饮', tag)).status).toBe(200)
+  await add('交通', '打车')
+  for (const tag of ['外卖', '外卖']) expect((await remove(encodeURIComponent(tag))).status).toBe(200)
+  expect(await all()).toEqual({ 餐饮: ['面馆'], 交通: ['打车'] })
+  expect((await add('餐饮', ' ')).status).toBe(422)
+
+  await lin.post(path('reset-default'))
+  expect(await all()).toEqual({})
+})

@@ -1,0 +1,29 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { Database } from '../database/database'
+import type { User } from './users'
+
+const DAY = 24 * 60 * 60_000
+const DEAD_AFTER = 90 * DAY
+
+/** Opens a login and gives its token, of which only a digest is kept. */
+export function openLogin(database: Database, userId: string): string {
+  const token = randomBytes(32).toString('base64url')
+  database.run('DELETE FROM logins WHERE used_at < ?', Date.now() - DEAD_AFTER)
+  database.run('INSERT INTO logins VALUES (?, ?, ?)', digestOf(token), userId, Date.now())
+  return token
+}
+
+export function findUserByToken(database: Database, token: string): User | undefined {
+  const digest = digestOf(token)
+  const found = database.get<User & { used_at: number }>(
+    'SELECT users.*, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
+    digest,
+    Date.now() - DEAD_AFTER,
+  )
+  if (found && found.used_at < Date.now() - DAY) {
+    database.run('UPDATE logins SET used_at = ? WHERE token_digest = ?', Date.now(), digest)
+  }
+  return found
+}
+
+const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')

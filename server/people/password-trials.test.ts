@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { createPasswordTrials } from './password-trials'
+
+const SECOND = 1000
+
+function guesser() {
+  const clock = { now: 0 }
+  const trials = createPasswordTrials(() => clock.now)
+  const outcome = (account: string, address: string, right: boolean) =>
+    trials.attempt(account, address, async () => right).catch(() => 'wait')
+  return { clock, outcome }
+}
+
+test('each wrong password after the fifth doubles the wait, up to five minutes', async () => {
+  const { clock, outcome } = guesser()
+  for (let time = 0; time < 5; time += 1) expect(await outcome('lin', 'home', false)).toBe(false)
+  for (const seconds of [1, 2, 4, 8, 16, 32, 64, 128, 256, 300, 300]) {
+    clock.now += seconds * SECOND - 1
+    expect(await outcome('lin', `elsewhere ${seconds}`, true)).toBe('wait')
+    clock.now += 1
+    expect(await outcome('lin', `elsewhere ${seconds}`, false)).toBe(false)
+  }
+})
+
+test('the right password ends the wait of the account, not of the address', async () => {
+  const { clock, outcome } = guesser()
+  for (let time = 0; time < 19; time += 1) await outcome(`account ${time}`, 'home', false)
+  expect(await outcome('lin', 'home', true)).toBe(true)
+  expect(await outcome('next', 'home', false)).toBe(false)
+  expect(await outcome('next', 'home', false)).toBe('wait')
+  expect(await outcome('next', 'elsewhere', false)).toBe(false)
+  clock.now += SECOND
+  expect(await outcome('lin', 'home', true)).toBe(true)
+})

@@ -1,0 +1,110 @@
+import { readFileSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startHousehold, type Household } from '../testing/household'
+
+let household: Household
+beforeAll(async () => {
+  household = await startHousehold()
+})
+afterAll(() => household.stop())
+
+const login = (username: string, password: string) =>
+  household.call('POST', '/api/auth/login', { username, password })
+
+test('someone who registers is signed in, and can sign in again after a restart', async () => {
+  const lin = await household.register('six by nine')
+  expect((await lin.get('/api/auth/me')).body.user).toMatchObject({
+    id: lin.user.id,
+    username: lin.phone,
+    phone: lin.phone,
+    invite_code: expect.stringMatching(/^[A-Z2-9]{8}$/),
+  })
+
+  await household.restart()
+  expect((await lin.get('/api/auth/me')).status).toBe(200)
+  const again = await login(lin.phone, 'six by nine')
+  expect(again.body).toEqual({ token: expect.any(String), user: lin.user })
+  expect(again.body.token).not.toBe(lin.token)
+})
+
+test.each([
+  [{ phone: '1380000', password: '123456' }, 422, '请输入正确的11位手机号码'],
+  [{ phone: '13900000001', password: '12345' }, 422, '设置的登录密码至少需要 6 位字符'],
+  [{ phone: '13900000001', password: '1234567 ' }, 422, '登录密码的首尾不能有空格'],
+  [{ phone: '13900000001', password: '123456', invite_code: 'NOBODY' }, 422, '邀请码不存在，请核对或留空'],
+  [{ phone: 13900000001, password: ['123456'] }, 422, '请输入正确的11位手机号码'],
+])('registration of %j is refused', async (form, status, detail) => {
+  expect(await household.call('POST', '/api/auth/register', form)).toMatchObject({ status, body: { detail } })
+})
+
+test('a phone number belongs to one account, also when two register at once', async () => {
+  const form = { phone: '13900000002', password: '123456' }
+  const replies = await Promise.all([1, 2, 3].map(() => household.call('POST', '/api/auth/register', form)))
+  expect(replies.map(({ status }) => status).toSorted()).toEqual([200, 400, 400])
+})
+
+test('an invite code brings a friend in', async () => {
+  const host = await household.register()
+  const code = (await host.get('/api/auth/me')).body.user.invite_code
+  const form = { phone: '13900000003', password: '123456', invite_code: code.toLowerCase() }
+  expect((await household.call('POST', '/api/auth/register', form)).status).toBe(200)
+})
+
+test('an unknown account and a wrong password can not be told apart', async () => {
+  const lin = await household.register()
+  const wrong = await login(lin.phone, 'guess')
+  const unknown = await login('19999999999', 'guess')
+  expect(wrong).toMatchObject({ status: 400, body: { detail: '账号不存在或密码错误' } })
+  expect([unknown.status, unknown.body]).toEqual([wrong.status, wrong.body])
+})
+
+test('whoever guesses has to wait, whether the account exists or not', async () => {
+  const lin = await household.register('right one')
+  for (const phone of [lin.phone, '18888888888']) {
+    const replies = await Promise.all(Array.from({ length: 6 }, () => login(phone, 'guess')))
+    expect(replies.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 429])
+  }
+  expect((await login(lin.phone, 'right one')).body.detail).toMatch(/^密码尝试过于频繁，请 \d+ 秒后再试$/)
+  expect((await lin.post('/api/auth/verify-password', { password: 'right one' })).status).toBe(429)
+})
+
+test('the password of the signed-in person is asked, whatever name is sent along', async () => {
+  const lin = await household.register('right one')
+  const other = await household.register('other one')
+  const verify = (password: string) =>
+    lin.post('/api/auth/verify-password', { password, username: other.phone })
+  expect((await verify('right one')).status).toBe(200)
+  expect(await verify('other one')).toMatchObject({
+    status: 400,
+    body: { detail: '密码验证失败，请核对密码' },
+  })
+})
+
+test('401 means that the login is dead, and nothing else does', async () => {
+  const lin = await household.register()
+  expect((await household.call('GET', '/api/books')).status).toBe(401)
+  expect((await household.call('GET', '/api/books', undefined, { authorization: 'Bearer x' })).status).toBe(
+    401,
+  )
+  const replies = await Promise.all([
+    login(lin.phone, 'guess'),
+    lin.post('/api/auth/verify-password', {}),
+    lin.get('/api/categories?book_id=someone-elses'),
+    lin.get('/api/categories'),
+    lin.get('/api/nowhere'),
+    household.call('POST', '/api/auth/wechat-login'),
+  ])
+  expect(replies.map(({ status }) => status)).toEqual([400, 400, 403, 400, 404, 400])
+})
+
+test('neither passwords nor tokens lie in the data folder', async () => {
+  const lin = await household.register('a secret of lin')
+  await login(lin.phone, 'a secret of lin')
+  const files = readdirSync(household.dataFolder).map((name) =>
+    readFileSync(join(household.dataFolder, name)),
+  )
+  expect(files.length).toBeGreaterThan(0)
+  expect(files.some((file) => file.includes(lin.phone))).toBe(true)
+  expect(files.some((file) => file.includes('a secret of lin') || file.includes(lin.token))).toBe(false)
+})

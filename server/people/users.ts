@@ -1,0 +1,54 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import type { Database } from '../database/database'
+
+export interface User {
+  id: string
+  phone: string
+  password: string
+  nickname: string | null
+  avatar_url: string | null
+  role: string
+  invite_code: string
+}
+
+/** What a person may see of themselves. */
+export function describeUser({ id, phone, nickname, avatar_url, role, invite_code }: User) {
+  return { id, username: phone, phone, nickname, avatar_url, role, invite_code }
+}
+
+export function findUserByPhone(database: Database, phone: string): User | undefined {
+  return database.get('SELECT * FROM users WHERE phone = ?', phone)
+}
+
+export function addUser(
+  database: Database,
+  person: { phone: string; password: string; invitedBy?: string },
+): User {
+  const user: User = {
+    id: randomUUID(),
+    phone: person.phone,
+    password: person.password,
+    nickname: null,
+    avatar_url: null,
+    role: 'user',
+    invite_code: freeInviteCode(database),
+  }
+  database.run(
+    `INSERT INTO users (id, phone, password, invite_code, invited_by, created_at) VALUES (?, ?, ?, ?, ?, ?)`,
+    user.id,
+    user.phone,
+    user.password,
+    user.invite_code,
+    person.invitedBy ?? null,
+    new Date().toISOString(),
+  )
+  return user
+}
+
+/** Without letters and digits that are taken for one another when read aloud or copied by hand. */
+const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
+
+function freeInviteCode(database: Database): string {
+  const code = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('')
+  return database.get('SELECT 1 FROM users WHERE invite_code = ?', code) ? freeInviteCode(database) : code
+}

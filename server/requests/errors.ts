@@ -1,0 +1,23 @@
+import type { FastifyError, FastifyInstance } from 'fastify'
+import { Refusal } from './refusal'
+
+const MESSAGES: Record<number, string> = {
+  400: '请求格式不正确',
+  413: '提交的内容过大',
+  415: '不支持的内容类型',
+}
+
+/** Every failure is answered as JSON with a sentence in `detail`, and never with the program's inside. */
+export function answerErrors(app: FastifyInstance) {
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ detail: '没有找到请求的内容' }))
+
+  app.setErrorHandler<FastifyError | Refusal>((error, request, reply) => {
+    if (error instanceof Refusal) return reply.code(error.status).send({ detail: error.message })
+
+    const status = error.statusCode ?? 500
+    if (status < 500) return reply.code(status).send({ detail: MESSAGES[status] ?? '请求无法处理' })
+
+    console.error(`${request.method} ${request.routeOptions.url}:`, error)
+    return reply.code(500).send({ detail: '服务器出错了，请稍后重试' })
+  })
+}

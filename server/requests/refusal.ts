@@ -1,0 +1,9 @@
+/** A request that is not granted. The message is shown to the person as it stands. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}

@@ -1,0 +1,68 @@
+import fastify from 'fastify'
+import { attachmentRoutes } from './attachments/routes'
+import { requireBook } from './books/require-book'
+import { bookRoutes } from './books/routes'
+import { openDatabase, type Database } from './database/database'
+import { adjustmentLogRoutes } from './metadata/adjustment-logs'
+import { metadataRoutes } from './metadata/routes'
+import { tagRoutes } from './metadata/tag-routes'
+import { pageFiles } from './page/page-files'
+import { createPasswordTrials } from './people/password-trials'
+import { profileRoutes } from './people/profile'
+import { requireLogin } from './people/require-login'
+import { signInRoutes } from './people/sign-in'
+import { preferenceRoutes } from './preferences/routes'
+import { answerErrors } from './requests/errors'
+import { addHeaders } from './requests/headers'
+import { pushRoutes, syncRoutes } from './sync/routes'
+
+export interface Settings {
+  host: string
+  /** 0 takes any free port. */
+  port: number
+  dataFolder: string
+  pageFolder: string
+}
+
+export async function startServer({ host, port, dataFolder, pageFolder }: Settings) {
+  const database = openDatabase(dataFolder)
+  const app = createApp(database, pageFolder)
+  app.addHook('onClose', () => database.close())
+  try {
+    const address = await app.listen({ host, port })
+    return { address, stop: () => app.close() }
+  } catch (error) {
+    await app.close()
+    throw error
+  }
+}
+
+function createApp(database: Database, pageFolder: string) {
+  const app = fastify({ forceCloseConnections: 'idle' })
+  const trials = createPasswordTrials()
+  addHeaders(app)
+  answerErrors(app)
+
+  app.get('/api/health', () => ({ status: 'ok' }))
+  signInRoutes(app, database, trials)
+
+  app.register(async (people) => {
+    requireLogin(people, database)
+    profileRoutes(people, trials)
+    bookRoutes(people, database)
+    attachmentRoutes(people, database)
+    pushRoutes(people, database)
+
+    people.register(async (members) => {
+      requireBook(members, database)
+      metadataRoutes(members, database)
+      adjustmentLogRoutes(members, database)
+      tagRoutes(members, database)
+      preferenceRoutes(members, database)
+      syncRoutes(members, database)
+    })
+  })
+
+  pageFiles(app, pageFolder)
+  return app
+}

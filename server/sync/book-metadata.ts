@@ -1,0 +1,63 @@
+import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import type { Journal } from '../books/journal'
+import { EDITABLE, editedFields, isUnchanged, newAccount, newCategory } from './metadata-fields'
+import { Rejection, type Booking } from './booking'
+import { isId } from './pushed-event'
+
+// A change of a category or account names what the person had seen before it (`base`). When that no longer holds, someone
+// else was faster, and the person has to look again.
+
+interface Order {
+  id: string
+  sort_order: number
+  base_sort_order: number
+}
+
+const MOST_ORDERS = 500
+
+/** Books a new, changed or deleted category or account, or a new order of several. */
+export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKind) {
+  const { id, data, base, orders } = event.payload
+  if (orders) return reorder(journal, kind, orders)
+  if (!isId(id)) throw new Rejection('INVALID', '资料编号无效')
+
+  const former = journal.find(kind, id)
+  if (event.action === 'CREATE') {
+    if (former) throw new Rejection('EXISTS', '资料已存在')
+    const fields = kind === 'category' ? newCategory(data) : newAccount(data, book.currency)
+    return journal.write(kind, 'CREATE', { ...fields, id, book_id: book.id })
+  }
+
+  const isGone = former?.action === 'DELETE'
+  if (isGone && event.action === 'DELETE') return journal.repeat(kind, id)
+  if (!former || isGone) throw new Rejection('NOT_FOUND', '资料在云端已删除或不存在')
+
+  const fields = event.action === 'UPDATE' ? editedFields(kind, data) : {}
+  assertUnchanged(former.row, base, event.action === 'UPDATE' ? Object.keys(fields) : EDITABLE[kind])
+  if (event.action === 'UPDATE') return journal.write(kind, 'UPDATE', { ...former.row, ...fields })
+
+  if (kind === 'account') assertUnused(journal, former.row as AccountRow)
+  journal.write(kind, 'DELETE', { ...former.row, is_deleted: 1 })
+}
+
+function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
+  const isList = Array.isArray(orders) && orders.length > 0 && orders.length <= MOST_ORDERS
+  if (!isList) throw new Rejection('INVALID', '排序指令无效')
+  for (const order of orders as Partial<Order>[]) {
+    const row = isId(order?.id) ? journal.findLive(kind, order.id) : undefined
+    if (!row) throw new Rejection('NOT_FOUND', '需要排序的资料已不存在')
+    assertUnchanged(row, { sort_order: order.base_sort_order }, ['sort_order'])
+    journal.write(kind, 'UPDATE', { ...row, ...editedFields(kind, { sort_order: order.sort_order }) })
+  }
+}
+
+function assertUnchanged(row: CategoryRow | AccountRow, base: unknown, fields: string[]) {
+  if (!isUnchanged(row, base, fields)) throw new Rejection('CHANGED', '资料已在另一设备上修改，请核对')
+}
+
+function assertUnused(journal: Journal, { id, is_system, initial_balance_minor }: AccountRow) {
+  if (is_system) throw new Rejection('IN_USE', '系统内置账户不可删除')
+  if (initial_balance_minor || journal.hasRecords(id)) {
+    throw new Rejection('IN_USE', '账户有财务历史，请保留；可在账户展示设置中隐藏')
+  }
+}

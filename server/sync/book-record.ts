@@ -1,0 +1,74 @@
+import type { TransactionPayload } from '@/ledger/types'
+import { createTransfer, isTransferLeg, updateTransfer } from './book-transfer'
+import { Rejection, type Booking } from './booking'
+import { isId, touchedIds } from './pushed-event'
+import {
+  assertVersion,
+  bringBackAccount,
+  checkRecord,
+  mergeRecord,
+  rawNotes,
+  recordFields,
+} from './record-rules'
+
+const AUTOMATIC_SOURCES: unknown[] = ['SCHEDULED', 'AUTOMATION_NOTIFICATION']
+
+/** Books a new, changed or deleted record. */
+export function bookRecord(booking: Booking) {
+  const { action } = booking.event
+  const payload = booking.event.payload as unknown as TransactionPayload
+  if (!isId(payload.id)) throw new Rejection('INVALID', '流水编号无效')
+  if (action === 'DELETE') return remove(booking, payload)
+  if (action === 'UPDATE') return update(booking, payload)
+  return payload.type === 'TRANSFER' ? createTransfer(booking, payload) : create(booking, payload)
+}
+
+function create({ event, book, journal }: Booking, payload: TransactionPayload) {
+  const { source_type, source_ref } = payload
+  const isAutomatic = AUTOMATIC_SOURCES.includes(source_type) && Boolean(source_ref)
+  const former = journal.find('transaction', payload.id)?.row
+  if (former) {
+    // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
+    const isSame = isAutomatic && source_type === former.source_type && source_ref === former.source_ref
+    if (!isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
+    return journal.repeat('transaction', payload.id)
+  }
+
+  const origin = isAutomatic ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
+  const row = checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency)
+  const { raw_notes = rawNotes(row) } = row
+  bringBackAccount(journal, row.account_id)
+  journal.write('transaction', 'CREATE', { ...row, raw_notes })
+}
+
+function update(booking: Booking, payload: TransactionPayload) {
+  const { book, journal } = booking
+  const stored = journal.findLive('transaction', payload.id)
+  if (!stored) throw new Rejection('NOT_FOUND', '流水在云端已删除或不存在')
+  assertVersion(payload, stored)
+  if (isTransferLeg(stored)) return updateTransfer(booking, payload, stored)
+
+  const { source_type, source_ref } = stored
+  const patch = recordFields(payload)
+  const row = checkRecord({ ...mergeRecord(stored, patch), source_type, source_ref }, book.currency)
+  if ((row.type === 'TRANSFER') !== (stored.type === 'TRANSFER')) {
+    throw new Rejection('INVALID', '收支与转账不能互相更改')
+  }
+  if (patch.notes !== undefined) row.raw_notes = rawNotes(row)
+  bringBackAccount(journal, row.account_id)
+  journal.write('transaction', 'UPDATE', row)
+}
+
+function remove({ event, journal }: Booking, payload: TransactionPayload) {
+  const former = journal.find('transaction', payload.id)
+  if (!former) return
+  if (former.action === 'DELETE') {
+    for (const id of touchedIds(event)) journal.repeat('transaction', id)
+    return
+  }
+  if (payload.version !== undefined) assertVersion(payload, former.row)
+  const rows = isTransferLeg(former.row) ? journal.listBatch(former.row.batch_id!) : [former.row]
+  for (const row of rows) {
+    journal.write('transaction', 'DELETE', { ...row, version: row.version! + 1, is_deleted: 1 })
+  }
+}

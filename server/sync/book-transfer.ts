@@ -1,0 +1,71 @@
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import { Rejection, type Booking } from './booking'
+import { isId } from './pushed-event'
+import { bringBackAccount, checkRecord, mergeRecord, rawNotes, recordFields } from './record-rules'
+
+// A transfer is two records with one `batch_id`, which are made, changed and deleted together.
+
+/** What a change of one leg changes on both. */
+const SHARED = ['amount', 'amount_minor', 'trans_date', 'trans_time', 'notes', 'tag', 'tags'] as const
+
+/** What tells the legs apart or joins them, and never changes. */
+const FIXED = ['type', 'account_id', 'batch_id', 'business_kind', 'currency'] as const
+
+export const isTransferLeg = (row: TransactionRow) => row.type === 'TRANSFER' && Boolean(row.batch_id)
+
+export function createTransfer({ book, journal }: Booking, payload: TransactionPayload) {
+  const { transfer, batch_id, account_id, business_kind } = payload
+  const isComplete =
+    isId(batch_id) &&
+    isId(transfer?.id) &&
+    transfer.id !== payload.id &&
+    account_id &&
+    transfer.account_id &&
+    transfer.account_id !== account_id &&
+    business_kind === 'TRANSFER_OUT' &&
+    !payload.category_id
+  if (!isComplete) throw new Rejection('INVALID', '转账必须包含不同账户的完整双腿')
+  const isKnown = [payload.id, transfer.id].some((id) => journal.find('transaction', id))
+  if (isKnown || !journal.isNewBatch(batch_id)) throw new Rejection('EXISTS', '转账批次已存在')
+
+  const { source_type: _, source_ref: __, ...sent } = recordFields(payload)
+  const outgoing = checkRecord({ ...sent, version: 1 }, book.currency)
+  outgoing.raw_notes ??= rawNotes(outgoing)
+  const incoming: TransactionRow = {
+    ...outgoing,
+    id: transfer.id,
+    account_id: transfer.account_id,
+    account_name: transfer.account_name,
+    business_kind: 'TRANSFER_IN',
+  }
+  for (const leg of [outgoing, incoming]) {
+    bringBackAccount(journal, leg.account_id)
+    journal.write('transaction', 'CREATE', leg)
+  }
+}
+
+/** Both legs take the change; receipts belong to the one that was named. */
+export function updateTransfer(
+  { book, journal }: Booking,
+  payload: TransactionPayload,
+  stored: TransactionRow,
+) {
+  const isMoved = FIXED.some((field) => payload[field] !== undefined && payload[field] !== stored[field])
+  if (isMoved || payload.category_id) throw new Rejection('INVALID', '不能通过单腿更换转账账户或类型')
+
+  for (const leg of journal.listBatch(stored.batch_id!)) {
+    const fields = leg.id === stored.id ? [...SHARED, 'images' as const] : SHARED
+    const row = checkRecord(mergeRecord(leg, pick(payload, fields)), book.currency)
+    if (payload.notes !== undefined || payload.tag !== undefined) row.raw_notes = rawNotes(row)
+    journal.write('transaction', 'UPDATE', row)
+  }
+}
+
+function pick(
+  payload: TransactionPayload,
+  fields: readonly (keyof TransactionRow)[],
+): Partial<TransactionRow> {
+  return Object.fromEntries(
+    fields.filter((field) => payload[field] !== undefined).map((field) => [field, payload[field]]),
+  )
+}

@@ -1,0 +1,43 @@
+import { listAccounts } from '../accounting/accounts'
+import type { Membership } from '../books/books'
+import type { ChangeAction, EntityType } from '../books/journal'
+import type { Database } from '../database/database'
+
+interface StoredChange {
+  seq: number
+  entity_type: EntityType
+  entity_id: string
+  action: ChangeAction
+  payload: string
+  client_mutation_id: string | null
+}
+
+/** A page of all that happened in a book after `sinceSeq`, the devices' own changes included. */
+export function readFeedPage(database: Database, book: Membership, sinceSeq: number, limit: number) {
+  const stored = database.all<StoredChange>(
+    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id FROM changes
+     WHERE book_id = ? AND seq > ? ORDER BY seq LIMIT ?`,
+    book.id,
+    sinceSeq,
+    limit + 1,
+  )
+  const page = stored.slice(0, limit)
+  const has_more = stored.length > limit
+  const accounts = page.some(isAccount) ? listAccounts(database, book) : []
+  const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
+  return {
+    book_id: book.id,
+    changes: page.map((change) => ({ ...change, payload: describe(change, balances) })),
+    // The device goes on from here, so it must not lie beyond this page.
+    latest_seq: has_more ? page.at(-1)!.seq : book.seq,
+    has_more,
+  }
+}
+
+function describe(change: StoredChange, balances: Map<string, number | undefined>) {
+  if (change.action === 'DELETE') return null
+  const row = JSON.parse(change.payload)
+  return isAccount(change) ? { ...row, current_balance: balances.get(row.id) } : row
+}
+
+const isAccount = ({ entity_type }: StoredChange) => entity_type === 'account'

@@ -1,0 +1,34 @@
+import type { Database } from '../database/database'
+import { digestOf, type SentEvent } from './pushed-event'
+
+/** What a request led to; a refusal says why. Kept for good, so that a repeat gets the same answer and changes nothing. */
+export interface Outcome {
+  state: 'COMPLETED' | 'FAILED' | 'CANCELLED'
+  code?: string | null
+  message?: string | null
+}
+
+export interface Mutation extends Outcome {
+  request_hash: string
+}
+
+export function findMutation(database: Database, userId: string, syncId: string): Mutation | undefined {
+  return database.get(
+    'SELECT request_hash, state, code, message FROM mutations WHERE user_id = ? AND sync_id = ?',
+    userId,
+    syncId,
+  )
+}
+
+export function keepMutation(database: Database, userId: string, event: SentEvent, outcome: Outcome) {
+  const { state, code = null, message = null } = outcome
+  database.run(
+    'INSERT INTO mutations (user_id, sync_id, request_hash, state, code, message) VALUES (?, ?, ?, ?, ?, ?)',
+    userId,
+    event.sync_id,
+    digestOf(event),
+    state,
+    code,
+    message,
+  )
+}

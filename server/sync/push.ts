@@ -1,0 +1,94 @@
+import type { OutboxAction, OutboxEntity } from '@/ledger/types'
+import { findMembership } from '../books/books'
+import { openJournal } from '../books/journal'
+import { capabilitiesOf } from '../books/rights'
+import type { Database } from '../database/database'
+import { bookAdjustment } from './book-adjustment'
+import { bookMetadata } from './book-metadata'
+import { bookRecord } from './book-record'
+import { Rejection, type Booking } from './booking'
+import { findMutation, keepMutation, type Outcome } from './mutations'
+import { digestOf, isPushedEvent, isSentEvent, type SentEvent } from './pushed-event'
+import { repeatRows } from './repeat-rows'
+
+interface Refusal {
+  code: string
+  message: string
+}
+
+const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
+  transaction: bookRecord,
+  category: (booking) => bookMetadata(booking, 'category'),
+  account: (booking) => bookMetadata(booking, 'account'),
+  account_adjust: bookAdjustment,
+}
+
+const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const satisfies Record<
+  OutboxAction,
+  string
+>
+
+/**
+ * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
+ * hundreds of waits for the disk; within it each event still succeeds or fails alone.
+ */
+export function pushEvents(database: Database, userId: string, events: unknown[]) {
+  const processed_sync_ids: string[] = []
+  const rejected: (Refusal & { sync_id: unknown })[] = []
+  database.transaction(() => {
+    for (const event of events) {
+      if (!isSentEvent(event)) {
+        rejected.push({ sync_id: null, code: 'INVALID', message: '操作缺少有效标识' })
+        continue
+      }
+      const refusal = receive(database, userId, event)
+      if (refusal) rejected.push({ sync_id: event.sync_id, ...refusal })
+      else processed_sync_ids.push(event.sync_id)
+    }
+  })
+  return { processed_sync_ids, rejected }
+}
+
+function receive(database: Database, userId: string, event: SentEvent): Refusal | undefined {
+  try {
+    const { code, message } = database.transaction(() => settle(database, userId, event))
+    return code ? { code, message: message! } : undefined
+  } catch (error) {
+    console.error('An event could not be booked:', error)
+    // Nothing of the event was kept, and the device takes this code as a request to send it again.
+    return { code: 'SYNC_FAILED', message: '服务器暂时无法入账，请稍后重试' }
+  }
+}
+
+function settle(database: Database, userId: string, event: SentEvent): Outcome {
+  const known = findMutation(database, userId, event.sync_id)
+  if (known?.request_hash === digestOf(event)) return known
+  if (known) {
+    repeatRows(database, userId, event)
+    return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
+  }
+  const outcome = attempt(database, userId, event)
+  keepMutation(database, userId, event, outcome)
+  if (outcome.code) repeatRows(database, userId, event)
+  return outcome
+}
+
+function attempt(database: Database, userId: string, event: SentEvent): Outcome {
+  try {
+    database.transaction(() => book(database, userId, event))
+    return { state: 'COMPLETED' }
+  } catch (error) {
+    if (!(error instanceof Rejection)) throw error
+    return { state: 'FAILED', code: error.code, message: error.message }
+  }
+}
+
+function book(database: Database, userId: string, event: SentEvent) {
+  if (!isPushedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
+  const membership = findMembership(database, userId, event.payload.book_id)
+  if (!membership || !capabilitiesOf(membership.role)[RIGHTS[event.action]]) {
+    throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
+  }
+  const journal = openJournal(database, membership.id, event.sync_id)
+  BOOKINGS[event.entity_type]({ event, book: membership, journal, database })
+}

@@ -1,0 +1,72 @@
+import { normalizeTransaction } from '@/ledger/records'
+import { entryTags, mergeTagPatch } from '@/ledger/tags'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { Journal } from '../books/journal'
+import { insist, Rejection } from './booking'
+
+const TEXTS = [
+  'account_id',
+  'account_name',
+  'batch_id',
+  'business_kind',
+  'category_icon',
+  'category_id',
+  'category_name',
+  'created_at',
+  'images',
+  'notes',
+  'raw_notes',
+  'receipt_item_id',
+  'source_ref',
+  'source_type',
+  'tag',
+  'trans_time',
+] as const
+
+/** The record itself, without what a device keeps or sends beside it. */
+export function recordFields(payload: TransactionPayload): TransactionRow {
+  const { sync_status: _, transfer: __, related_ids: ___, ...row } = payload
+  return row
+}
+
+/** Refuses what no device could read. What it lets through keeps the form in which it was sent. */
+export function checkRecord(row: TransactionRow, currency: string): TransactionRow {
+  const { amount_minor } = insist(() => normalizeTransaction({ currency, ...row }))
+  if ((row.currency ?? currency) !== currency) throw new Rejection('INVALID', '流水币种与账本不一致')
+  const isReadable = TEXTS.every((field) => isText(row[field])) && !row.is_deleted
+  if (!isReadable) throw new Rejection('INVALID', '流水内容无效')
+  return { ...row, currency, amount_minor }
+}
+
+/** The record as a change leaves it. The change may name only some fields. */
+export function mergeRecord(stored: TransactionRow, patch: Partial<TransactionRow>): TransactionRow {
+  const merged = { ...stored, ...patch, ...mergeTagPatch(patch, stored), version: stored.version! + 1 }
+  if (patch.amount !== undefined && patch.amount_minor === undefined) delete merged.amount_minor
+  if (patch.notes === null) merged.notes = ''
+  return merged
+}
+
+export function assertVersion(payload: TransactionPayload, stored: TransactionRow) {
+  if (payload.version !== stored.version) throw new Rejection('CHANGED', '流水已在另一设备上修改，请核对')
+}
+
+const isText = (value: unknown) => value === undefined || value === null || typeof value === 'string'
+
+/** The notes with the tag in front, as searches and exports read them. */
+export function rawNotes(row: TransactionRow): string {
+  const [tag] = entryTags(row)
+  return tag ? `#${tag} ${row.notes ?? ''}`.trim() : (row.notes ?? '')
+}
+
+/**
+ * Makes sure that the account of a record exists. Another device may have deleted it while this record was on its way: it
+ * comes back, since money booked on no account would leave every balance in doubt.
+ */
+export function bringBackAccount(journal: Journal, accountId?: string | null) {
+  if (!accountId) return
+  const account = journal.find('account', accountId)
+  if (!account) throw new Rejection('NOT_FOUND', '所选账户不存在')
+  if (account.action !== 'DELETE') return
+  const { is_deleted: _, ...row } = account.row
+  journal.write('account', 'CREATE', row)
+}

@@ -1,0 +1,73 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { startServer } from '../server'
+
+/** A real server on an empty folder, and requests to it as its household would send them. */
+export async function startHousehold(pageFiles: Record<string, string> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'household-'))
+  const settings = {
+    host: '127.0.0.1',
+    port: 0,
+    dataFolder: join(folder, 'data'),
+    pageFolder: join(folder, 'page'),
+  }
+  for (const [name, content] of Object.entries({ 'index.html': '<title>page</title>', ...pageFiles })) {
+    mkdirSync(dirname(join(settings.pageFolder, name)), { recursive: true })
+    writeFileSync(join(settings.pageFolder, name), content)
+  }
+
+  let server = await startServer(settings)
+  let people = 0
+
+  async function call(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
+    const response = await fetch(server.address + path, {
+      method,
+      headers: body === undefined ? headers : { 'content-type': 'application/json', ...headers },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    })
+    const text = await response.text()
+    const isJson = response.headers.get('content-type')?.includes('json')
+    return { status: response.status, headers: response.headers, body: isJson ? JSON.parse(text) : text }
+  }
+
+  /** Registers someone new and gives what they can do: requests with their login. */
+  async function register(password = 'correct horse') {
+    const phone = String(13800000000 + ++people)
+    const reply = await call('POST', '/api/auth/register', { phone, password })
+    return signedIn(phone, reply.body)
+  }
+
+  async function signedIn(phone: string, { token, user }: { token: string; user: { id: string } }) {
+    const headers = { authorization: `Bearer ${token}` }
+    const books = await call('GET', '/api/books', undefined, headers)
+    return {
+      phone,
+      token,
+      user,
+      bookId: books.body[0].id as string,
+      get: (path: string, more = {}) => call('GET', path, undefined, { ...headers, ...more }),
+      post: (path: string, body?: unknown) => call('POST', path, body, headers),
+      put: (path: string, body?: unknown) => call('PUT', path, body, headers),
+      delete: (path: string) => call('DELETE', path, undefined, headers),
+    }
+  }
+
+  return {
+    call,
+    register,
+    dataFolder: settings.dataFolder,
+    address: () => server.address,
+    async restart() {
+      await server.stop()
+      server = await startServer(settings)
+    },
+    async stop() {
+      await server.stop()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+export type Household = Awaited<ReturnType<typeof startHousehold>>
+export type Person = Awaited<ReturnType<Household['register']>>

@@ -1,0 +1,45 @@
+import type { Ref } from 'vue'
+import { weekdayName } from '@/ledger/calendar'
+import type { Book, DayGroup, MonthView } from '@/ledger/types'
+import { moneyText } from '@/ui/money-text'
+import type { LedgerHomeFormatters } from './ledger-home'
+import { fullMonthName, monthOf } from './months'
+
+const HIDDEN = '***'
+
+interface Shown {
+  hidden: Readonly<Ref<boolean>>
+  activeBook: Readonly<Ref<Book | undefined>>
+  selectedYearMonth: Readonly<Ref<string>>
+  summary: Readonly<Ref<MonthView | undefined>>
+}
+
+export function createHomeFormatters(shown: Shown): LedgerHomeFormatters {
+  function formatMoney(value?: number) {
+    return shown.hidden.value ? HIDDEN : moneyText(value, shown.activeBook.value?.currency)
+  }
+
+  return {
+    formatMoney,
+
+    splitMoneyParts(value) {
+      const [integer = '0', decimals] = formatMoney(value).split('.')
+      return { integer, decimal: decimals ? `.${decimals}` : '' }
+    },
+
+    formatDisplayDate(date) {
+      const [, month, day] = date.split('-')
+      return month && day ? `${month.padStart(2, '0')}月${day.padStart(2, '0')}日` : date
+    },
+
+    formatWeekday: weekdayName,
+
+    shouldShowMonthDivider(day: DayGroup, index: number) {
+      const above = index ? shown.summary.value?.days[index - 1] : undefined
+      const month = index ? above && monthOf(above.date_str) : shown.selectedYearMonth.value
+      return month !== undefined && month !== monthOf(day.date_str)
+    },
+
+    getMonthDividerText: (date) => fullMonthName(monthOf(date)),
+  }
+}

@@ -1,0 +1,79 @@
+import { currencyExponent } from '../money'
+import { roundTo, type BudgetAmounts } from './amounts'
+import type { BudgetPeriod } from './period'
+
+type BurnStatus = 'DISABLED' | 'OVERSPENT' | 'COLD_START' | 'LAST_DAY' | 'HEALTHY' | 'WARNING' | 'DANGER'
+
+/** How fast a budget is being spent, and where that leads. */
+export interface BurnRate {
+  status: BurnStatus
+  /** 1 when the spending keeps step with the days. */
+  burn_index: number
+  is_overspent: boolean
+  deficit: number
+  daily_recommended: number
+  projected_spend: number
+  projected_gap: number
+  current_day: number
+  total_days: number
+  remaining_days: number
+  day_ratio: number
+  spend_ratio: number
+  advice: string
+}
+
+const FIRST_DAYS = 3
+
+/** Nothing when the forecast is too large to be shown. */
+export function burnRate(
+  overall: BudgetAmounts,
+  period: BudgetPeriod,
+  currency: string,
+): BurnRate | undefined {
+  const { total_budget: total, spent, remaining, is_overspent } = overall
+  const { totalDays, elapsedDays } = period
+  const dayRatio = elapsedDays / totalDays
+  // The first hours of a period would make any purchase look like ruin.
+  const pace = Math.max(0.01, dayRatio)
+  const spendRatio = total > 0 ? spent / total : 0
+  const burnIndex = spendRatio / pace
+  const status = statusOf(overall, period, burnIndex)
+  const isForecast = status !== 'DISABLED' && status !== 'COLD_START'
+  const projected = isForecast ? (status === 'LAST_DAY' ? spent : spent / pace) : total
+
+  const digits = currencyExponent(currency)
+  if (projected * 10 ** digits > Number.MAX_SAFE_INTEGER) return undefined
+  const money = (amount: number) => roundTo(amount, digits)
+  const remainingDays = totalDays - elapsedDays
+  return {
+    status,
+    burn_index: isForecast ? roundTo(burnIndex, 2) : Number(status === 'COLD_START'),
+    is_overspent,
+    deficit: money(is_overspent ? -remaining : 0),
+    daily_recommended: money(total > 0 ? Math.max(0, remaining) / Math.max(1, remainingDays) : 0),
+    projected_spend: money(projected),
+    projected_gap: money(isForecast ? (is_overspent ? remaining : total - projected) : 0),
+    current_day: elapsedDays,
+    total_days: totalDays,
+    remaining_days: remainingDays,
+    day_ratio: roundTo(dayRatio, 4),
+    spend_ratio: roundTo(spendRatio, 4),
+    advice: adviceFor(status),
+  }
+}
+
+function statusOf(overall: BudgetAmounts, period: BudgetPeriod, burnIndex: number): BurnStatus {
+  const { isCurrent, elapsedDays, totalDays } = period
+  if (overall.total_budget <= 0) return 'DISABLED'
+  if (overall.is_overspent) return 'OVERSPENT'
+  if (isCurrent && elapsedDays <= FIRST_DAYS) return 'COLD_START'
+  if (isCurrent && elapsedDays >= totalDays) return 'LAST_DAY'
+  if (burnIndex <= 1) return 'HEALTHY'
+  return burnIndex <= 1.2 ? 'WARNING' : 'DANGER'
+}
+
+function adviceFor(status: BurnStatus): string {
+  if (status === 'DISABLED') return '尚未设置预算额度。'
+  if (status === 'OVERSPENT') return '预算已超支，可控制非必要支出或联网追加预算。'
+  return '按本机账目估算消费节奏，预测仅供安排后续支出参考。'
+}

@@ -1,0 +1,77 @@
+import { validateDate } from '../calendar'
+import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '../checkpoint'
+import { isDeletedRow } from '../records'
+import { inBatches, type SlicedWork } from '../slices'
+
+/** Exact spending by category; the empty id stands for records without one. */
+export type Spending = Map<string, bigint>
+
+/** The spending of one checkpoint by month: made once, never changed. */
+export interface BudgetBase {
+  readonly facts: ReadonlyMap<string, BudgetFact>
+  readonly months: ReadonlyMap<string, Spending>
+}
+
+type BudgetFact = Omit<FinancialFact, 'posting_effects'>
+
+export function* buildBudgetBase(checkpoint: FinancialCheckpoint): SlicedWork<BudgetBase> {
+  const facts = new Map<string, BudgetFact>()
+  const months = new Map<string, Spending>()
+  yield* inBatches(checkpoint.rows, (fact) => void facts.set(fact.id, fact))
+  yield* inBatches(facts.values(), (fact) => {
+    checkFact(checkpoint, fact)
+    const month = fact.trans_date.slice(0, 7)
+    let spending = months.get(month)
+    if (!spending) months.set(month, (spending = new Map()))
+    spend(spending, fact)
+  })
+  return { facts, months }
+}
+
+/** What was spent on the days that begin with a prefix, with the local changes counted in. */
+export function spendingOf(
+  prefix: string,
+  checkpoint: FinancialCheckpoint,
+  { facts, months }: BudgetBase,
+  intents: ProjectionIntent[],
+): Spending {
+  const spending: Spending = new Map()
+  for (const [month, categories] of months) {
+    if (!month.startsWith(prefix)) continue
+    for (const [category, amount] of categories) add(spending, category, amount)
+  }
+  for (const intent of intents) {
+    if (intent.kind !== 'transaction') continue
+    const former = facts.get(intent.id)
+    if (former?.trans_date.startsWith(prefix)) spend(spending, former, -1n)
+    if (!intent.row) continue
+    const is_initial = former?.is_initial ?? intent.row.is_initial ?? 0
+    const fact = { ...intent.row, is_initial } as BudgetFact
+    checkFact(checkpoint, fact)
+    if (fact.trans_date.startsWith(prefix)) spend(spending, fact)
+  }
+  return spending
+}
+
+function spend(spending: Spending, fact: BudgetFact, sign = 1n) {
+  if (fact.type !== 'EXPENSE' || fact.is_initial || isDeletedRow(fact)) return
+  add(spending, fact.category_id ?? '', sign * BigInt(fact.amount_minor))
+}
+
+function add(spending: Spending, category: string, amount: bigint) {
+  spending.set(category, (spending.get(category) ?? 0n) + amount)
+}
+
+function checkFact(checkpoint: FinancialCheckpoint, fact: BudgetFact) {
+  const { book_id, currency, type, is_initial, trans_date, amount_minor } = fact
+  const ours = book_id === checkpoint.book_id && currency === checkpoint.currency
+  const known =
+    ['EXPENSE', 'INCOME', 'TRANSFER'].includes(type) && [0, 1, null].includes(is_initial as number)
+  if (!ours || !known) throw new Error('预算流水范围需要核对')
+  validateDate(trans_date)
+  checkBudgetAmount(amount_minor)
+}
+
+export function checkBudgetAmount(minor: number) {
+  if (!Number.isSafeInteger(minor) || minor < 0) throw new Error('预算事实金额需要核对')
+}

@@ -1,0 +1,36 @@
+import { formatLocalDate, weekdayName } from './calendar'
+import { tenThousandthsToNumber, toTenThousandths } from './money'
+import { compareEntriesDesc } from './records'
+import type { DayGroup, TransactionRow } from './types'
+
+interface Day {
+  date: string
+  expense: bigint
+  income: bigint
+  items: TransactionRow[]
+}
+
+/** The days of a list of records, newest first, each with its exact totals. */
+export function groupEntriesByDay(rows: Iterable<TransactionRow>): DayGroup[] {
+  const days = new Map<string, Day>()
+  for (const row of rows) {
+    const date = row.trans_date || formatLocalDate()
+    let day = days.get(date)
+    if (!day) days.set(date, (day = { date, expense: 0n, income: 0n, items: [] }))
+    day.items.push(row)
+    if (row.type === 'EXPENSE') day.expense += toTenThousandths(row)
+    else if (row.type === 'INCOME') day.income += toTenThousandths(row)
+  }
+  return [...days.values()].toSorted((a, b) => (a.date < b.date ? 1 : -1)).map(describeDay)
+}
+
+function describeDay({ date, expense, income, items }: Day): DayGroup {
+  return {
+    date_str: date,
+    display_date: `${date.slice(5, 7)}月${date.slice(8, 10)}日`,
+    weekday: weekdayName(date),
+    total_expense: tenThousandthsToNumber(expense),
+    total_income: tenThousandthsToNumber(income),
+    items: items.toSorted(compareEntriesDesc),
+  }
+}

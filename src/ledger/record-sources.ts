@@ -1,0 +1,28 @@
+// A scheduled plan or an automatic capture may book the same thing twice, on one device or on two. The id of such a
+// record follows from its origin, so that the second attempt finds the first.
+
+export interface RecordSource {
+  type: 'SCHEDULED' | 'AUTOMATION_NOTIFICATION'
+  ref: string
+}
+
+export async function sourceTransactionId(bookId: string, source: RecordSource): Promise<string> {
+  const hash = await digest([bookId, source.type, source.ref])
+  return hash.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
+}
+
+export async function scheduledSource(planId: string, periodKey: string): Promise<RecordSource> {
+  return { type: 'SCHEDULED', ref: `schedule:${await digest([planId, periodKey])}` }
+}
+
+export async function notificationSource(paymentApp: string, sourceEventId: string): Promise<RecordSource> {
+  if (!paymentApp || !sourceEventId) throw new Error('缺少来源事件标识')
+  return { type: 'AUTOMATION_NOTIFICATION', ref: `notification:${await digest([paymentApp, sourceEventId])}` }
+}
+
+/** SHA-256 of the values as JSON, in hexadecimal. */
+async function digest(values: string[]): Promise<string> {
+  const bytes = new TextEncoder().encode(JSON.stringify(values))
+  const hash = await crypto.subtle.digest('SHA-256', bytes)
+  return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

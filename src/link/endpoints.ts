@@ -1,0 +1,40 @@
+import { announce } from '@/platform/events'
+import { serverPath, withQuery } from './addresses'
+import { detailOr, endpoint, get, post } from './endpoint'
+import { apiFetch } from './request'
+
+// What is asked of the server, and what the person reads when it refuses.
+
+export const fetchAccountDetail = endpoint(
+  (id: string) => get(serverPath`/api/accounts/${id}/detail`),
+  '获取账户详情失败',
+)
+export const fetchAccountTransactions = endpoint(
+  (id: string, year?: number, month?: number) =>
+    get(withQuery(serverPath`/api/accounts/${id}/transactions`, { year, month })),
+  '获取账户流水失败',
+)
+const wearSkin = endpoint(
+  (skinId: string) => post(serverPath`/api/skins/${skinId}/apply`),
+  detailOr('佩戴装扮失败'),
+)
+
+// A skin is worn on this device at once, whatever the server says to it.
+
+export async function applySkin(skinId: string) {
+  localStorage.setItem('cq_skin_theme', skinId)
+  const reply = await wearSkin(skinId)
+  announce('skin:changed', { skinTheme: skinId })
+  return reply
+}
+
+/** Notes the skin among the user's preferences, and tells whether the server has taken it. */
+export async function saveSkinTheme(skinId: string): Promise<boolean> {
+  localStorage.setItem('cq_skin_theme', skinId)
+  try {
+    const path = serverPath`/api/preferences/skin?skin_theme=${skinId}`
+    return (await apiFetch(path, { method: 'PUT' })).ok
+  } finally {
+    announce('skin:changed', { skinTheme: skinId })
+  }
+}

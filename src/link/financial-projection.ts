@@ -1,0 +1,158 @@
+import type { FinancialCheckpoint } from '@/ledger/checkpoint'
+import {
+  buildProjectionEngineAsync,
+  createProjectionEngine,
+  type LocalProjection,
+  type ProjectionEngine,
+} from '@/ledger/projection/financial-projection'
+import { nextTurn } from '@/ledger/slices'
+import { announce } from '@/platform/events'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import {
+  CHECKPOINT_UNCHANGED,
+  downloadFinancialCheckpoint,
+  getCheckpointId,
+  getProjectionInputs,
+  loadFinancialCheckpoint,
+} from '@/storage/intake'
+import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
+import { withQuery } from './addresses'
+import { hasStoredUser } from './credentials'
+import { apiFetch } from './request'
+import { requestKey, shareInFlight } from './share-in-flight'
+
+// Balances and month totals of the active book: the server's last checkpoint with the local changes laid over it.
+
+export interface ProjectionReading {
+  value?: LocalProjection
+  /** Why there are no figures, fit for the person. */
+  reason?: string
+}
+
+/** What is known for one user, login, book and server. */
+interface BookProjection {
+  scope: string
+  identity: SessionIdentity
+  checkpoint: FinancialCheckpoint | null
+  project: ProjectionEngine
+  /** The device's own checkpoint was read. */
+  loaded: boolean
+  refreshedAt: number
+  reading?: ProjectionReading & { revision: number }
+}
+
+const FRESH_MS = 30_000
+const VALIDATOR = /^"fm1-[0-9a-f]{64}"$/
+
+let current: BookProjection | undefined
+
+/** Balances and months as they are now. Asking again without a change in between costs nothing. */
+export function getFinancialProjection(): ProjectionReading {
+  if (!hasStoredUser()) return { reason: '请登录后下载财务基线' }
+  const book = currentBook()
+  const revision = getRepositoryRevision()
+  if (book.reading?.revision !== revision) book.reading = { ...read(book), revision }
+  return book.reading
+}
+
+/** The checkpoint that the figures are worked out from. */
+export const getLoadedCheckpoint = () => (hasStoredUser() ? currentBook().checkpoint : null)
+
+/** Reads the checkpoint that the device holds. A newer one follows from the server in its own time. */
+export async function ensureFinancialProjection() {
+  if (!hasStoredUser()) return
+  await ensureRepositoryReady()
+  const book = currentBook()
+  await shareInFlight(`projection-load:${book.scope}`, async () => {
+    if (book.loaded && getCheckpointId() === book.checkpoint?.snapshot_id) return
+    const stored = await loadFinancialCheckpoint()
+    await install(book, stored)
+  })
+  if (isCurrent(book)) refreshFinancialCheckpoint().catch(() => {})
+}
+
+/** Downloads a newer checkpoint when there may be one. */
+export async function refreshFinancialCheckpoint() {
+  if (!hasStoredUser() || !navigator.onLine) return
+  await ensureRepositoryReady()
+  const book = currentBook()
+  if (isFresh(book)) return
+  await shareInFlight(`projection-refresh:${book.scope}`, async () => {
+    const known = book.checkpoint
+    const downloaded = await downloadFinancialCheckpoint((cursor) => fetchPage(book, known, cursor))
+    if (!downloaded || (await install(book, downloaded))) book.refreshedAt = performance.now()
+  })
+}
+
+function currentBook(): BookProjection {
+  const identity = captureIdentity()
+  const scope = requestKey('projection', identity)
+  if (current?.scope !== scope) {
+    const project = createProjectionEngine(null)
+    current = { scope, identity, checkpoint: null, project, loaded: false, refreshedAt: -Infinity }
+  }
+  return current
+}
+
+const isCurrent = (book: BookProjection) => book === current && isIdentityCurrent(book.identity)
+
+function read({ project }: BookProjection): ProjectionReading {
+  try {
+    return { value: project(getProjectionInputs()) }
+  } catch (error) {
+    return { reason: (error as Error).message || '财务基线待更新' }
+  }
+}
+
+/** Puts a checkpoint to use, unless the page or another one has moved on meanwhile. */
+async function install(book: BookProjection, checkpoint: FinancialCheckpoint | null): Promise<boolean> {
+  const isWanted = () => isCurrent(book) && getCheckpointId() === checkpoint?.snapshot_id
+  if (!isWanted()) return false
+  const project = await buildProjectionEngineAsync(checkpoint, async () => {
+    await nextTurn()
+    if (!isWanted()) throw new Error('账号、账本或财务基线已切换')
+  })
+  if (!isWanted()) return false
+  Object.assign(book, { checkpoint, project, loaded: true, reading: undefined })
+  announce('projection:updated')
+  return true
+}
+
+function isFresh({ checkpoint, refreshedAt }: BookProjection): boolean {
+  const { requiredSeq, settled = {} } = getProjectionInputs()
+  return (
+    performance.now() - refreshedAt < FRESH_MS &&
+    checkpoint?.budget_schema === 1 &&
+    checkpoint.seq >= requiredSeq &&
+    !Object.keys(settled).length
+  )
+}
+
+async function fetchPage(book: BookProjection, known: FinancialCheckpoint | null, cursor: string | null) {
+  if (!isCurrent(book)) throw new Error('账号或账本已切换')
+  const { bookId } = book.identity
+  const validator = cursor ? undefined : validatorOf(known)
+  const path = withQuery('/api/sync/financial-checkpoint', {
+    book_id: bookId,
+    limit: 500,
+    cursor: cursor ?? undefined,
+  })
+  const reply = await apiFetch(path, {
+    headers: validator ? { 'If-None-Match': validator } : {},
+    signal: AbortSignal.timeout(8_000),
+  })
+  if (reply.status === 304 && !cursor) {
+    const isSame =
+      validator && isCurrent(book) && book.checkpoint === known && getCheckpointId() === known?.snapshot_id
+    if (!isSame) throw new Error('本地财务基线已变化，请重新核对')
+    return CHECKPOINT_UNCHANGED
+  }
+  if (!reply.ok) throw new Error('财务基线暂不可用')
+  return (await reply.json()).data
+}
+
+/** Lets the server answer that nothing has changed. */
+function validatorOf(checkpoint: FinancialCheckpoint | null): string | undefined {
+  const validator = checkpoint?.budget_schema === 1 ? checkpoint.checkpoint_validator : undefined
+  return validator && VALIDATOR.test(validator) ? validator : undefined
+}

@@ -1,0 +1,10 @@
+import { listen } from '@/platform/events'
+import { refreshEntryMetadata } from './entry-metadata'
+import { lockPrivileges } from './privileges'
+import { setMetadataRefreshHandler } from './request'
+
+/** Lets the parts of the link hear of each other, and of the app lock. The result ends the latter. */
+export function installLink(): () => void {
+  setMetadataRefreshHandler(refreshEntryMetadata)
+  return listen('cq:app-locked', lockPrivileges)
+}

@@ -1,0 +1,41 @@
+// Copies of server data in local storage, as JSON. The cached views (see `view-cache.ts`) are the ones that can be
+// spared: when the storage is full, they make room.
+
+export const VIEW_KEYS = 'cq_view_v1:'
+
+/** What is stored under the key, or nothing when it is missing or damaged. */
+export function readCopy<T>(key: string): T | undefined {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '') ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Like `readCopy`, for lists: anything else than a list counts as missing, and so does an entry without an id. */
+export function readCopiedList<T extends { id: string }>(key: string): T[] | undefined {
+  const list = readCopy<T[]>(key)
+  return Array.isArray(list) ? list.filter((entry) => entry?.id) : undefined
+}
+
+/** A copy that finds no room is done without: the server has the data. */
+export function writeCopy(key: string, value: unknown) {
+  try {
+    makingRoom(() => localStorage.setItem(key, JSON.stringify(value)))
+  } catch (error) {
+    console.warn('[Link] 本机存储已满，未保留离线副本:', key, error)
+  }
+}
+
+/** Runs a write to local storage, a second time without the cached views when the first finds no room. */
+export function makingRoom(write: () => void) {
+  try {
+    write()
+  } catch {
+    for (const key of storedKeys(VIEW_KEYS)) localStorage.removeItem(key)
+    write()
+  }
+}
+
+export const storedKeys = (prefix: string) =>
+  Object.keys(localStorage).filter((key) => key.startsWith(prefix))

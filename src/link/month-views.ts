@@ -1,0 +1,113 @@
+import { formatLocalMonth } from '@/ledger/calendar'
+import { groupEntriesByDay } from '@/ledger/day-groups'
+import { tenThousandthsToNumber, toTenThousandths, type MonthSummary } from '@/ledger/money'
+import type { MonthView, TransactionRow } from '@/ledger/types'
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { cacheServerRows } from '@/storage/intake'
+import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
+import { listBookRows } from '@/storage/views'
+import { serverPath } from './addresses'
+import { ensureBookReady } from './books'
+import { getAuthToken, hasStoredUser } from './credentials'
+import { getCachedAccounts, getCachedCategories } from './entry-metadata'
+import { monthTotals, type MonthTotal } from './month-totals'
+import { apiFetch } from './request'
+import { requestKey, shareInFlight } from './share-in-flight'
+
+export interface MonthSummaryRow extends MonthSummary {
+  /** `YYYY-MM` */
+  year_month: string
+  /** 5月 */
+  month_str: string
+}
+
+/** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds. */
+export function buildMonthBill(period = formatLocalMonth()): MonthView {
+  const rows = listBookRows(getActiveBookId(), period).filter((row) => !row.is_initial)
+  const { income, expense } = totalOf(rows)
+  return {
+    year_month: period,
+    total_income: tenThousandthsToNumber(income),
+    total_expense: tenThousandthsToNumber(expense),
+    balance: tenThousandthsToNumber(income - expense),
+    coverage: '',
+    days: groupEntriesByDay(nameAsToday(rows)),
+  }
+}
+
+/** The same after asking the server for records of that month that this device lacks. */
+export async function loadMonthBill(period = formatLocalMonth()): Promise<MonthView> {
+  if (!hasStoredUser()) return buildMonthBill(period)
+  return shareInFlight(requestKey('month', captureIdentity(), period), async () => {
+    const asked = captureIdentity()
+    await ensureBookReady()
+    await ensureRepositoryReady()
+    // Without a book at first, the one chosen meanwhile is no switch.
+    if (!isIdentityCurrent(asked, Boolean(asked.bookId))) throw new Error('账号或账本已切换，取消旧月度请求')
+
+    const identity = captureIdentity()
+    const isMonth = period.length > 4
+    if (isMonth && navigator.onLine && getAuthToken()) await bringMonth(period, identity).catch(() => {})
+    if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧月度响应')
+    return buildMonthBill(period)
+  })
+}
+
+/** Income and expense of each month of the book, newest first. */
+export function getMonthlySummaries(): MonthSummaryRow[] {
+  if (!hasStoredUser() || !getActiveBookId() || !isRepositoryHydrated()) return []
+  return [...monthTotals()]
+    .map(([month, total]) => summarize(month, total))
+    .toSorted((a, b) => (a.year_month < b.year_month ? 1 : -1))
+}
+
+export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
+  if (!hasStoredUser()) return []
+  const identity = captureIdentity()
+  await ensureRepositoryReady()
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧账单汇总')
+  return getMonthlySummaries()
+}
+
+async function bringMonth(month: string, { bookId }: SessionIdentity) {
+  const path = serverPath`/api/transactions/month?year_month=${month}&book_id=${bookId}`
+  const reply = await apiFetch(path, { signal: AbortSignal.timeout(10_000) })
+  if (!reply.ok) return
+  const { days }: { days: { items: TransactionRow[] }[] } = await reply.json()
+  await cacheServerRows(
+    days.flatMap((day) => day.items),
+    bookId,
+  )
+}
+
+function totalOf(rows: TransactionRow[]): MonthTotal {
+  const total = { income: 0n, expense: 0n }
+  for (const row of rows) {
+    if (row.type === 'INCOME') total.income += toTenThousandths(row)
+    else if (row.type === 'EXPENSE') total.expense += toTenThousandths(row)
+  }
+  return total
+}
+
+/** Categories and accounts may have been renamed since the record was made. */
+function nameAsToday(rows: TransactionRow[]): TransactionRow[] {
+  const categories = new Map(getCachedCategories().map((category) => [category.id, category]))
+  const accounts = new Map(getCachedAccounts().map((account) => [account.id, account]))
+  for (const row of rows) {
+    const category = categories.get(row.category_id ?? '')
+    const account = accounts.get(row.account_id ?? '')
+    row.category_name = category?.name ?? row.category_name
+    row.category_icon = category?.icon_key ?? row.category_icon
+    row.account_name = account?.name ?? row.account_name
+  }
+  return rows
+}
+
+const summarize = (month: string, { income, expense }: MonthTotal): MonthSummaryRow => ({
+  year_month: month,
+  month_str: `${Number(month.slice(5))}月`,
+  month_income: tenThousandthsToNumber(income),
+  month_expense: tenThousandthsToNumber(expense),
+  month_balance: tenThousandthsToNumber(income - expense),
+})

@@ -1,0 +1,80 @@
+import { IDBFactory } from 'fake-indexeddb'
+import { vi } from 'vitest'
+import { appLocked } from '@/platform/app-lock'
+import { setActiveBook } from '@/storage/active-book'
+import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
+import { setAuthToken } from './credentials'
+
+// What the tests of this room start from: an empty device, a signed-in user with a book, and a server that answers
+// what it is told to.
+
+export interface SentRequest {
+  method: string
+  path: string
+  query: Record<string, string>
+  headers: Headers
+  body: any
+  signal?: AbortSignal | null
+}
+
+type Answer = unknown | ((request: SentRequest) => unknown)
+
+export function emptyDevice() {
+  resetRepositorySession()
+  localStorage.clear()
+  sessionStorage.clear()
+  appLocked.value = false
+  vi.stubGlobal('indexedDB', new IDBFactory())
+}
+
+export async function signInHere({ userId = 'user-1', token = 'token-1', bookId = 'book-1' } = {}) {
+  setAuthToken(token)
+  localStorage.setItem('cq_user', JSON.stringify({ id: userId }))
+  if (bookId) setActiveBook(bookId)
+  await ensureRepositoryReady()
+}
+
+/**
+ * Answers by `METHOD /path`: with a value as JSON, with a whole response, or with what a function makes of the request.
+ * Anything else is not found. Gives the list of requests, which grows.
+ */
+export function answerRequests(answers: Record<string, Answer>): SentRequest[] {
+  const sent: SentRequest[] = []
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit = {}) => {
+    const url = new URL(address, location.href)
+    const { method = 'GET', body, signal } = options
+    const request: SentRequest = {
+      method,
+      path: url.pathname,
+      query: Object.fromEntries(url.searchParams),
+      headers: new Headers(options.headers),
+      body: typeof body === 'string' ? JSON.parse(body) : body,
+      signal,
+    }
+    sent.push(request)
+    const answer = answers[`${method} ${url.pathname}`]
+    const value = typeof answer === 'function' ? await answer(request) : answer
+    if (value instanceof Response) return value.clone()
+    return value === undefined
+      ? refusal(404, { detail: '没有这个地址' })
+      : new Response(JSON.stringify(value))
+  })
+  return sent
+}
+
+export const refusal = (status: number, body: unknown = {}) => new Response(JSON.stringify(body), { status })
+
+/** A promise that the test settles when it likes. */
+export function later<T = void>() {
+  let settle!: (value: T) => void
+  const promise = new Promise<T>((resolve) => (settle = resolve))
+  return { promise, settle }
+}
+
+/** Lets replies arrive and the database answer until the condition holds. */
+export async function until(condition: () => boolean) {
+  for (let turn = 0; !condition(); turn++) {
+    if (turn > 5_000) throw new Error('那件事一直没有发生')
+    await new Promise((resolve) => setImmediate(resolve))
+  }
+}

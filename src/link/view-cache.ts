@@ -1,0 +1,42 @@
+import { storedUserId } from '@/platform/app-storage'
+import { getActiveBookId } from '@/storage/active-book'
+import { VIEW_KEYS, readCopy, storedKeys, writeCopy } from './local-copies'
+
+// What the server showed last, for the time without a network.
+
+interface ViewCacheEntry {
+  version: 1
+  updatedAt: number
+  data: unknown
+}
+
+const MOST_VIEWS = 40
+
+export function readViewCache<T>(name: string, isValid: (data: any) => boolean): T | undefined {
+  const views = viewsOfBook()
+  const entry = views ? readCopy<ViewCacheEntry>(views + name) : undefined
+  return entry?.version === 1 && isValid(entry.data) ? (entry.data as T) : undefined
+}
+
+export function writeViewCache(name: string, data: unknown) {
+  const views = viewsOfBook()
+  if (!views) return
+  writeCopy(views + name, { version: 1, updatedAt: Date.now(), data } satisfies ViewCacheEntry)
+  dropOldest(views)
+}
+
+function viewsOfBook(): string | undefined {
+  const userId = storedUserId()
+  const bookId = getActiveBookId()
+  return userId && bookId ? `${VIEW_KEYS}u:${userId}:b:${bookId}:` : undefined
+}
+
+function dropOldest(views: string) {
+  const keys = storedKeys(views)
+  if (keys.length <= MOST_VIEWS) return
+  const newestFirst = keys.map((key) => ({ key, time: savedAt(key) })).toSorted((a, b) => b.time - a.time)
+  for (const { key } of newestFirst.slice(MOST_VIEWS)) localStorage.removeItem(key)
+}
+
+/** The time stands at the head of the text, so a large view needs no parsing. */
+const savedAt = (key: string) => Number(/"updatedAt":(\d+)/.exec(localStorage.getItem(key) ?? '')?.[1] ?? 0)

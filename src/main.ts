@@ -1,0 +1,24 @@
+import { createApp } from 'vue'
+import { forgetCloudSession, migrateStoredToken } from '@/link/credentials'
+import { installLink } from '@/link/install'
+import { registerPageWorker } from '@/platform/page-worker'
+import { WEB_ENTRY_ID } from '@/platform/run-mode'
+import ApplicationRoot from '@/shell/ApplicationRoot.vue'
+import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
+import { installRepository } from '@/storage/install'
+import { installGlobalFeedback } from '@/ui/feedback'
+import { installSkin } from '@/ui/use-skin'
+import '@/ui/style.css'
+
+installRepository()
+installLink()
+installSkin()
+replaceBrowserAlert()
+installGlobalFeedback()
+lockPortrait()
+
+if (WEB_ENTRY_ID) forgetCloudSession()
+else migrateStoredToken()
+
+createApp(ApplicationRoot).mount('#app')
+registerPageWorker()

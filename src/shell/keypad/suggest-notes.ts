@@ -1,0 +1,52 @@
+import type { TransactionRow } from '@/ledger/types'
+import { listBookRows } from '@/storage/views'
+import { KINDRED_CATEGORIES, subTagPresets } from './sub-tag-presets'
+
+type PastRecord = Pick<
+  TransactionRow,
+  'notes' | 'raw_notes' | 'category_id' | 'category_name' | 'trans_date' | 'trans_time' | 'created_at'
+>
+
+const MOST_SUGGESTIONS = 15
+const LONGEST_NOTE = 20
+const DAY = 24 * 60 * 60 * 1000
+
+/** What people wrote for this category before, often and lately used notes first, then what suits its name. */
+export function suggestNotes(categoryName = '', categoryId = '', rows?: readonly PastRecord[]): string[] {
+  const name = categoryName.trim()
+  if (!name && !categoryId) return []
+  const isOfCategory = (row: PastRecord) =>
+    (name && row.category_name?.trim() === name) || (categoryId && row.category_id === categoryId)
+  const past = (rows?.length ? rows : listBookRows()).filter(isOfCategory)
+  return [...new Set([...rankNotes(past), ...notesKeywordPresets(name)])].slice(0, MOST_SUGGESTIONS)
+}
+
+export function notesKeywordPresets(categoryName: string): readonly string[] {
+  const name = categoryName.trim()
+  const kindred = KINDRED_CATEGORIES.find(([pattern]) => pattern.test(name))
+  return subTagPresets.get(name) ?? subTagPresets.get(kindred?.[1] ?? '') ?? []
+}
+
+function rankNotes(rows: readonly PastRecord[]): string[] {
+  const now = Date.now()
+  const uses = new Map<string, { score: number; last: number }>()
+  for (const row of rows) {
+    const note = row.notes?.trim() || row.raw_notes?.trim()
+    if (!note || note.length > LONGEST_NOTE) continue
+    const time = timeOf(row, now)
+    const { score, last } = uses.get(note) ?? { score: 0, last: 0 }
+    uses.set(note, { score: score + weightByAge(now - time), last: Math.max(last, time) })
+  }
+  const ranked = [...uses].toSorted(([, a], [, b]) => b.score - a.score || b.last - a.last)
+  return ranked.map(([note]) => note)
+}
+
+function weightByAge(age: number) {
+  if (age <= 7 * DAY) return 3
+  return age <= 30 * DAY ? 1 : 0.05
+}
+
+function timeOf({ trans_date, trans_time, created_at }: PastRecord, now: number) {
+  const onDevice = Date.parse(`${trans_date}T${trans_time || '12:00:00'}`)
+  return onDevice || Date.parse(created_at ?? '') || now - 30 * DAY
+}

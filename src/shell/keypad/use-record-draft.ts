@@ -1,0 +1,212 @@
+import { computed, ref, shallowRef } from 'vue'
+import { evaluateAmountExpression } from '@/ledger/amount-expression'
+import { deviceDate } from '@/ledger/calendar'
+import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import { getCurrentBookCurrency } from '@/link/books'
+import { fetchAccounts, fetchCategories, getCachedAccounts, getCachedCategories } from '@/link/entry-metadata'
+import { getCachedPreferences } from '@/link/preferences'
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { listBookRows } from '@/storage/views'
+import { showAppAlert } from '@/ui/dialogs'
+import { playFeedback } from '@/ui/feedback'
+import { hasOperator, pressAmountKey, type AmountKey } from './amount-keys'
+import { defaultAccount, offeredAccounts } from './offered-accounts'
+import { bookDraft, defaultType, newDraft, uncategorised, type RecordType } from './record-draft'
+import { suggestNotes } from './suggest-notes'
+
+/** What a record can be begun with. */
+export interface DraftParams {
+  date?: string
+  type?: RecordType | ''
+  amount?: number | string
+  category?: string
+  notes?: string
+  account_name?: string
+}
+
+/** The record that is being entered on the keypad, and what can be done to it. */
+export function useRecordDraft() {
+  const draft = ref(newDraft())
+  const saving = ref(false)
+  const knownCategories = shallowRef<CategoryRow[]>([])
+  const accounts = shallowRef<AccountRow[]>([])
+  let wantedCategory = ''
+
+  const none = computed(() => uncategorised(draft.value.type))
+  const categories = computed(() => [...knownCategories.value, none.value])
+  const category = computed(() => draft.value.category ?? none.value)
+  const history = computed(() => recentRecords(draft.value.begunBy.bookId))
+  const suggestions = computed(() => suggestNotes(category.value.name, category.value.id, history.value))
+
+  function begin(params: DraftParams = {}) {
+    draft.value = newDraft()
+    wantedCategory = ''
+    void applyParams(params)
+    void loadAccounts()
+  }
+
+  /** Changes what the parameters name. */
+  function applyParams({ date, type, amount = '', category: name, notes, account_name }: DraftParams) {
+    const { value } = draft
+    value.type = type || defaultType()
+    if (date) value.date = date
+    if (amount !== '') value.amount = String(amount)
+    if (notes !== undefined) value.notes = notes
+    const account = account_name && accounts.value.find((offered) => offered.name.includes(account_name))
+    if (account) Object.assign(value, { account, isAccountChosen: true })
+    if (name?.trim()) {
+      wantedCategory = name.trim()
+      value.category = null
+    }
+    return loadCategories()
+  }
+
+  function chooseType(type: RecordType) {
+    playFeedback('tap')
+    draft.value.type = type
+    offerCategories(getCachedCategories(type))
+  }
+
+  function chooseCategory(chosen: CategoryRow) {
+    playFeedback('tap')
+    draft.value.category = chosen
+  }
+
+  function chooseAccount(account: AccountRow | null) {
+    playFeedback('tap')
+    Object.assign(draft.value, { account, isAccountChosen: true })
+  }
+
+  function chooseNotes(notes: string) {
+    draft.value.notes = draft.value.notes === notes ? '' : notes
+  }
+
+  function press(key: AmountKey) {
+    playFeedback(key === 'Backspace' ? 'delete' : 'tap')
+    const { value } = draft
+    const beginsAnew = value.isResult && /[\d.]/.test(key)
+    value.amount = pressAmountKey(beginsAnew ? '' : value.amount, key)
+    value.isResult = false
+  }
+
+  /** Works a sum out, or else books the record and returns it. Without a result the draft stays as it is. */
+  async function save(): Promise<TransactionRow | undefined> {
+    if (saving.value) return undefined
+    const wasSum = hasOperator(draft.value.amount)
+    const result = workOut()
+    if (wasSum) return undefined
+    if (!(result > 0)) {
+      playFeedback('tap')
+      return undefined
+    }
+    const refusal = findRefusal()
+    if (refusal) {
+      void showAppAlert(...refusal)
+      return undefined
+    }
+    saving.value = true
+    try {
+      return await bookDraft(draft.value)
+    } catch (error) {
+      void showAppAlert(messageOf(error) || '记账失败', '错误', '❌')
+      return undefined
+    } finally {
+      saving.value = false
+    }
+  }
+
+  function findRefusal(): Parameters<typeof showAppAlert> | undefined {
+    if (!isOfThisBook()) return ['账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️']
+    const { category: chosen, account } = draft.value
+    if (!isGone(chosen, knownCategories.value) && !isGone(account, accounts.value)) return undefined
+    const message =
+      '所选分类或账户已不可用，请重新选择；也可选择未分类、不关联账户继续记账。金额和备注已保留。'
+    return [message, '请核对记账资料', '⚠️']
+  }
+
+  /** Puts the result in the place of what was typed. */
+  function workOut(): number {
+    const { value } = draft
+    if (!value.amount) return 0
+    try {
+      value.amount = evaluateAmountExpression(value.amount, getCurrentBookCurrency())
+      value.isResult = true
+      return Number(value.amount)
+    } catch (error) {
+      void showAppAlert(messageOf(error) || '金额无效', '请核对金额', '⚠️')
+      return 0
+    }
+  }
+
+  const isOfThisBook = () =>
+    isIdentityCurrent(draft.value.begunBy, false) && draft.value.begunBy.bookId === getActiveBookId()
+
+  /** Takes over what has changed elsewhere. What was chosen stays chosen; saving tells when it is gone. */
+  function refreshMetadata() {
+    if (!isOfThisBook()) return
+    offerCategories(getCachedCategories(draft.value.type))
+    offerAccounts(getCachedAccounts())
+  }
+
+  async function loadCategories() {
+    const { type } = draft.value
+    const identity = captureIdentity()
+    offerCategories(getCachedCategories(type))
+    const rows = await fetchCategories(type).catch(() => undefined)
+    if (!rows || type !== draft.value.type || !isIdentityCurrent(identity)) return
+    if (isGone(draft.value.category, rows)) draft.value.category = null
+    offerCategories(rows)
+  }
+
+  async function loadAccounts() {
+    const identity = captureIdentity()
+    offerAccounts(getCachedAccounts())
+    const rows = await fetchAccounts().catch(() => undefined)
+    if (rows && isIdentityCurrent(identity)) offerAccounts(rows)
+  }
+
+  function offerCategories(rows: CategoryRow[]) {
+    const { value } = draft
+    knownCategories.value = rows
+    if (value.category?.type === value.type) return
+    value.category = rows.find(({ name }) => name === wantedCategory) ?? rows[0] ?? null
+  }
+
+  function offerAccounts(rows: AccountRow[]) {
+    const { value } = draft
+    const preferences = getCachedPreferences()
+    accounts.value = offeredAccounts(rows, preferences)
+    if (value.account || value.isAccountChosen) return
+    value.account = defaultAccount(accounts.value, value.type, preferences) ?? null
+  }
+
+  return {
+    draft,
+    saving,
+    category,
+    categories,
+    accounts,
+    suggestions,
+    begin,
+    applyParams,
+    chooseType,
+    chooseCategory,
+    chooseAccount,
+    chooseNotes,
+    press,
+    save,
+    refreshMetadata,
+  }
+}
+
+/** This year's and last year's records: to copy a long ledger whole would delay the opening. */
+function recentRecords(bookId: string) {
+  const year = Number(deviceDate().slice(0, 4))
+  return [year, year - 1].flatMap((one) => listBookRows(bookId, String(one)))
+}
+
+const isGone = (chosen: { id: string } | null, offered: { id: string }[]) =>
+  Boolean(chosen?.id) && !offered.some(({ id }) => id === chosen?.id)
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')

@@ -1,0 +1,24 @@
+import { isNativeShell } from '@/platform/run-mode'
+
+const KEY = 'cq_last_phone'
+const PLACEHOLDERS = ['', 'null', 'undefined']
+
+/** The account used last. A browser may be anybody's: only an app on one's own device greets by name. */
+export function readLastAccount(): string {
+  if (!isNativeShell()) return ''
+  const account = localStorage.getItem(KEY)?.trim() ?? ''
+  if (!PLACEHOLDERS.includes(account)) return account
+  localStorage.removeItem(KEY)
+  return ''
+}
+
+export const rememberAccount = (account: string) => remember(KEY, account)
+export const rememberAvatar = (address?: string) => address && remember('cq_user_avatar', address)
+
+function remember(key: string, value: string) {
+  try {
+    localStorage.setItem(key, value)
+  } catch {
+    // The login stands all the same.
+  }
+}

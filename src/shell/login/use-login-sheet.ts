@@ -1,0 +1,62 @@
+import { ref } from 'vue'
+import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/sign-in'
+import { showAppAlert } from '@/ui/dialogs'
+import { readLastAccount } from './last-account'
+
+/** `password` asks for the password of the last account only, `custom_login` for account and password. */
+export type LoginScreen = 'password' | 'custom_login' | 'sms' | 'register'
+
+/** A server that doesn't speak of WeChat offers it. */
+type Offers = AuthConfig & { wechat_enabled?: boolean }
+
+export type LoginSheet = ReturnType<typeof useLoginSheet>
+
+/** What all screens of the login share. */
+export function useLoginSheet(signedIn: (user: StoredUser) => void) {
+  const lastAccount = ref(readLastAccount())
+  const screen = ref<LoginScreen>(firstScreen())
+  const agreed = ref(true)
+  const busy = ref(false)
+  const offers = ref<Offers>({ sms_enabled: false, allow_password_register: true })
+
+  async function refresh() {
+    lastAccount.value = readLastAccount()
+    if (!lastAccount.value) screen.value = 'custom_login'
+    offers.value = await fetchAuthConfig()
+  }
+
+  function firstScreen(): LoginScreen {
+    return lastAccount.value ? 'password' : 'custom_login'
+  }
+
+  /** Two presses are one deed: while one screen's request runs, no other is sent. */
+  const onlyOnce = (submit: () => Promise<void>, failed: (message: string) => void) => async () => {
+    if (busy.value) return
+    busy.value = true
+    try {
+      await submit()
+    } catch (error) {
+      failed((error as Error).message)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  return {
+    lastAccount,
+    screen,
+    agreed,
+    busy,
+    offers,
+    refresh,
+    onlyOnce,
+    signedIn,
+    goTo: (next: LoginScreen) => (screen.value = next),
+    goBack: () => (screen.value = firstScreen()),
+  }
+}
+
+/** Shows a message without waiting for the person to close it. */
+export function tell(message: string, title: string, icon: string) {
+  void showAppAlert(message, title, icon)
+}

@@ -1,0 +1,39 @@
+import { ref } from 'vue'
+import { loginByCode } from '@/link/sign-in'
+import { isPhone, normalizePhone } from './phone-number'
+import { tell, type LoginSheet } from './use-login-sheet'
+import type { SmsCode } from './use-sms-code'
+
+export type SmsLogin = ReturnType<typeof useSmsLogin>
+
+export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
+  const phone = ref(sheet.lastAccount.value)
+  const code = ref('')
+
+  async function requestCode() {
+    if (sms.isResting()) return
+    const number = normalizePhone(phone.value)
+    if (!isPhone(number)) return tell('请输入有效的 11 位手机号码', '提示', '📱')
+    try {
+      const toldCode = await sms.send(number)
+      if (toldCode) code.value = toldCode
+      tell(toldCode ? `验证码已发送！测试验证码为: ${toldCode}` : '验证码已发送！', '发送成功', '📨')
+    } catch (error) {
+      tell((error as Error).message, '发送失败', '❌')
+    }
+  }
+
+  const submit = sheet.onlyOnce(
+    async () => {
+      const number = normalizePhone(phone.value)
+      if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
+      if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
+      const { user } = await loginByCode(number, code.value.trim())
+      sheet.signedIn(user!)
+      tell('登录成功，欢迎使用！', '登录成功', '🎉')
+    },
+    (message) => tell(message, '登录失败', '❌'),
+  )
+
+  return { phone, code, requestCode, submit }
+}

@@ -1,0 +1,51 @@
+import type { Component } from 'vue'
+import DetailView from '@/home/DetailView.vue'
+import KeypadModal from './keypad/KeypadModal.vue'
+import { defineLazyModal } from './lazy-screen'
+import AuthModal from './login/AuthModal.vue'
+import type { LayerKey, TabName } from './navigation'
+import type { ShellActions } from './use-shell'
+
+interface Screen {
+  screen: Component
+  props?: () => Record<string, unknown>
+  /** What the screen says has happened, and what the application does about it. */
+  on?: Record<string, (...details: any[]) => void>
+}
+
+export interface Layer extends Screen {
+  key: LayerKey
+  /** Shown only while the ledger is open to its user. */
+  needsLedger: boolean
+  /** Part of the first load and ready at once; every other layer comes with its first opening. */
+  ready?: boolean
+}
+
+const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))
+
+export const tabs: Record<TabName, Screen> = {
+  detail: { screen: DetailView },
+  chart: { screen: BeingBuilt, props: () => ({ title: '图表' }) },
+  asset: { screen: BeingBuilt, props: () => ({ title: '资产' }) },
+  mine: { screen: BeingBuilt, props: () => ({ title: '我的' }) },
+}
+
+/** Every layer over the tabs, the innermost last: a new screen is a new row. */
+export const layersOf = (shell: ShellActions): Layer[] => [
+  {
+    key: 'keypad',
+    screen: KeypadModal,
+    needsLedger: true,
+    ready: true,
+    props: () => shell.keypadStart,
+    on: { saved: shell.recordSaved },
+  },
+  {
+    key: 'login',
+    screen: AuthModal,
+    needsLedger: false,
+    ready: true,
+    props: () => ({ canClose: shell.isUserStored.value }),
+    on: { 'login-success': shell.loginSucceeded },
+  },
+]

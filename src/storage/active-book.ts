@@ -1,0 +1,34 @@
+import { storedUserId } from '@/platform/app-storage'
+import { announce } from '@/platform/events'
+
+let generation = 0
+
+/** Rises with every change of the active book. */
+export const getBookGeneration = () => generation
+
+/** The book that this device shows and records into, or the empty text. */
+export function getActiveBookId(): string {
+  const userId = storedUserId()
+  return userId && (localStorage.getItem(activeBookKey(userId)) ?? '')
+}
+
+export function setActiveBook(bookId: string) {
+  const userId = storedUserId()
+  if (!userId || !bookId || bookId === 'default') throw new Error('请联网选择有效账本后再记账')
+  if (bookId === getActiveBookId()) return
+  localStorage.setItem(activeBookKey(userId), bookId)
+  bookChanged()
+}
+
+/** Follows the choice that another page has stored under `key`. */
+export function followActiveBook(key: string) {
+  const userId = storedUserId()
+  if (userId && key === activeBookKey(userId)) bookChanged()
+}
+
+const activeBookKey = (userId: string) => `cq_active_book_${userId}`
+
+function bookChanged() {
+  generation++
+  announce('sync:book_changed', { user_id: storedUserId(), book_id: getActiveBookId() })
+}

@@ -1,0 +1,61 @@
+import type { LocalStore } from './store'
+
+/** A receipt image, kept under the digest of its bytes. It stays after the upload, to be shown offline. */
+export interface LocalAttachment {
+  book_id: string
+  digest: string
+  blob: Blob
+  filename: string
+  status: 'PENDING' | 'READY'
+  created_at: number
+}
+
+const MOST_BYTES = 100 * 1024 * 1024
+
+/** Keeps the images that are not here yet, all of them or none. */
+export async function saveAttachments(store: LocalStore, records: LocalAttachment[], guard: () => void) {
+  await store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
+    const stored = await transaction.all('local_attachments')
+    guard()
+    const images = new Map(stored.map((image) => [attachmentKey(image), image]))
+    const added = records.filter((image) => !images.has(attachmentKey(image)))
+    for (const image of added) images.set(attachmentKey(image), image)
+    const size = [...images.values()].reduce((bytes, image) => bytes + image.blob.size, 0)
+    if (size > MOST_BYTES) {
+      throw new Error('本机凭证已达 100MB 上限，请先导出本地备份；可不附图继续记账')
+    }
+    for (const image of added) transaction.put('local_attachments', image)
+  })
+}
+
+export const localAttachment = (store: LocalStore, bookId: string, digest: string) =>
+  store.trackedTransaction(['local_attachments'], 'readonly', (transaction) =>
+    transaction.get('local_attachments', [bookId, digest]),
+  )
+
+/** The images that the server lacks, of all books. */
+export const pendingAttachments = (store: LocalStore) =>
+  store.trackedTransaction(['local_attachments'], 'readonly', (transaction) =>
+    transaction.allBy('local_attachments', 'status', 'PENDING'),
+  )
+
+export const allAttachments = (store: LocalStore) =>
+  store.trackedTransaction(['local_attachments'], 'readonly', (transaction) =>
+    transaction.all('local_attachments'),
+  )
+
+/** Notes that the server holds the image. */
+export async function acknowledgeAttachment(
+  store: LocalStore,
+  bookId: string,
+  digest: string,
+  guard: () => void,
+) {
+  await store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
+    const image = await transaction.get('local_attachments', [bookId, digest])
+    guard()
+    if (image) transaction.put('local_attachments', { ...image, status: 'READY' })
+  })
+}
+
+const attachmentKey = ({ book_id, digest }: LocalAttachment) => `${book_id}:${digest}`

@@ -1,0 +1,70 @@
+import type { FinancialCheckpoint } from '@/ledger/checkpoint'
+import {
+  activateFinancialCheckpoint,
+  readFinancialCheckpoint,
+  requireFinancialSeq,
+  stageFinancialCheckpoint,
+} from './checkpoint'
+import type { CheckpointPage } from './checkpoint-page'
+import { captureIdentity, isIdentityCurrent } from './identity'
+import { getProjectionInputs } from './projection-inputs'
+import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
+
+/** Answers the first page when the server's sum is still the one held here. */
+export const CHECKPOINT_UNCHANGED = Symbol('financial-checkpoint-unchanged')
+
+type PageReader = (cursor: string | null) => Promise<CheckpointPage | typeof CHECKPOINT_UNCHANGED>
+
+const META_ONLY = { rowKeys: [], syncIds: [] }
+
+/** From now on only a sum that the server made at this sequence or later will do. */
+export async function raiseRequiredFinancialSeq(seq: number) {
+  const { identity, guard } = await beginForBook()
+  await runInSessionQueue((store) => requireFinancialSeq(store, identity.bookId, seq, guard), META_ONLY)
+}
+
+/** The server's last sum of the active book, when all of it is here. */
+export async function loadFinancialCheckpoint(): Promise<FinancialCheckpoint | null> {
+  const identity = captureIdentity()
+  const checkpoint = await withSessionStore((store) => readFinancialCheckpoint(store, identity.bookId))
+  checkBook(identity)
+  return checkpoint
+}
+
+/** Fetches a new sum page by page and puts it in the place of the old one. Without a newer one nothing is given. */
+export async function downloadFinancialCheckpoint(readPage: PageReader): Promise<FinancialCheckpoint | null> {
+  const { identity, guard } = await beginForBook()
+  const { bookId } = identity
+  const { settled = {} } = getProjectionInputs(bookId)
+
+  let cursor: string | null = null
+  let snapshotId: string
+  do {
+    const page = await readPage(cursor)
+    guard()
+    if (page === CHECKPOINT_UNCHANGED) {
+      if (cursor === null) return null
+      throw new Error('财务基线续页不能省略')
+    }
+    if (page.book_id !== bookId) throw new Error('财务基线账本不一致')
+    const requested = cursor
+    await runInSessionQueue((store) => stageFinancialCheckpoint(store, page, requested, settled, guard), {
+      rowKeys: 'none',
+    })
+    snapshotId = page.snapshot_id
+    cursor = page.next_cursor ?? null
+  } while (cursor)
+
+  await runInSessionQueue((store) => activateFinancialCheckpoint(store, bookId, snapshotId, guard), META_ONLY)
+  return loadFinancialCheckpoint()
+}
+
+async function beginForBook() {
+  await ensureRepositoryReady()
+  const identity = captureIdentity()
+  return { identity, guard: () => checkBook(identity) }
+}
+
+function checkBook(identity: ReturnType<typeof captureIdentity>) {
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+}

@@ -1,0 +1,140 @@
+import type { OutboxEvent } from '@/ledger/types'
+import { getUserKey, storedUserId } from '@/platform/app-storage'
+import { announce } from '@/platform/events'
+import { acknowledge } from './acknowledge'
+import { getActiveBookId } from './active-book'
+import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './dispatch'
+import { captureIdentity, isIdentityCurrent } from './identity'
+import { sendableEvents, touchedRows } from './outbox'
+import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
+import type { Rejection } from './conflict-review'
+import { rejectEvents } from './rejections'
+import { restoreUnverifiedConflictReviews } from './reviews'
+import { ensureRepositoryReady, ensureSession, runInSessionQueue, withSessionStore } from './session'
+import { LocalStore } from './store'
+import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
+import { syncHealth, type SyncHealth } from './sync-health'
+
+/** Events on their way to the server. No other page sends them until they are released. */
+export interface DispatchLease {
+  events: PushedEvent[]
+  release(): Promise<void>
+}
+
+/** Asks the server what became of events, or, with `cancel`, to refuse them from now on. */
+export type StatusQuestion = (bookId: string, events: PushedEvent[], cancel: boolean) => Promise<any>
+
+/** After this time without an answer the server is asked what became of an event. */
+const STALE_AFTER_MS = 60_000
+const MOST_QUESTIONS = 100
+
+/** What goes into the next request. */
+export function selectOutboxBatch(mostEvents = Infinity, mostBytes = Infinity): OutboxEvent[] {
+  if (!storedUserId()) return []
+  return structuredClone(fitPushBatch(sendableEvents(ensureSession()), mostEvents, mostBytes))
+}
+
+export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {
+  const identity = captureIdentity()
+  const dispatchId = crypto.randomUUID()
+  const guard = () => {
+    if (!isIdentityCurrent(identity, false)) throw new Error('账号已切换，未发送旧操作')
+  }
+  const events = await runInSessionQueue(
+    (store, { outbox }) => setDispatch(store, syncIds, dispatchId, guard, outbox),
+    { rowKeys: [], syncIds },
+  )
+  broadcastSyncMessage('outbox_changed', { row_keys: [], sync_ids: syncIds })
+
+  const release = async () => {
+    if (!isIdentityCurrent(identity, false)) return releaseForLeaver(identity.userId, syncIds, dispatchId)
+    const held = ensureSession().outbox.filter((event) => event.dispatch?.id === dispatchId)
+    if (held.length) await settle(held, (store, heldIds) => releaseDispatch(store, heldIds, dispatchId))
+  }
+  return { events: events.map(toPushedEvent), release }
+}
+
+/** The server has booked these events. */
+export async function acknowledgeEvents(syncIds: string[]) {
+  const events = eventsOf(syncIds)
+  if (events.length) await settle(events, acknowledge)
+}
+
+/** The server has refused these events, for now or for good. */
+export async function recordRejections(rejections: Rejection[]) {
+  const events = eventsOf(rejections.map((rejection) => rejection.sync_id))
+  if (!events.length) return
+  await settle(events, (store) => rejectEvents(store, rejections))
+  announce('sync:conflicts_changed', { user_id: getUserKey(), count: rejections.length })
+}
+
+/** Events that were sent a while ago and never answered. */
+export function listStaleDispatches(bookId = getActiveBookId()): OutboxEvent[] {
+  if (!storedUserId()) return []
+  const latest = Date.now() - STALE_AFTER_MS
+  const isStale = ({ book_id, dispatch }: OutboxEvent) =>
+    book_id === bookId && dispatch !== undefined && dispatch.started_at <= latest
+  return structuredClone(ensureSession().outbox.filter(isStale))
+}
+
+/** Asks what became of unanswered events, and settles them by the answer. */
+export async function reconcileStaleDispatch(
+  bookId: string,
+  ask: StatusQuestion,
+  { sync_ids, cancel }: { sync_ids?: string[]; cancel?: boolean } = {},
+): Promise<ReconcileResult> {
+  await ensureRepositoryReady()
+  const identity = captureIdentity()
+  if (bookId !== identity.bookId) throw new Error('账本已切换，请重新查询发送状态')
+  const events = listStaleDispatches(bookId)
+    .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))
+    .slice(0, MOST_QUESTIONS)
+  if (!events.length) return { acked: [], released: [], cancelled: [], blocked: [] }
+
+  const reply = await ask(bookId, events.map(toPushedEvent), cancel === true)
+  if (!isIdentityCurrent(identity) || reply?.book_id !== bookId || !Array.isArray(reply.results)) {
+    throw new Error('账号、账本或操作状态已变化，请重新查询')
+  }
+  const guard = () => {
+    if (!isIdentityCurrent(identity)) throw new Error('身份改变，未应用旧操作状态')
+  }
+  return settle(events, (store) => reconcileDispatch(store, events, reply.results, guard))
+}
+
+/** Brings back reviews that were once closed without anybody's decision, and tells how many. */
+export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()): Promise<number> {
+  if (!storedUserId() || !bookId) return 0
+  const reopen = (store: LocalStore) => restoreUnverifiedConflictReviews(store, bookId)
+  const reopened = await runInSessionQueue(reopen, { rowKeys: 'none' })
+  if (reopened) announce('sync:conflicts_changed', { user_id: getUserKey(), book_id: bookId })
+  return reopened
+}
+
+export async function getSyncHealth(): Promise<SyncHealth> {
+  if (!storedUserId()) return { reviewCount: 0, unknownCount: 0, totalCount: 0, attachmentCount: 0 }
+  return withSessionStore(syncHealth)
+}
+
+function eventsOf(syncIds: string[]): OutboxEvent[] {
+  const wanted = new Set(syncIds)
+  return ensureSession().outbox.filter((event) => wanted.has(event.sync_id))
+}
+
+/** Writes the outcome of events, then reads again what they touched, and tells everyone. */
+async function settle<T>(events: OutboxEvent[], write: (store: LocalStore, syncIds: string[]) => Promise<T>) {
+  const rowKeys = events.flatMap(touchedRows)
+  const syncIds = events.map((event) => event.sync_id)
+  const result = await runInSessionQueue((store) => write(store, syncIds), { rowKeys, syncIds })
+  notifyOutboxChanged(rowKeys, syncIds)
+  return result
+}
+
+/** The marks go from the user's ledger although the session has ended. */
+async function releaseForLeaver(userId: string, syncIds: string[], dispatchId: string) {
+  const store = new LocalStore(userId)
+  try {
+    await releaseDispatch(store, syncIds, dispatchId)
+  } finally {
+    await store.close()
+  }
+}

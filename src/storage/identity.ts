@@ -1,0 +1,34 @@
+import { appStorage, getUserKey, storedUserId } from '@/platform/app-storage'
+import { getActiveBookId, getBookGeneration } from './active-book'
+import { ensureSession, getSessionGeneration } from './session'
+
+/** Who asked, and for which book: taken before a wait and checked after it, so that a late result is dropped. */
+export interface SessionIdentity {
+  userId: string
+  token: string
+  bookId: string
+  generation: number
+  bookGeneration: number
+}
+
+export function captureIdentity(): SessionIdentity {
+  // Opening the session raises its generation, so it is opened first.
+  if (storedUserId()) ensureSession()
+  return identityNow()
+}
+
+export function isIdentityCurrent(identity: SessionIdentity, checkBook = true): boolean {
+  const now = identityNow()
+  const sameLogin =
+    identity.userId === now.userId && identity.token === now.token && identity.generation === now.generation
+  const sameBook = identity.bookId === now.bookId && identity.bookGeneration === now.bookGeneration
+  return sameLogin && (sameBook || !checkBook)
+}
+
+const identityNow = (): SessionIdentity => ({
+  userId: getUserKey(),
+  token: appStorage.getItem('cq_token') ?? '',
+  bookId: getActiveBookId(),
+  generation: getSessionGeneration(),
+  bookGeneration: getBookGeneration(),
+})

@@ -1,0 +1,69 @@
+import type { AccountRow, CategoryRow, MetadataKind, TransactionRow } from '@/ledger/types'
+import { storedUserId } from '@/platform/app-storage'
+import { getActiveBookId } from './active-book'
+import { applyDelta } from './delta'
+import type { DeltaChange } from './delta-change'
+import { captureIdentity, isIdentityCurrent } from './identity'
+import { cacheEntryRows, cacheRows } from './server-mirror'
+import { ensureSession, runInSessionQueue } from './session'
+import { deltaCursor } from './session-memory'
+import type { RowKey } from './snapshot'
+import { announceMetadata, broadcastSyncMessage } from './sync-bus'
+import { getMetadataRevision } from './views'
+
+/** The last change of the server that this device has taken in. */
+export const getSyncCursor = (bookId = getActiveBookId()): number =>
+  storedUserId() ? deltaCursor(ensureSession(), bookId) : 0
+
+/** Takes in one page of the server's changes and tells how many were news. Its last sequence becomes the cursor. */
+export async function applyDeltaPage(
+  changes: DeltaChange[],
+  latestSeq?: number,
+  bookId = getActiveBookId(),
+): Promise<number> {
+  const seq = latestSeq ?? Math.max(getSyncCursor(bookId), ...changes.map((change) => change.seq))
+  const rowKeys = changes
+    .filter((change) => change.entity_type === 'transaction')
+    .map((change): RowKey => [bookId, change.entity_id])
+  let changed = true
+  const onUnchanged = () => (changed = false)
+  const count = await runInSessionQueue((store) => applyDelta(store, bookId, changes, seq), {
+    rowKeys,
+    syncIds: [],
+    onUnchanged,
+  })
+  if (!changed) return count
+
+  if (changes.some(({ entity_type }) => entity_type === 'category' || entity_type === 'account')) {
+    announceMetadata(bookId)
+  }
+  const detail = { book_id: bookId, latest_seq: seq, count, row_keys: rowKeys, sync_ids: [] }
+  broadcastSyncMessage('delta_applied', detail)
+  return count
+}
+
+/** Keeps records that the server listed, except where a newer state or a waiting change stands here. */
+export async function cacheServerRows(rows: TransactionRow[], bookId = getActiveBookId()) {
+  const rowKeys = rows.map((row): RowKey => [bookId, row.id])
+  await runInSessionQueue((store) => cacheRows(store, bookId, rows), {
+    rowKeys: rows.length ? rowKeys : 'none',
+    syncIds: [],
+  })
+}
+
+/** Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. */
+export async function cacheEntryMetadata(
+  kind: MetadataKind,
+  rows: (CategoryRow | AccountRow)[],
+  revision = getMetadataRevision(kind),
+  observedSeq?: number,
+) {
+  const identity = captureIdentity()
+  const guard = () => {
+    if (!isIdentityCurrent(identity)) throw new Error('账本已切换，取消旧资料响应')
+  }
+  await runInSessionQueue(
+    (store) => cacheEntryRows(store, identity.bookId, kind, rows, revision, guard, observedSeq),
+    { rowKeys: [], syncIds: [] },
+  )
+}

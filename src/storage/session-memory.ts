@@ -1,0 +1,106 @@
+import { deepEqual } from '@/ledger/deep-equal'
+import { RecordIndexMap } from '@/ledger/record-index'
+import { isDeletedRow } from '@/ledger/records'
+import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import { compareOutboxEvents } from './outbox-order'
+import { cursorKey } from './server-mirror'
+import { snapshot, snapshotSlice, type RowKey, type StoreSnapshot } from './snapshot'
+import type { LocalStore } from './store'
+
+/** What a page holds of the local ledger, so that its screens read without waiting. */
+export interface LedgerMemory {
+  /** The live rows of every book, by `rowIndexKey`. Reading everything anew replaces the index. */
+  rows: RecordIndexMap
+  /** In sending order. A change replaces the list, see `perOutbox`. */
+  outbox: OutboxEvent[]
+  /** Values of `meta` by key, without what the server was seen to hold. */
+  metadata: Map<string, any>
+  /** Names the state of `meta` that was read last. */
+  metadataToken?: string
+}
+
+export const rowIndexKey = (bookId: string, id: string) => `${bookId}:${id}`
+
+export const emptyMemory = (): LedgerMemory => ({
+  rows: new RecordIndexMap(),
+  outbox: [],
+  metadata: new Map(),
+})
+
+/** Reads everything. `check` is asked after each page of rows and may throw to stop. */
+export async function readMemory(store: LocalStore, check: () => void): Promise<LedgerMemory> {
+  const rows = new RecordIndexMap()
+  const { outbox, meta, metaToken } = await snapshot(store, true, (page) => {
+    check()
+    holdRows(rows, page)
+  })
+  return {
+    rows,
+    outbox: outbox.toSorted(compareOutboxEvents),
+    metadata: new Map(meta.map(({ key, value }) => [key, value])),
+    metadataToken: metaToken,
+  }
+}
+
+/**
+ * Reads the named rows and events (all events when no list is given) and whatever changed in `meta`. Tells whether
+ * there was anything new.
+ */
+export async function refreshMemory(
+  memory: LedgerMemory,
+  store: LocalStore,
+  rowKeys: RowKey[],
+  syncIds: string[] | undefined,
+  check: () => void,
+): Promise<boolean> {
+  const slice = await snapshotSlice(store, rowKeys, syncIds, true, memory.metadataToken)
+  check()
+  memory.metadataToken = slice.metaToken
+  if (!rowKeys.length && syncIds?.length === 0 && holdsMetadata(memory.metadata, slice)) return false
+
+  for (const [bookId, id] of rowKeys) memory.rows.delete(rowIndexKey(bookId, id))
+  holdRows(memory.rows, slice.rows)
+
+  if (syncIds?.length !== 0) {
+    const read = new Set(syncIds)
+    const others = syncIds ? memory.outbox.filter((event) => !read.has(event.sync_id)) : []
+    memory.outbox = [...others, ...slice.outbox].toSorted(compareOutboxEvents)
+  }
+
+  if (slice.metaComplete) memory.metadata.clear()
+  for (const key of slice.metaDeleted) memory.metadata.delete(key)
+  for (const { key, value } of slice.meta) memory.metadata.set(key, value)
+  return true
+}
+
+/** Computes something from the outbox once for each state of it. */
+export function perOutbox<T>(compute: (outbox: OutboxEvent[]) => T) {
+  const results = new WeakMap<OutboxEvent[], T>()
+  return ({ outbox }: LedgerMemory): T => {
+    if (!results.has(outbox)) results.set(outbox, compute(outbox))
+    return results.get(outbox)!
+  }
+}
+
+/** The last change of the server that this device has taken in. */
+export const deltaCursor = (memory: LedgerMemory, bookId: string) =>
+  Number(memory.metadata.get(cursorKey(bookId)) ?? 0)
+
+/** The values of every `meta` key that begins with the prefix. */
+export function metadataFamily(memory: LedgerMemory, prefix: string): any[] {
+  const values = []
+  for (const [key, value] of memory.metadata) if (key.startsWith(prefix)) values.push(value)
+  return values
+}
+
+function holdRows(index: RecordIndexMap, rows: TransactionRow[]) {
+  for (const row of rows) {
+    if (row.id && !isDeletedRow(row)) index.set(rowIndexKey(row.book_id, row.id), row)
+  }
+}
+
+function holdsMetadata(metadata: Map<string, any>, { meta, metaComplete, metaDeleted }: StoreSnapshot) {
+  if (metaComplete ? meta.length !== metadata.size : metaDeleted.some((key) => metadata.has(key)))
+    return false
+  return meta.every(({ key, value }) => metadata.has(key) && deepEqual(metadata.get(key), value))
+}

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import type { MetaTable } from './meta-table'
+import { snapshot, snapshotSlice, transactionPage } from './snapshot'
+import type { LocalStore } from './store'
+import { BOOK, openLedger, record } from './test-ledger'
+
+const changeMeta = (store: LocalStore, body: (meta: MetaTable) => void) =>
+  store.trackedTransaction(['meta'], 'readwrite', (transaction) => body(transaction.meta))
+
+const tokenOf = async (store: LocalStore) => (await snapshot(store)).metaToken
+
+test('a reader gets only what changed since it last read', async () => {
+  const store = openLedger()
+  await changeMeta(store, (meta) => {
+    meta.set('entry:book:category', 1)
+    meta.set('entry-draft:book:category:a', 1)
+    meta.set('untouched', 1)
+  })
+  const token = await tokenOf(store)
+  const read = (known: string | undefined) => snapshotSlice(store, [], [], true, known)
+  expect(await read(token)).toMatchObject({
+    meta: [],
+    metaComplete: false,
+    metaDeleted: [],
+    metaToken: token,
+  })
+
+  await changeMeta(store, (meta) => {
+    meta.set('entry:book:category', 2)
+    meta.delete('entry-draft:book:category:a')
+  })
+  expect(await read(token)).toMatchObject({
+    meta: [{ key: 'entry:book:category', value: 2 }],
+    metaComplete: false,
+    metaDeleted: ['entry-draft:book:category:a'],
+  })
+
+  await changeMeta(store, (meta) => meta.set('later', 1))
+  const keys = (await read(token)).meta.map(({ key }) => key)
+  expect(keys).toEqual(['entry:book:category', 'later', 'untouched'])
+})
+
+test('what was seen of rows on the server stays out of the reader’s way', async () => {
+  const store = openLedger()
+  await changeMeta(store, (meta) => meta.set('seq:book', 1))
+  const token = await tokenOf(store)
+  await changeMeta(store, (meta) => meta.set('observed:book:a', 1))
+  expect(await tokenOf(store)).toBe(token)
+  expect((await snapshot(store, true)).meta).toEqual([{ key: 'seq:book', value: 1 }])
+  expect((await snapshot(store)).meta).toHaveLength(2)
+})
+
+test('too many changes, or changes nobody noted, are read in full', async () => {
+  const store = openLedger()
+  const first = await tokenOf(store)
+  await changeMeta(store, (meta) => {
+    for (let index = 0; index < 257; index++) meta.set(`key-${index}`, index)
+  })
+  const many = await snapshotSlice(store, [], [], true, first)
+  expect(many).toMatchObject({ metaComplete: true })
+  expect(many.meta).toHaveLength(257)
+
+  await store.transaction(['meta'], 'readwrite', () => {})
+  expect(await snapshotSlice(store, [], [], true, many.metaToken)).toMatchObject({ metaComplete: true })
+})
+
+test('a whole ledger arrives in pages of 1000 rows', async () => {
+  const store = openLedger()
+  const pages = async () => {
+    const sizes: number[] = []
+    await snapshot(store, true, (rows) => sizes.push(rows.length))
+    return sizes
+  }
+  expect(await pages()).toEqual([0])
+  await fill(store, 2000)
+  expect(await pages()).toEqual([1000, 1000, 0])
+  await expect(
+    snapshot(store, true, () => {
+      throw new Error('账号已切换')
+    }),
+  ).rejects.toThrow('账号已切换')
+})
+
+test('a book is read page by page in the order of its ids', async () => {
+  const store = openLedger()
+  await fill(store, 5)
+  await store.transaction(['transactions'], 'readwrite', (transaction) =>
+    transaction.put('transactions', record({ book_id: 'book2', id: '00000' })),
+  )
+  const page = async (after?: string, limit?: number) => {
+    const { rows, next_id } = await transactionPage(store, BOOK, after, limit)
+    return [rows.map((row) => row.id), next_id]
+  }
+  expect(await page(undefined, 3)).toEqual([['00000', '00001', '00002'], '00002'])
+  expect(await page('00002', 2)).toEqual([['00003', '00004'], null])
+  await expect(transactionPage(store, BOOK, '', 501)).rejects.toThrow('分页参数无效')
+})
+
+function fill(store: LocalStore, count: number) {
+  return store.transaction(['transactions'], 'readwrite', (transaction) => {
+    for (let index = 0; index < count; index++) {
+      transaction.put('transactions', record({ id: String(index).padStart(5, '0') }))
+    }
+  })
+}

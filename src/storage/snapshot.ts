@@ -1,0 +1,103 @@
+import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { MetaRecord, StoreName } from './schema'
+import type { LocalStore } from './store'
+import type { StoreTransaction } from './store-transaction'
+
+export type RowKey = [bookId: string, id: string]
+
+export interface StoreSnapshot extends MetaSnapshot {
+  rows: TransactionRow[]
+  outbox: OutboxEvent[]
+}
+
+interface MetaSnapshot {
+  meta: MetaRecord[]
+  /** False when `meta` and `metaDeleted` name only what changed since the token that the reader knew. */
+  metaComplete: boolean
+  metaDeleted: string[]
+  metaToken: string | undefined
+}
+
+const LEDGER: StoreName[] = ['transactions', 'outbox', 'meta']
+const LONGEST_PAGE = 500
+
+/** Reads the whole ledger. With `onRowsPage` the rows go there, page by page, and `rows` stays empty. */
+export function snapshot(
+  store: LocalStore,
+  skipObserved = false,
+  onRowsPage?: (rows: TransactionRow[]) => void,
+): Promise<StoreSnapshot> {
+  return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
+    const [rows, outbox, meta] = await Promise.all([
+      onRowsPage ? handOver(transaction, onRowsPage) : transaction.all('transactions'),
+      transaction.all('outbox'),
+      readMeta(transaction, skipObserved),
+    ])
+    return { rows, outbox, ...meta }
+  })
+}
+
+/** Reads the named rows and events, or all events when none are named, and what changed in `meta` since a token. */
+export function snapshotSlice(
+  store: LocalStore,
+  rowKeys: RowKey[],
+  syncIds?: string[],
+  skipObserved = false,
+  knownToken?: string,
+): Promise<StoreSnapshot> {
+  return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
+    const [rows, outbox, meta] = await Promise.all([
+      Promise.all(rowKeys.map((key) => transaction.get('transactions', key))),
+      syncIds ? Promise.all(syncIds.map((id) => transaction.get('outbox', id))) : transaction.all('outbox'),
+      readMeta(transaction, skipObserved, knownToken),
+    ])
+    return { rows: rows.filter(isPresent), outbox: outbox.filter(isPresent), ...meta }
+  })
+}
+
+/** One page of a book's rows in the order of their ids; `next_id` is where the next page begins. */
+export function transactionPage(
+  store: LocalStore,
+  bookId: string,
+  afterId = '',
+  limit = LONGEST_PAGE,
+): Promise<{ rows: TransactionRow[]; next_id: string | null }> {
+  if (!bookId || !Number.isInteger(limit) || limit < 1 || limit > LONGEST_PAGE) {
+    return Promise.reject(new Error('分页参数无效'))
+  }
+  return store.trackedTransaction(['transactions'], 'readonly', async (transaction) => {
+    const found = await transaction.all('transactions', bookRange(bookId, afterId), limit + 1)
+    const rows = found.slice(0, limit)
+    return { rows, next_id: found.length > limit ? rows.at(-1)!.id : null }
+  })
+}
+
+/** The keys of a book's rows, from behind an id on. */
+export const bookRange = (bookId: string, afterId = '') =>
+  IDBKeyRange.bound([bookId, afterId], [bookId, '\uffff'], true)
+
+async function handOver(transaction: StoreTransaction, onRowsPage: (rows: TransactionRow[]) => void) {
+  for await (const page of transaction.pages('transactions')) onRowsPage(page)
+  return []
+}
+
+async function readMeta(
+  transaction: StoreTransaction,
+  skipObserved: boolean,
+  knownToken?: string,
+): Promise<MetaSnapshot> {
+  const head = await transaction.meta.head()
+  const metaToken = head?.token
+  if (skipObserved && knownToken) {
+    const changed = knownToken === metaToken ? [] : knownToken === head?.previous ? head.keys : null
+    if (changed) {
+      const records = await Promise.all(changed.map((key) => transaction.meta.record(key)))
+      const metaDeleted = changed.filter((_, index) => !records[index])
+      return { meta: records.filter(isPresent), metaComplete: false, metaDeleted, metaToken }
+    }
+  }
+  const meta = await transaction.meta.everything(skipObserved)
+  return { meta, metaComplete: true, metaDeleted: [], metaToken }
+}
+
+const isPresent = <T>(record: T | undefined): record is T => record !== undefined

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { DATABASE_VERSION } from './schema'
+import { databaseName, LocalStore } from './store'
+import { contents, openLedger, record } from './test-ledger'
+
+test.each(['', 'guest'])('nobody signed in (%o) has no ledger', (userId) => {
+  expect(() => new LocalStore(userId)).toThrow('请登录后再使用离线账本')
+})
+
+test('whatever a failed operation wrote is gone, and the ledger goes on', async () => {
+  const store = openLedger()
+  const row = record()
+  const refused = store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
+    transaction.put('transactions', row)
+    transaction.meta.set('outbox_seq', 7)
+    await transaction.meta.value('outbox_seq')
+    throw new Error('不能这样')
+  })
+  await expect(refused).rejects.toThrow('不能这样')
+
+  const twice = store.trackedTransaction(['transactions', 'meta'], 'readwrite', (transaction) => {
+    transaction.meta.set('outbox_seq', 8)
+    transaction.add('transactions', row)
+    transaction.add('transactions', row)
+  })
+  await expect(twice).rejects.toMatchObject({ name: 'ConstraintError' })
+  expect(await contents(store)).toMatchObject({ rows: [], meta: {} })
+
+  await store.transaction(['transactions'], 'readwrite', (transaction) =>
+    transaction.add('transactions', row),
+  )
+  expect((await contents(store)).rows).toEqual([row])
+})
+
+test('a ledger from an older version keeps its records and gains what it lacks', async () => {
+  const userId = '张/三'
+  const name = databaseName(userId)
+  expect(name).toBe('CoinQuillLocalDB:u:%E5%BC%A0%2F%E4%B8%89')
+  const old = await openDatabase(name, 2, (database) => {
+    database.createObjectStore('transactions', { keyPath: ['book_id', 'id'] }).put(record({ id: 'old' }))
+  })
+
+  const store = new LocalStore(userId)
+  await expect(store.open()).rejects.toThrow('请关闭其他旧版本标签页后重试')
+  old.close()
+  const rows = await store.transaction(['transactions'], 'readonly', (transaction) =>
+    transaction.allBy('transactions', 'book_batch', IDBKeyRange.lowerBound([])),
+  )
+  expect(rows).toEqual([])
+  expect((await contents(store)).rows).toMatchObject([{ id: 'old' }])
+})
+
+test('a newer version in another tab gets the ledger; this one lets go', async () => {
+  const store = openLedger()
+  await store.open()
+  const other = await openDatabase(databaseName(store.userId), DATABASE_VERSION + 1)
+  other.close()
+  await expect(store.open()).rejects.toMatchObject({ name: 'VersionError' })
+})
+
+function openDatabase(
+  name: string,
+  version: number,
+  upgrade?: (database: IDBDatabase) => void,
+): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(name, version)
+    request.onupgradeneeded = () => upgrade?.(request.result)
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}

@@ -1,0 +1,79 @@
+import { getUserKey, storedUserId } from '@/platform/app-storage'
+import { announce } from '@/platform/events'
+import { getActiveBookId } from './active-book'
+import { ensureSession, refreshSession } from './session'
+import { deltaCursor } from './session-memory'
+import type { RowKey } from './snapshot'
+
+/** Tells the other pages of this user what changed in the ledger that they share. */
+export interface SyncBusMessage {
+  type: 'outbox_changed' | 'delta_applied'
+  user_id: string
+  timestamp: number
+  /** Waiting events, or changes taken in. */
+  count?: number
+  /** What to read again; without both lists that is everything. */
+  row_keys?: RowKey[]
+  sync_ids?: string[]
+  book_id?: string
+  latest_seq?: number
+}
+
+let channel: BroadcastChannel | undefined
+
+/** Hears the other pages, and lets them hear this one. The result ends it. */
+export function openSyncBus(): () => void {
+  if (typeof BroadcastChannel === 'undefined') return () => {}
+  const opened = new BroadcastChannel('cq_sync_bus')
+  // One after the other: whether a message is news depends on those before it.
+  let handled = Promise.resolve()
+  opened.onmessage = ({ data }) => {
+    handled = handled
+      .then(() => receive(data))
+      .catch((error) => console.warn('[LocalStore] 标签页刷新失败:', error))
+  }
+  channel = opened
+  return () => {
+    opened.close()
+    channel = undefined
+  }
+}
+
+export function broadcastSyncMessage(type: SyncBusMessage['type'], detail: Partial<SyncBusMessage> = {}) {
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel reaches its own origin only
+  channel?.postMessage({ ...detail, type, user_id: getUserKey(), timestamp: Date.now() })
+}
+
+/** Tells this page and the others that the outbox changed, and which rows and events with it. */
+export function notifyOutboxChanged(rowKeys?: RowKey[], syncIds: string[] = []) {
+  const touched = rowKeys && { row_keys: rowKeys, sync_ids: syncIds }
+  const detail = { count: outboxSize(), user_id: getUserKey(), ...touched }
+  announce('sync:outbox_changed', detail)
+  announceMetadata()
+  broadcastSyncMessage('outbox_changed', detail)
+}
+
+export function announceMetadata(bookId = getActiveBookId()) {
+  announce('entry:metadata-updated', { user_id: getUserKey(), book_id: bookId })
+}
+
+async function receive(message?: SyncBusMessage) {
+  if (!message || !storedUserId() || message.user_id !== storedUserId()) return
+  const { type, row_keys: rowKeys, sync_ids: syncIds, book_id: bookId, latest_seq: latestSeq } = message
+  if (isKeyList(rowKeys) && Array.isArray(syncIds)) await refreshSession({ rowKeys, syncIds })
+  else if (type === 'delta_applied' && bookId && !(Number(latestSeq) > deltaCursor(ensureSession(), bookId)))
+    return
+  else await refreshSession({})
+
+  // The memory holds every book; what is on the screen belongs to the active one.
+  if (bookId && bookId !== getActiveBookId()) return
+  announceMetadata()
+  if (type === 'outbox_changed') announce('sync:outbox_changed', { ...message, count: outboxSize() })
+  else announce('sync:delta_applied', message)
+}
+
+const outboxSize = () => (storedUserId() ? ensureSession().outbox.length : 0)
+
+const isKeyList = (keys: unknown): keys is RowKey[] =>
+  Array.isArray(keys) &&
+  keys.every((key) => Array.isArray(key) && key.length === 2 && key.every((part) => typeof part === 'string'))

@@ -1,0 +1,155 @@
+import type { RecordIndexMap } from '@/ledger/record-index'
+import { compareEntriesDesc } from '@/ledger/records'
+import type { AccountRow, CategoryRow, MetadataKind, OutboxEvent, TransactionRow } from '@/ledger/types'
+import { storedUserId } from '@/platform/app-storage'
+import { adjustmentLogKey } from './adjustment-log'
+import { getActiveBookId } from './active-book'
+import { entryCacheKey, entryDraftKey, mergeMetadataDrafts } from './metadata-rules'
+import { eventEntityIds } from './outbox-order'
+import { ensureSession, type LedgerSession } from './session'
+import { metadataFamily, perOutbox, rowIndexKey } from './session-memory'
+
+// All of these answer at once, from memory, and hand out copies.
+
+/** Where a reader stands in the changes of a book's records. */
+export interface RowChangeCursor {
+  source: RecordIndexMap
+  revision: number
+  bookId: string
+}
+
+export interface RowChanges {
+  cursor: RowChangeCursor
+  /** True when the old cursor could not be answered: `rows` is then the whole book. */
+  reset: boolean
+  rows: TransactionRow[]
+  deleted: string[]
+}
+
+interface EntryRows {
+  category: CategoryRow
+  account: AccountRow
+}
+
+/** The book's records, newest first; with a prefix such as `2024` or `2024-05` those of that time. */
+export function listBookRows(bookId = getActiveBookId(), datePrefix = ''): TransactionRow[] {
+  const session = signedInSession()
+  if (!session || !bookId) return []
+  return newestFirst(session, rowsOfTime(session, bookId, datePrefix))
+}
+
+export function listAllRows(): TransactionRow[] {
+  const session = signedInSession()
+  return session ? newestFirst(session, session.rows.values()) : []
+}
+
+export function listAccountRows(
+  bookId = getActiveBookId(),
+  accountId = '',
+  datePrefix = '',
+): TransactionRow[] {
+  const session = signedInSession()
+  if (!session || !bookId || !accountId) return []
+  const rows = [...rowsOfTime(session, bookId, datePrefix)].filter((row) => row.account_id === accountId)
+  return newestFirst(session, rows)
+}
+
+export function getActiveRow(id: string, bookId = getActiveBookId()): TransactionRow | undefined {
+  const session = signedInSession()
+  const row = session?.rows.get(rowIndexKey(bookId, id))
+  return session && row && !hiddenRows(session)(row) ? copyRow(row) : undefined
+}
+
+/** What became of the active book's records since the cursor was taken. Opening balances count as deleted here. */
+export function readRowChanges(cursor?: RowChangeCursor): RowChanges {
+  const session = ensureSession()
+  const source = session.rows
+  const bookId = getActiveBookId()
+  const known = cursor?.source === source && cursor.bookId === bookId
+  const changedKeys = known ? source.changesSince(cursor.revision) : null
+  const changes: RowChanges = {
+    cursor: { source, revision: source.revision, bookId },
+    reset: !changedKeys,
+    rows: [],
+    deleted: [],
+  }
+
+  const isHidden = hiddenRows(session)
+  const bookPrefix = rowIndexKey(bookId, '')
+  for (const key of changedKeys ?? source.books.get(bookId) ?? []) {
+    if (!key.startsWith(bookPrefix)) continue
+    const row = source.get(key)
+    if (row && !row.is_initial && !isHidden(row)) changes.rows.push(copyRow(row))
+    else changes.deleted.push(key.slice(bookPrefix.length))
+  }
+  return changes
+}
+
+export function isRowCursorCurrent({ source, revision, bookId }: RowChangeCursor): boolean {
+  return bookId === getActiveBookId() && source === signedInSession()?.rows && revision === source.revision
+}
+
+/** The active book's categories or accounts, with the changes that still wait to be sent. */
+export function listEntryMetadata<Kind extends MetadataKind>(
+  kind: Kind,
+  fallback: EntryRows[Kind][] = [],
+): EntryRows[Kind][] {
+  const session = signedInSession()
+  if (!session) return []
+  const bookId = getActiveBookId()
+  const cached: EntryRows[Kind][] = session.metadata.get(entryCacheKey(bookId, kind))?.rows ?? fallback
+  const drafts = metadataFamily(session, entryDraftKey(bookId, kind))
+  return mergeMetadataDrafts(cached, drafts)
+    .map((row) => ({ ...row, ...(kind === 'account' && balanceOf(row)) }))
+    .toSorted((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) || compareTexts(a.id, b.id))
+}
+
+/** Names the state of the cached list: a list read from the server before it changed is out of date. */
+export function getMetadataRevision(kind: MetadataKind): number {
+  return signedInSession()?.metadata.get(entryCacheKey(getActiveBookId(), kind))?.revision ?? 0
+}
+
+export function listLocalAdjustmentLogs(accountId: string) {
+  return metadataFamily(ensureSession(), adjustmentLogKey(getActiveBookId()))
+    .filter((log) => log.account_id === accountId)
+    .map((log) => ({ ...log, local_receipt: true }))
+}
+
+const signedInSession = () => (storedUserId() ? ensureSession() : undefined)
+
+const copyRow = (row: TransactionRow): TransactionRow =>
+  row.tags ? { ...row, tags: [...row.tags] } : { ...row }
+
+const balanceOf = ({ current_balance, balance, initial_balance }: AccountRow) => ({
+  current_balance: Number(current_balance ?? balance ?? initial_balance ?? 0),
+})
+
+const compareTexts = (a: string, b: string) => Number(a > b) - Number(a < b)
+
+function* rowsOfTime({ rows }: LedgerSession, bookId: string, datePrefix: string) {
+  for (const row of rows.forBook(bookId, datePrefix.slice(0, 7))) {
+    if ((row.trans_date ?? '').startsWith(datePrefix)) yield row
+  }
+}
+
+function newestFirst(session: LedgerSession, rows: Iterable<TransactionRow>): TransactionRow[] {
+  const isHidden = hiddenRows(session)
+  const shown: TransactionRow[] = []
+  for (const row of rows) if (!isHidden(row)) shown.push(copyRow(row))
+  return shown.toSorted(compareEntriesDesc)
+}
+
+/** A record whose deletion waits to be sent stays out of sight, also when the server still lists it. */
+function hiddenRows(session: LedgerSession): (row: TransactionRow) => boolean {
+  const deleted = deletedRowKeys(session)
+  return (row) => deleted.size > 0 && deleted.has(rowIndexKey(row.book_id, row.id))
+}
+
+const deletedRowKeys = perOutbox((outbox: OutboxEvent[]) => {
+  const deletions = outbox.filter(
+    (event) => event.entity_type === 'transaction' && event.action === 'DELETE' && event.state !== 'REJECTED',
+  )
+  return new Set(
+    deletions.flatMap((event) => eventEntityIds(event).map((id) => rowIndexKey(event.book_id, id))),
+  )
+})

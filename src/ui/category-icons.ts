@@ -1,0 +1,77 @@
+import type { LucideIcon } from '@lucide/vue'
+import { CATEGORY_GLYPHS, type CategoryTone, type GlyphName } from './category-glyphs'
+import { ICON_GROUPS } from './category-icon-groups'
+import { CHARACTER_RULES, KEYWORDS, STYLE_PHRASES } from './category-words'
+
+export interface CategoryStyle {
+  icon: LucideIcon
+  tone: CategoryTone
+}
+
+export const categoryToneClasses: Record<CategoryTone, string> = {
+  amber: 'bg-amber-100 text-amber-700',
+  pink: 'bg-rose-100 text-rose-700',
+  mint: 'bg-emerald-100 text-emerald-700',
+  violet: 'bg-purple-100 text-purple-700',
+  blue: 'bg-sky-100 text-sky-700',
+  slate: 'bg-slate-200 text-slate-600',
+}
+
+export const CATEGORY_ICON_CATALOG = ICON_GROUPS.map(({ title, tone, icons }) => ({
+  title,
+  tone,
+  icons: icons.map(([key, name, iconTone]) => ({ key, name, ...style(key, iconTone) })),
+}))
+
+const chosenStyles = new Map<string, CategoryStyle>()
+for (const icon of CATEGORY_ICON_CATALOG.flatMap((group) => group.icons)) {
+  for (const text of [icon.key, icon.name.toLowerCase()]) {
+    if (!chosenStyles.has(text)) chosenStyles.set(text, icon)
+  }
+}
+
+const keywordStyles = KEYWORDS.flatMap(([words, glyph, tone]) =>
+  words
+    .toLowerCase()
+    .split(' ')
+    .map((word) => ({ word, style: style(glyph, tone) })),
+)
+
+const TONES = Object.keys(categoryToneClasses) as CategoryTone[]
+
+/** The icon key decides if it says anything, then the name, then the characters of the name. */
+export function resolveCategoryIcon(iconKey?: string | null, name?: string | null): CategoryStyle {
+  const key = plain(iconKey)
+  const label = plain(name)
+  return lookUp(key) ?? lookUp(label) ?? guess(label || key)
+}
+
+export function describeCategoryStyle(name?: string | null, iconKey?: string | null): string {
+  const label = name ?? ''
+  const key = plain(iconKey)
+  const phrase = STYLE_PHRASES.find(([pattern, keys]) => pattern.test(label) || keys.includes(key))
+  return phrase?.[2] ?? '精致分类 · 心中有数'
+}
+
+function lookUp(text: string) {
+  return chosenStyles.get(text) ?? keywordStyles.find(({ word }) => text.includes(word))?.style
+}
+
+function guess(text: string): CategoryStyle {
+  if (!text) return style('generic', 'amber')
+  const rule = CHARACTER_RULES.find(([pattern]) => pattern.test(text))
+  return rule ? style(rule[1], rule[2]) : style('generic', toneOf(text))
+}
+
+/** Any tone will do, as long as a name keeps the same one on every device. */
+function toneOf(text: string): CategoryTone {
+  let hash = 0
+  for (let i = 0; i < text.length; i++) hash = (hash << 5) - hash + text.charCodeAt(i)
+  return TONES[Math.abs(hash) % TONES.length]!
+}
+
+function style(glyph: GlyphName, tone: CategoryTone): CategoryStyle {
+  return { icon: CATEGORY_GLYPHS[glyph], tone }
+}
+
+const plain = (text?: string | null) => (text ?? '').trim().toLowerCase()

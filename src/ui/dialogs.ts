@@ -1,0 +1,100 @@
+import { reactive } from 'vue'
+
+/** `true` or the typed text confirms, `false` or `null` cancels. */
+type Answer = boolean | string | null
+
+export interface GlobalDialogState {
+  visible: boolean
+  type: 'alert' | 'confirm' | 'prompt'
+  title: string
+  message: string
+  icon: string
+  confirmText: string
+  cancelText: string
+  placeholder: string
+  defaultValue: string
+  inputValue: string
+  /** Hides the dialog and settles the call that opened it. */
+  resolve: ((answer: Answer) => void) | null
+}
+
+export const globalDialog = reactive<GlobalDialogState>({
+  visible: false,
+  type: 'alert',
+  title: '系统提示',
+  message: '',
+  icon: '✨',
+  confirmText: '我知道了',
+  cancelText: '取消',
+  placeholder: '',
+  defaultValue: '',
+  inputValue: '',
+  resolve: null,
+})
+
+export async function showAppAlert(
+  message: string,
+  title = '系统提示',
+  icon = '✨',
+  confirmText = '我知道了',
+): Promise<void> {
+  await open({ type: 'alert', title, message: friendlyErrorText(message), icon, confirmText })
+}
+
+export async function showAppConfirm(
+  message: string,
+  title = '请确认操作',
+  icon = '⚠️',
+  confirmText = '确定',
+  cancelText = '取消',
+): Promise<boolean> {
+  return (await open({ type: 'confirm', title, message, icon, confirmText, cancelText })) === true
+}
+
+/** Gives the typed text without spaces at its ends, or null when the person cancels. */
+export async function showAppPrompt(
+  title: string,
+  message = '',
+  placeholder = '',
+  defaultValue = '',
+  icon = '🏷️',
+  confirmText = '确定',
+  cancelText = '取消',
+): Promise<string | null> {
+  const inputValue = defaultValue
+  const texts = { title, message, placeholder, defaultValue, inputValue, icon, confirmText, cancelText }
+  const answer = await open({ type: 'prompt', ...texts })
+  return typeof answer === 'string' ? answer : null
+}
+
+export function confirmDialog() {
+  if (globalDialog.type !== 'prompt') return globalDialog.resolve?.(true)
+  const typed = globalDialog.inputValue.trim()
+  if (typed) globalDialog.resolve?.(typed)
+}
+
+export function cancelDialog() {
+  globalDialog.resolve?.(globalDialog.type === 'prompt' ? null : false)
+}
+
+export function friendlyErrorText(text?: string | null): string {
+  if (!text) return '网络或服务异常，请稍后重试'
+  const lower = text.toLowerCase()
+  const isOffline =
+    lower === 'fetch failed' ||
+    ['failed to fetch', 'networkerror', 'load failed', 'net::err'].some((sign) => lower.includes(sign))
+  return isOffline ? '网络连接异常，请检查网络设置或稍后重试' : text
+}
+
+/** There is one dialog at a time; whoever still waits for the older one is told that it was cancelled. */
+function open(content: Partial<GlobalDialogState>) {
+  cancelDialog()
+  return new Promise<Answer>((settle) => {
+    const resolve = (answer: Answer) => {
+      globalDialog.visible = false
+      globalDialog.resolve = null
+      settle(answer)
+    }
+    Object.assign(globalDialog, content, { visible: true, resolve })
+  })
+}

@@ -1,0 +1,32 @@
+import { CURRENCY_EXPONENTS, formatMinorUnits } from '@/ledger/money'
+import type { TransactionRow } from '@/ledger/types'
+
+const formats = new Map<number, Intl.NumberFormat>()
+
+/** A sum for the eye: grouped by thousands, with all digits of its currency. */
+export function moneyText(value: number | null | undefined, currency = 'CNY'): string {
+  const digits = CURRENCY_EXPONENTS[currency] ?? 2
+  let format = formats.get(digits)
+  if (!format) {
+    format = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: digits, maximumFractionDigits: digits })
+    formats.set(digits, format)
+  }
+  return format.format(value || 0)
+}
+
+/** The amount of a record in the same form, exact to the last digit however large it is. */
+export function entryAmountText({ amount, amount_minor, currency = 'CNY' }: EntryAmount): string {
+  const digits = CURRENCY_EXPONENTS[currency]
+  if (digits !== undefined && Number.isSafeInteger(amount_minor)) {
+    return grouped(formatMinorUnits(amount_minor!, currency))
+  }
+  const [, whole, fraction = ''] = /^(-?\d+)(?:\.(\d+))?$/.exec(String(amount)) ?? []
+  if (!whole) return String(amount)
+  const decimals = fraction.padEnd(digits ?? 2, '0')
+  return grouped(decimals ? `${whole}.${decimals}` : whole)
+}
+
+type EntryAmount = Pick<TransactionRow, 'amount' | 'amount_minor' | 'currency'>
+
+const grouped = (decimal: string) =>
+  decimal.replace(/^-?\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ','))

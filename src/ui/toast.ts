@@ -1,0 +1,20 @@
+import { reactive, readonly } from 'vue'
+
+const SHOWN_FOR = 2600
+
+const state = reactive({ visible: false, message: '' })
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+/** The one toast of the page, wherever it is drawn. */
+export const toast = readonly(state)
+
+export function showToast(message: string) {
+  clearToast()
+  Object.assign(state, { visible: true, message })
+  hiding = setTimeout(clearToast, SHOWN_FOR)
+}
+
+export function clearToast() {
+  clearTimeout(hiding)
+  Object.assign(state, { visible: false, message: '' })
+}

@@ -1,0 +1,56 @@
+import { test as base, type BrowserContext, type Page } from '@playwright/test'
+import { emptyDataFolder, startServer, type RunningServer } from './server'
+
+export { expect } from '@playwright/test'
+
+/** Each journey has a server of its own on an empty data folder. */
+export const test = base.extend<{ server: RunningServer }>({
+  server: async ({}, use) => {
+    const folder = emptyDataFolder()
+    const server = await startServer(folder.path)
+    await use(server)
+    await server.stop()
+    folder.remove()
+  },
+  baseURL: async ({ server }, use) => use(server.address),
+})
+
+export const PASSWORD = '桂花载酒-2027'
+
+/** Opens the application and registers a new user. */
+export async function register(page: Page, phone = '13800138000') {
+  await page.goto('/')
+  await page.getByText('没有账号？去注册').click()
+  await page.getByPlaceholder('请输入手机号').fill(phone)
+  await page.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
+  await page.getByRole('button', { name: '立即注册并登录' }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+}
+
+export interface Entry {
+  amount: string
+  category: string
+  notes?: string
+}
+
+/** Records an expense with the keypad, as a thumb would. */
+export async function record(page: Page, { amount, category, notes }: Entry) {
+  await page.getByTitle('记一笔').click()
+  const keypad = page.getByRole('dialog')
+  const categories = keypad.getByRole('group', { name: '分类' })
+  await categories.getByRole('button', { name: category, exact: true }).click()
+  for (const key of amount) await keypad.getByRole('button', { name: key, exact: true }).click()
+  if (notes) await keypad.getByPlaceholder('点击填写备注').fill(notes)
+  if (/[+-]/.test(amount)) await keypad.getByRole('button', { name: '=', exact: true }).click()
+  await keypad.getByRole('button', { name: '完成', exact: true }).click()
+  await keypad.waitFor({ state: 'hidden' })
+}
+
+/** A second tab with the same login, as the browser's own "duplicate tab" makes it. */
+export async function duplicateTab(page: Page, context: BrowserContext) {
+  const [twin] = await Promise.all([
+    context.waitForEvent('page'),
+    page.evaluate(() => void window.open(location.href)),
+  ])
+  return twin
+}

@@ -1,0 +1,47 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
+
+export interface RunningServer {
+  address: string
+  stop(): Promise<void>
+}
+
+export interface DataFolder {
+  path: string
+  remove(): void
+}
+
+export function emptyDataFolder(): DataFolder {
+  const path = mkdtempSync(join(tmpdir(), 'hehe-journey-'))
+  return { path, remove: () => rmSync(path, { recursive: true, force: true }) }
+}
+
+/** Starts the server as `npm start` does, and waits for the address that it prints. */
+export async function startServer(dataFolder: string, port = 0): Promise<RunningServer> {
+  const child = spawn(process.execPath, [MAIN], {
+    env: { ...process.env, HEHE_DATA: dataFolder, HEHE_PORT: String(port), HEHE_HOST: '127.0.0.1' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))
+  const address = await new Promise<string>((resolve, reject) => {
+    let printed = ''
+    child.stdout.on('data', (text) => {
+      printed += text
+      const found = /http:\/\/127\.0\.0\.1:\d+/.exec(printed)
+      if (found) resolve(found[0])
+    })
+    child.once('exit', () => reject(new Error(`The server ended before it listened: ${printed}`)))
+  })
+  return {
+    address,
+    async stop() {
+      child.kill('SIGTERM')
+      await ended
+    },
+  }
+}
