@@ -1,17 +1,23 @@
 import fastify from 'fastify'
+import { analyticsRoutes } from './analytics/routes'
+import { assetRoutes } from './assets/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
+import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
 import { pageFiles } from './page/page-files'
 import { createPasswordTrials } from './people/password-trials'
+import { profileStatsRoutes } from './people/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
 import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
+import { scheduledPlanRoutes } from './preferences/scheduled-plans'
+import { recordRoutes } from './records/routes'
 import { answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
 import { pushRoutes, syncRoutes } from './sync/routes'
@@ -59,7 +65,13 @@ function createApp(database: Database, pageFolder: string) {
       adjustmentLogRoutes(members, database)
       tagRoutes(members, database)
       preferenceRoutes(members, database)
+      scheduledPlanRoutes(members, database)
       syncRoutes(members, database)
+      recordRoutes(members, database)
+      assetRoutes(members, database)
+      analyticsRoutes(members, database)
+      budgetRoutes(members, database)
+      profileStatsRoutes(members, database)
     })
   })
 

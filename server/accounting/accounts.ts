@@ -1,4 +1,4 @@
-import type { AccountRow } from '@/ledger/types'
+import type { ProjectedAccount } from '@/ledger/projection/asset-summary'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
 import { showExact } from './amounts'
@@ -6,11 +6,15 @@ import { sumRecords } from './record-sums'
 import { balancesOf } from './rules'
 
 /** The book's accounts with what is on them now. */
-export function listAccounts(database: Database, book: { id: string; currency: string }): AccountRow[] {
+export function listAccounts(database: Database, book: { id: string; currency: string }): ProjectedAccount[] {
   const accounts = openJournal(database, book.id).listLive('account')
   const balances = balancesOf(accounts, sumRecords(database, book.id))
-  return accounts.map((account) => ({
-    ...account,
-    current_balance: showExact(balances.get(account.id)!, book.currency),
-  }))
+  return accounts.map((account) => {
+    const balance = balances.get(account.id)!
+    return {
+      ...account,
+      current_balance: showExact(balance, book.currency),
+      current_balance_minor: String(balance),
+    }
+  })
 }

@@ -7,3 +7,9 @@ export function formatExact(minor: bigint, currency: string): string {
 
 /** The same as the number that a screen shows. */
 export const showExact = (minor: bigint, currency: string) => Number(formatExact(minor, currency))
+
+export const sumExact = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n)
+
+/** The share of a part in the whole, with one decimal. */
+export const percentOf = (part: bigint, whole: bigint) =>
+  whole > 0n ? Number((part * 1000n + whole / 2n) / whole) / 10 : 0

@@ -1,16 +1,29 @@
 import type { Database } from '../database/database'
 import type { Countable } from './rules'
 
-export type RecordSum = Countable & { count: number }
+export interface RecordSum extends Countable {
+  count: number
+}
+
+export interface MonthSum extends RecordSum {
+  month: string
+}
 
 /** The live records of a book, those that count alike added up. */
-export function sumRecords(database: Database, bookId: string): RecordSum[] {
+export const sumRecords = (database: Database, bookId: string) => readSums<RecordSum>(database, bookId, '')
+
+/** The same for each month by itself. */
+export const sumMonths = (database: Database, bookId: string) =>
+  readSums<MonthSum>(database, bookId, 'substr(trans_date, 1, 7) AS month,')
+
+function readSums<Sum extends RecordSum>(database: Database, bookId: string, month: string): Sum[] {
   return database
-    .all<Omit<RecordSum, 'amount_minor'> & { total: string }>(
-      `SELECT account_id, type, business_kind, is_initial, count(*) AS count, CAST(sum(amount_minor) AS TEXT) AS total
+    .all<Omit<Sum, 'amount_minor'> & { total: string }>(
+      `SELECT ${month} account_id, type, business_kind, is_initial,
+         count(*) AS count, CAST(sum(amount_minor) AS TEXT) AS total
        FROM live WHERE book_id = ? AND entity_type = 'transaction'
-       GROUP BY account_id, type, business_kind, is_initial`,
+       GROUP BY ${month ? 'month, ' : ''} account_id, type, business_kind, is_initial`,
       bookId,
     )
-    .map(({ total, ...record }) => ({ ...record, amount_minor: BigInt(total) }))
+    .map(({ total, ...record }) => ({ ...record, amount_minor: BigInt(total) }) as unknown as Sum)
 }

@@ -1,9 +1,12 @@
-import type { AccountRow, TransactionRow } from '@/ledger/types'
+import type { CheckpointAccount } from '@/ledger/checkpoint'
+import type { TransactionRow } from '@/ledger/types'
 
 /** A record, or many that count alike with their amounts added up. */
 export type Countable = Pick<TransactionRow, 'type' | 'business_kind' | 'account_id' | 'is_initial'> & {
   amount_minor: bigint
 }
+
+type Account = Pick<CheckpointAccount, 'id' | 'initial_balance_minor'>
 
 const TRANSFER_DIRECTIONS: Record<string, 1n | -1n> = {
   TRANSFER_OUT: -1n,
@@ -29,7 +32,7 @@ export function postingEffects(record: Countable): Record<string, string> {
 }
 
 /** The balance of every account: its opening balance and all that was booked on it. */
-export function balancesOf(accounts: AccountRow[], records: Countable[]): Map<string, bigint> {
+export function balancesOf(accounts: Account[], records: Countable[]): Map<string, bigint> {
   const balances = new Map(
     accounts.map(({ id, initial_balance_minor = 0 }) => [id, BigInt(initial_balance_minor)]),
   )

@@ -75,3 +75,13 @@ test('preferences belong to a person and a book, and are changed in part', async
   expect((await lin.put(path, { __proto__: null, constructor: 'x' })).status).toBe(422)
   expect((await lin.get(path)).body).toEqual(body)
 })
+
+test('the scheduled plans of a person and a book are kept as one list', async () => {
+  const path = `/api/preferences/scheduled-plans?book_id=${lin.bookId}`
+  const plans = [{ id: 'rent', title: '房租', amount: '3500.00', cycle: 'MONTHLY' }]
+  expect((await lin.get(path)).body).toEqual([])
+  expect((await lin.put(path, plans)).body).toEqual(plans)
+  expect((await lin.get(path)).body).toEqual(plans)
+  expect((await lin.put(path, { plans })).status).toBe(422)
+  expect((await lin.get(`/api/preferences?book_id=${lin.bookId}`)).body).not.toHaveProperty('plans')
+})

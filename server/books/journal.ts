@@ -1,5 +1,6 @@
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '../accounting/adjustment-log'
+import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
 
 /** What a book consists of. */
@@ -8,6 +9,7 @@ interface Entities {
   category: CategoryRow
   account: AccountRow
   account_adjust: AdjustmentLog
+  budget: Budget
 }
 
 export type EntityType = keyof Entities
@@ -61,6 +63,13 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
     return readRows(query, batchId)
   }
 
+  /** The live records of the days from `first` to `last`. */
+  function listDays(first: string, last: string): TransactionRow[] {
+    const query = `SELECT seq, payload FROM live
+       WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?`
+    return readRows(query, first, last)
+  }
+
   /** Whether no record, deleted ones included, ever belonged to that batch. */
   function isNewBatch(batchId: string): boolean {
     const query = `SELECT 1 FROM changes WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? LIMIT 1`
@@ -74,9 +83,9 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
   }
 
   /** Sorted here: asked to sort, the database would walk through all that ever happened in the book. */
-  function readRows(query: string, value: string) {
+  function readRows(query: string, ...values: string[]) {
     return database
-      .all<Stored>(query, bookId, value)
+      .all<Stored>(query, bookId, ...values)
       .toSorted((a, b) => a.seq - b.seq)
       .map(({ payload }) => JSON.parse(payload))
   }
@@ -108,11 +117,16 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
     )
   }
 
+  /** The number of the last change. */
+  function latestSeq(): number {
+    return database.get<{ seq: number }>('SELECT seq FROM books WHERE id = ?', bookId)!.seq
+  }
+
   /** Tells the devices once more what an entity is, for those that no longer know. */
   function repeat(type: EntityType, id: string) {
     const entry = find(type, id)
     if (entry) write(type, entry.action === 'DELETE' ? 'DELETE' : 'UPDATE', entry.row)
   }
 
-  return { find, findLive, listLive, listBatch, isNewBatch, hasRecords, write, repeat }
+  return { find, findLive, listLive, listBatch, listDays, isNewBatch, hasRecords, write, repeat, latestSeq }
 }

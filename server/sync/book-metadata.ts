@@ -37,6 +37,9 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   if (event.action === 'UPDATE') return journal.write(kind, 'UPDATE', { ...former.row, ...fields })
 
   if (kind === 'account') assertUnused(journal, former.row as AccountRow)
+  else if (journal.listLive('budget').some(({ category_id }) => category_id === id)) {
+    throw new Rejection('IN_USE', '分类仍有预算，请先处理相关预算')
+  }
   journal.write(kind, 'DELETE', { ...former.row, is_deleted: 1 })
 }
 

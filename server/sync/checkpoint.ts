@@ -3,6 +3,7 @@ import type { TransactionRow } from '@/ledger/types'
 import { postingEffects } from '../accounting/rules'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
+import { readBudgetConfig } from '../budgets/budget'
 import type { Database } from '../database/database'
 import { readSnapshotPage } from './snapshot-pages'
 
@@ -25,15 +26,10 @@ export function readCheckpointPage(database: Database, book: Membership, cursor:
     next_cursor,
     budget_schema: 1,
     checkpoint_validator: checkpointValidator(book.id, seq),
-    ...(!cursor && describeBook(database, book)),
-  }
-}
-
-function describeBook(database: Database, book: Membership) {
-  const journal = openJournal(database, book.id)
-  return {
-    accounts: journal.listLive('account'),
-    budget_config: { version: 1, categories: journal.listLive('category'), budgets: [], adjustments: [] },
+    ...(!cursor && {
+      accounts: openJournal(database, book.id).listLive('account'),
+      budget_config: readBudgetConfig(database, book.id),
+    }),
   }
 }
 

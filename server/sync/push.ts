@@ -86,7 +86,7 @@ function attempt(database: Database, userId: string, event: SentEvent): Outcome 
 function book(database: Database, userId: string, event: SentEvent) {
   if (!isPushedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
   const membership = findMembership(database, userId, event.payload.book_id)
-  if (!membership || !capabilitiesOf(membership.role)[RIGHTS[event.action]]) {
+  if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
   }
   const journal = openJournal(database, membership.id, event.sync_id)

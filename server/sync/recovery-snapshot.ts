@@ -23,7 +23,7 @@ export function readRecoverySnapshot(database: Database, book: Membership, body:
   }
   return {
     book: { id: book.id, currency: book.currency, name: book.name },
-    capabilities: capabilitiesOf(book.role),
+    capabilities: capabilitiesOf(book),
     transactions: [...found.values()],
     missing_ids: ids.filter((id) => !found.has(id)),
     accounts: listAccounts(database, book),

@@ -114,7 +114,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
 
   function handleTransactionSaved(row: TransactionRow, followRecordMonth = false) {
     const follows = followRecordMonth && /^\d{4}-\d{2}-\d{2}$/.test(row.trans_date)
-    return ledger.reloadAfterSaving(follows ? monthOf(row.trans_date) : selectedYearMonth.value)
+    return ledger.loadData(follows ? monthOf(row.trans_date) : selectedYearMonth.value, true, true)
   }
 
   let lastSeenMonth = formatLocalMonth()

@@ -33,7 +33,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
 
   let latestLoad = 0
   let latestList = 0
-  let localChanges = 0
   let changeAnnounced = false
 
   function startList(month: string) {
@@ -52,7 +51,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (scope !== listScope.value) {
       listScope.value = scope
       activeBook.value = getCachedBooks().find(({ id }) => id === bookId)
-      startList(selectedYearMonth.value)
     }
     return identity
   }
@@ -62,7 +60,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   async function loadData(month = selectedYearMonth.value, background = false, force = false) {
     if (background && !force && isUserBusy()) return
     const load = ++latestLoad
-    const changesBefore = localChanges
     const identity = takeIdentity()
     const isWanted = () => load === latestLoad && isStill(identity)
     if (month !== selectedYearMonth.value) startList(month)
@@ -90,7 +87,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     void refreshActiveBook(isWanted)
     try {
       const answer = await loadMonthBill(month)
-      if (isWanted()) show(changesBefore === localChanges ? answer : buildMonthBill(month))
+      if (isWanted()) show(answer)
     } catch (error) {
       if (isWanted()) console.error('[Detail] 云端月账单读取失败:', error)
     }
@@ -136,7 +133,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
 
   /** One write is announced by several events in a row; the list is built once for all of them. */
   function onLedgerChanged() {
-    localChanges++
     if (changeAnnounced) return
     changeAnnounced = true
     queueMicrotask(() => {
@@ -165,12 +161,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (id && summary.value) summary.value = withoutRecord(summary.value, id)
   }
 
-  /** Saving brings up the month, loaded anew, that the record lies in, or keeps the one that is shown. */
-  function reloadAfterSaving(month: string) {
-    localChanges++
-    return loadData(month, true, true)
-  }
-
   return {
     selectedYearMonth,
     summary,
@@ -189,7 +179,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     refreshMonthsWithRecords,
     setTargetYearMonth,
     removeTransactionOptimistically,
-    reloadAfterSaving,
   }
 }
 

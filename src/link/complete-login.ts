@@ -1,5 +1,6 @@
 import { appStorage, getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
+import { purgeLegacyVaultCaches } from '@/storage/legacy-vault-caches'
 import { ensureRepositoryReady } from '@/storage/session'
 import { loadBookList } from './books'
 import { livesInPageOnly } from './credential-store'
@@ -18,6 +19,7 @@ export async function completeLogin({ token, user, message }: LoginReply) {
   setAuthToken(token)
   if (!livesInPageOnly) rememberAccount(user)
   makingRoom(() => appStorage.setItem('cq_user', JSON.stringify(user)))
+  await purgeLegacyVaultCaches().catch((error) => console.warn('[Auth] 旧金库缓存清理失败:', error))
   try {
     await ensureRepositoryReady()
     await loadBookList()

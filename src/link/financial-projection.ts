@@ -7,14 +7,13 @@ import {
 } from '@/ledger/projection/financial-projection'
 import { nextTurn } from '@/ledger/slices'
 import { announce } from '@/platform/events'
-import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import {
   CHECKPOINT_UNCHANGED,
   downloadFinancialCheckpoint,
-  getCheckpointId,
-  getProjectionInputs,
   loadFinancialCheckpoint,
-} from '@/storage/intake'
+} from '@/storage/checkpoint-download'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { getCheckpointId, getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
 import { withQuery } from './addresses'
 import { hasStoredUser } from './credentials'

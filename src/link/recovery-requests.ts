@@ -1,4 +1,5 @@
 import { getUserKey } from '@/platform/app-storage'
+import type { RecoverySnapshot } from '@/storage/recovery-snapshot'
 import { messageOr } from './endpoint'
 import { exchange } from './exchange'
 
@@ -11,7 +12,7 @@ export async function fetchRecoverySnapshot(
   bookId: string,
   transactionIds: string[],
   batchIds: string[] = [],
-) {
+): Promise<RecoverySnapshot> {
   if (!bookId || Math.max(transactionIds.length, batchIds.length) > MOST_IDS) {
     throw new Error(`恢复快照必须指定账本，每次最多核对 ${MOST_IDS} 笔`)
   }

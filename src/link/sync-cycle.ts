@@ -1,14 +1,8 @@
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
+import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
-import {
-  acknowledgeEvents,
-  beginDispatch,
-  countSendableEvents,
-  recordRejections,
-  selectOutboxBatch,
-} from '@/storage/outbox'
-import { toPushedEvent } from '@/storage/push-batch'
+import { countSendableEvents } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getAuthToken } from './credentials'
 import { pullDeltaChanges } from './pull-changes'
@@ -91,7 +85,7 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined
-    const reply = await pushEventBatch(lease.events.map(toPushedEvent))
+    const reply = await pushEventBatch(lease.events)
     if (!isIdentityCurrent(identity)) return undefined
     if (!reply) throw new Error('云端未返回同步确认')
     const sent = new Set(lease.events.map((event) => event.sync_id))

@@ -8,7 +8,7 @@ import { logout } from './credentials'
 import { createTransaction, updateTransaction, type EntryInput } from './entries'
 import { runSyncCycle } from './sync-cycle'
 import { startSyncEngine, syncNow } from './sync-engine'
-import { resetSyncStatus, useSyncStatus } from './sync-status'
+import { useSyncStatus } from './sync-status'
 import { emptyDevice, later, signInHere, until } from './test-household'
 import { lineCut, startSyncServer } from './test-sync-server'
 
@@ -38,7 +38,6 @@ beforeEach(async () => {
   emptyDevice()
   await signInHere()
   server = startSyncServer()
-  resetSyncStatus()
   stopEngine = startSyncEngine()
   await untilLabel('已同步')
   server.sent.length = 0
@@ -106,17 +105,23 @@ describe('a line that breaks', () => {
 
 test('a closed page leaves its question open; a minute later the server is asked what became of it', async () => {
   await createTransaction(LUNCH)
-  server.interrupt = ({ path }) => (path.endsWith('batch-push') ? new Promise(() => {}) : undefined)
-  void runSyncCycle()
+  const end = later()
+  server.interrupt = ({ path }) => (path.endsWith('batch-push') ? end.promise.then(lineCut) : undefined)
+  const cutCycle = runSyncCycle()
   await until(() => pushes().length === 1)
-  // As if the page had gone: nobody will end this cycle.
+  stopEngine()
+
   vi.resetModules()
-  const engine = await import('./sync-cycle')
+  const nextPage = await import('./sync-cycle')
   server.interrupt = undefined
-  expect(await engine.runSyncCycle()).toBe(false)
+  await nextPage.runSyncCycle()
+  expect(server.feed).toHaveLength(0)
   vi.advanceTimersByTime(60_000)
-  expect(await engine.runSyncCycle()).toBe(true)
+  expect(await nextPage.runSyncCycle()).toBe(true)
+  expect(server.paths()).toContain('mutation-status')
   expect(server.feed).toHaveLength(1)
+  end.settle()
+  await cutCycle
 })
 
 test('a record that the server refuses waits for a decision, and one that it puts off for the next time', async () => {
@@ -164,7 +169,13 @@ describe('the page is quiet', () => {
 })
 
 test('with nothing to send it asks for news every 15 seconds', async () => {
-  server.feed.push({ seq: 1, entity_type: 'transaction', entity_id: 'r', action: 'CREATE', payload: remoteRow() })
+  server.feed.push({
+    seq: 1,
+    entity_type: 'transaction',
+    entity_id: 'r',
+    action: 'CREATE',
+    payload: remoteRow(),
+  })
   vi.advanceTimersByTime(14_999)
   expect(server.sent).toEqual([])
   vi.advanceTimersByTime(1)

@@ -1,7 +1,8 @@
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
+import { reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { countSendableEvents, reopenUnverifiedConflictReviews } from '@/storage/outbox'
+import { countSendableEvents } from '@/storage/outbox'
 import { requestPersistentStorage } from '@/storage/persistence'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getAuthToken } from './credentials'
@@ -108,7 +109,7 @@ export function startSyncEngine(): () => void {
     for (const alarm of [nextStep, nextPush, firstStepOnline]) alarm.clear()
     started = false
   })
-  wake()
+  startAnew()
   return dispose
 }
 

@@ -2,8 +2,9 @@ import { computed, reactive, readonly, toRefs } from 'vue'
 import { deviceTime } from '@/ledger/calendar'
 import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
+import { getSyncHealth } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { countSendableEvents, getSyncHealth, reopenUnverifiedConflictReviews } from '@/storage/outbox'
+import { countSendableEvents } from '@/storage/outbox'
 import { isRemoteAuthRequired } from './credentials'
 
 export type SyncState =
@@ -85,11 +86,7 @@ export function setOnline(online: boolean) {
 
 export async function refreshSyncCounts() {
   const identity = captureIdentity()
-  let health = await getSyncHealth()
-  if (health.reviewCount && identity.bookId && isIdentityCurrent(identity)) {
-    const reopened = await reopenUnverifiedConflictReviews(identity.bookId).catch(() => 0)
-    if (reopened) health = await getSyncHealth()
-  }
+  const health = await getSyncHealth()
   if (!isIdentityCurrent(identity)) return
   Object.assign(status, health, { pendingCount: countSendableEvents() })
   progress.counted = true

@@ -29,7 +29,7 @@ test('each failure waits longer, up to half a minute and a little', () => {
 })
 
 test('whoever asks during a run is served by one more', async () => {
-  const runs: ReturnType<typeof later>[] = []
+  const runs: ReturnType<typeof later<void>>[] = []
   const ask = coalesceRuns(() => {
     runs.push(later())
     return runs.at(-1)!.promise

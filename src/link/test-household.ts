@@ -66,8 +66,8 @@ export const refusal = (status: number, body: unknown = {}) => new Response(JSON
 
 /** A promise that the test settles when it likes. */
 export function later<T = void>() {
-  let settle!: (value: T) => void
-  const promise = new Promise<T>((resolve) => (settle = resolve))
+  let settle!: (...value: T extends void ? [] : [T]) => void
+  const promise = new Promise<T>((resolve) => (settle = resolve as typeof settle))
   return { promise, settle }
 }
 

@@ -23,7 +23,14 @@ export function startSyncServer(bookId = 'book-1') {
     const ids: string[] = payload.related_ids ?? [payload.id]
     for (const entity_id of ids) {
       const row = { ...payload, id: entity_id, version: payload.version + (action === 'UPDATE' ? 1 : 0) }
-      feed.push({ seq: feed.length + 1, entity_type, entity_id, action, payload: row, client_mutation_id: sync_id })
+      feed.push({
+        seq: feed.length + 1,
+        entity_type,
+        entity_id,
+        action,
+        payload: row,
+        client_mutation_id: sync_id,
+      })
     }
     return undefined
   }

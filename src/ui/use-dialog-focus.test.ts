@@ -29,7 +29,7 @@ async function show(layers: { lower?: boolean; upper?: boolean }) {
 }
 
 beforeEach(() => {
-  page = mount(Page, { attachTo: document.body, global: { stubs: { transition: true } } })
+  page = mount(Page, { attachTo: document.body, global: { stubs: { transition: false } } })
   focus('opener')
 })
 afterEach(() => page.unmount())

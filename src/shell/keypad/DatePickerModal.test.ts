@@ -10,7 +10,6 @@ afterEach(() => vi.useRealTimers())
 function open(initialDate: string) {
   const picker = mount(DatePickerModal, {
     props: { modelValue: true, initialDate },
-    global: { stubs: { transition: true } },
   })
   const press = (name: string) =>
     picker

@@ -12,7 +12,6 @@ beforeEach(async () => {
   keypad = mount(KeypadModal, {
     props: { modelValue: false },
     attachTo: document.body,
-    global: { stubs: { transition: true } },
   })
   await keypad.setProps({ modelValue: true })
   await flushPromises()

@@ -51,7 +51,7 @@ export function useRecordDraft() {
     const { value } = draft
     value.type = type || defaultType()
     if (date) value.date = date
-    if (amount !== '') value.amount = String(amount)
+    if (amount !== '') Object.assign(value, { amount: String(amount), isResult: false })
     if (notes !== undefined) value.notes = notes
     const account = account_name && accounts.value.find((offered) => offered.name.includes(account_name))
     if (account) Object.assign(value, { account, isAccountChosen: true })

@@ -1,0 +1,74 @@
+import { chinaDateParts, daysInMonth, validateDate } from '@/ledger/calendar'
+
+/** The days that a chart covers, and how finely it tells them apart. */
+export interface ChartPeriod {
+  first: string
+  last: string
+  unit: 'hour' | 'day' | 'month'
+}
+
+export interface ChartPoint {
+  /** What the time of its records begins with. */
+  full_date: string
+  date_label: string
+}
+
+const DAY_MS = 24 * 60 * 60_000
+const MOST_DAILY_POINTS = 62
+const MOST_MONTHS = 600
+
+/** The day, Monday-to-Sunday week, month or year around a date. */
+export function periodAround(kind: string, target: string): ChartPeriod {
+  const date = validateDate(target)
+  const year = date.slice(0, 4)
+  const month = date.slice(0, 7)
+  switch (kind) {
+    case 'day':
+      return { first: date, last: date, unit: 'hour' }
+    case 'week': {
+      const monday = addDays(date, -((chinaDateParts(date).weekday + 6) % 7))
+      return { first: monday, last: addDays(monday, 6), unit: 'day' }
+    }
+    case 'month': {
+      const days = daysInMonth(Number(year), Number(month.slice(5)))
+      return { first: `${month}-01`, last: `${month}-${days}`, unit: 'day' }
+    }
+    case 'year':
+      return { first: `${year}-01-01`, last: `${year}-12-31`, unit: 'month' }
+    default:
+      throw new Error('统计周期无效')
+  }
+}
+
+export function periodBetween(start: string, end: string): ChartPeriod {
+  const [first, last] = [validateDate(start), validateDate(end)]
+  if (first > last) throw new Error('开始日期不能晚于结束日期')
+  return { first, last, unit: addDays(first, MOST_DAILY_POINTS) > last ? 'day' : 'month' }
+}
+
+export function pointsOf({ first, last, unit }: ChartPeriod): ChartPoint[] {
+  if (unit === 'hour') {
+    const hours = Array.from({ length: 24 }, (_, hour) => `${String(hour).padStart(2, '0')}:00`)
+    return hours.map((hour) => ({ full_date: `${first} ${hour}`, date_label: hour }))
+  }
+  const points: ChartPoint[] = []
+  if (unit === 'day') {
+    for (let day = first; day <= last; day = addDays(day, 1))
+      points.push({ full_date: day, date_label: day.slice(5) })
+    return points
+  }
+  const isOneYear = first.slice(0, 4) === last.slice(0, 4)
+  for (
+    let month = first.slice(0, 7);
+    month <= last && points.length < MOST_MONTHS;
+    month = nextMonth(month)
+  ) {
+    points.push({ full_date: month, date_label: isOneYear ? `${Number(month.slice(5))}月` : month })
+  }
+  return points
+}
+
+const addDays = (date: string, days: number) =>
+  new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)
+
+const nextMonth = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)

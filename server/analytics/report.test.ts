@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import { periodAround, periodBetween, pointsOf } from './period'
+import { buildReport } from './report'
+
+test.each([
+  ['day', '2026-05-14', '2026-05-14', '2026-05-14', 24, '00:00'],
+  ['week', '2026-05-17', '2026-05-11', '2026-05-17', 7, '05-11'],
+  ['week', '2027-01-01', '2026-12-28', '2027-01-03', 7, '12-28'],
+  ['month', '2028-02-29', '2028-02-01', '2028-02-29', 29, '02-01'],
+  ['year', '2026-05-14', '2026-01-01', '2026-12-31', 12, '1月'],
+])('the %s around %s goes from %s to %s', (kind, date, first, last, points, label) => {
+  const period = periodAround(kind, date)
+  expect(period).toMatchObject({ first, last })
+  expect(pointsOf(period)).toHaveLength(points)
+  expect(pointsOf(period)[0]!.date_label).toBe(label)
+})
+
+test('a long range is told apart by months', () => {
+  expect(pointsOf(periodBetween('2026-01-31', '2026-04-02'))).toHaveLength(62)
+  expect(pointsOf(periodBetween('2025-12-31', '2026-04-02')).map(({ date_label }) => date_label)).toEqual([
+    '2025-12',
+    '2026-01',
+    '2026-02',
+    '2026-03',
+    '2026-04',
+  ])
+  expect(() => periodBetween('2026-02-01', '2026-01-01')).toThrow('开始日期不能晚于结束日期')
+})
+
+test.each([
+  ['CNY', 10, 3.33, 1],
+  ['JPY', 1000, 333, 100],
+  ['KWD', 1, 0.333, 0.1],
+])('shares, average and trend in %s', (currency, total, average, least) => {
+  const record = (amount_minor: number, trans_date: string, category_id: string | null): TransactionRow => ({
+    id: trans_date,
+    book_id: 'book',
+    type: 'EXPENSE',
+    amount: '',
+    amount_minor,
+    trans_date,
+    category_id,
+    category_name: '旧名',
+  })
+  const records = [
+    record(100, '2026-05-01', 'food'),
+    record(500, '2026-05-01', 'gone'),
+    record(300, '2026-05-03', 'food'),
+    record(100, '2026-05-03', null),
+  ]
+  const categories = [{ id: 'food', name: '餐饮', icon_key: 'food', type: 'EXPENSE' }] as CategoryRow[]
+  const report = buildReport(records, categories, periodAround('month', '2026-05-03'), '2026-05-03', currency)
+  expect([report.total_amount, report.avg_amount]).toEqual([total, average])
+  expect(report.ranking.map(({ category_name, percentage }) => [category_name, percentage])).toEqual([
+    ['旧名', 50],
+    ['餐饮', 40],
+    ['旧名', 10],
+  ])
+  expect(report.ranking[2]!.total_amount).toBe(least)
+  expect(report.trend.slice(0, 3).map(({ amount }) => amount)).toEqual([6 * least, 0, 4 * least])
+  expect(report.trend).toHaveLength(31)
+})

@@ -1,0 +1,66 @@
+import { roundDivide } from '@/ledger/cents'
+import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import { percentOf, showExact, sumExact } from '../accounting/amounts'
+import { pointsOf, type ChartPeriod } from './period'
+
+interface Share {
+  category_id: string
+  category_name: string
+  icon_key: string
+  amounts: bigint[]
+}
+
+/** How the records of a period are spread over its categories and its days. They are all income or all expenses. */
+export function buildReport(
+  records: TransactionRow[],
+  categories: CategoryRow[],
+  period: ChartPeriod,
+  today: string,
+  currency: string,
+) {
+  const total = sumExact(records.map(amountOf))
+  const points = pointsOf(period)
+  const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today).length
+  const amounts = new Map<string, bigint>()
+  for (const record of records) {
+    const point = pointOf(record, period)
+    amounts.set(point, (amounts.get(point) ?? 0n) + amountOf(record))
+  }
+  return {
+    total_amount: showExact(total, currency),
+    avg_amount: showExact(roundDivide(total, 1n, BigInt(begun || 1)), currency),
+    ranking: rankCategories(records, categories).map(({ amounts: parts, ...category }) => ({
+      ...category,
+      total_amount: showExact(sumExact(parts), currency),
+      percentage: percentOf(sumExact(parts), total),
+    })),
+    trend: points.map((point) => ({
+      ...point,
+      amount: showExact(amounts.get(point.full_date) ?? 0n, currency),
+    })),
+  }
+}
+
+function rankCategories(records: TransactionRow[], categories: CategoryRow[]): Share[] {
+  const known = new Map(categories.map((category) => [category.id, category]))
+  const shares = new Map<string, Share>()
+  for (const record of records) {
+    const category_id = record.category_id ?? ''
+    const category = known.get(category_id)
+    let share = shares.get(category_id)
+    if (!share) {
+      const category_name = category?.name ?? record.category_name ?? '未分类'
+      const icon_key = category?.icon_key ?? record.category_icon ?? 'other'
+      shares.set(category_id, (share = { category_id, category_name, icon_key, amounts: [] }))
+    }
+    share.amounts.push(amountOf(record))
+  }
+  return [...shares.values()].toSorted((a, b) => (sumExact(a.amounts) < sumExact(b.amounts) ? 1 : -1))
+}
+
+function pointOf({ trans_date, trans_time }: TransactionRow, { unit }: ChartPeriod): string {
+  if (unit === 'hour') return `${trans_date} ${trans_time?.slice(0, 2) || '00'}:00`
+  return unit === 'day' ? trans_date : trans_date.slice(0, 7)
+}
+
+const amountOf = ({ amount_minor }: TransactionRow) => BigInt(amount_minor!)

@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import { readBudgetPeriod } from '@/ledger/budgets/period'
+import type { BudgetRow } from '@/ledger/checkpoint'
+import { parseBalanceMinor, toMinorUnits } from '@/ledger/money'
+import type { Membership } from '../books/books'
+import { openJournal, type Journal } from '../books/journal'
+import type { Database } from '../database/database'
+import { textField } from '../requests/fields'
+import { obey, Refusal } from '../requests/refusal'
+import type { Budget } from './budget'
+
+/** The period and category that a budget is for; a book has one of each at most. */
+type Scope = Pick<BudgetRow, 'period_type' | 'year' | 'month' | 'category_id'>
+
+/** Changes a book's budgets as its requests ask. */
+export function openBudgets(database: Database, book: Membership) {
+  const journal = openJournal(database, book.id)
+
+  /** Sets the planned amount. What was added to it later stays. */
+  function set(body: unknown) {
+    const scope = readScope(journal, body)
+    const amount_minor = obey(() => parseBalanceMinor(field(body, 'amount'), book.currency))
+    if (amount_minor < 0) throw new Refusal(422, '预算金额不能为负数')
+    write(scope, (budget) => ({ ...budget, amount_minor }))
+  }
+
+  /** Adds to what may be spent, each time anew. */
+  function adjust(body: unknown) {
+    const scope = readScope(journal, body)
+    const delta_minor = obey(() => toMinorUnits(field(body, 'delta'), book.currency))
+    const reason = textField(body, 'reason').trim()
+    write(scope, (budget) => {
+      const added = {
+        id: randomUUID(),
+        budget_id: budget.id,
+        delta_minor,
+        reason,
+        created_at: new Date().toISOString(),
+      }
+      return withAdjustments(budget, [...budget.adjustments, added])
+    })
+  }
+
+  function remove(id: string) {
+    const budget = journal.findLive('budget', id)
+    if (budget) journal.write('budget', 'DELETE', budget)
+  }
+
+  function removeAdjustment(id: string) {
+    for (const budget of journal.listLive('budget')) {
+      const remaining = budget.adjustments.filter((adjustment) => adjustment.id !== id)
+      if (remaining.length < budget.adjustments.length) {
+        journal.write('budget', 'UPDATE', withAdjustments(budget, remaining))
+      }
+    }
+  }
+
+  function write(scope: Scope, change: (budget: Budget) => Budget) {
+    const former = journal.listLive('budget').find((budget) => isSameScope(budget, scope))
+    const blank = {
+      id: randomUUID(),
+      book_id: book.id,
+      ...scope,
+      amount_minor: 0,
+      adjusted_minor: 0,
+      adjustments: [],
+    }
+    const budget = change(former ?? blank)
+    if (!Number.isSafeInteger(budget.amount_minor + budget.adjusted_minor)) {
+      throw new Refusal(422, '预算合计超出安全范围')
+    }
+    journal.write('budget', former ? 'UPDATE' : 'CREATE', budget)
+  }
+
+  return { set, adjust, remove, removeAdjustment }
+}
+
+function readScope(journal: Journal, body: unknown): Scope {
+  const [year, month] = [field(body, 'year'), field(body, 'month') ?? 1].map(Number)
+  const periodType = textField(body, 'period_type') as BudgetRow['period_type']
+  const period = obey(() => readBudgetPeriod(periodType, year!, month!, new Date()))
+  const category_id = textField(body, 'category_id') || null
+  if (category_id && journal.findLive('category', category_id)?.type !== 'EXPENSE') {
+    throw new Refusal(422, '预算只能设在现有的支出分类上')
+  }
+  return { period_type: period.type, year: period.year, month: period.month, category_id }
+}
+
+const isSameScope = (budget: Scope, { period_type, year, month, category_id }: Scope) =>
+  budget.period_type === period_type &&
+  budget.year === year &&
+  budget.month === month &&
+  budget.category_id === category_id
+
+function withAdjustments(budget: Budget, adjustments: Budget['adjustments']): Budget {
+  const adjusted_minor = adjustments.reduce((total, { delta_minor }) => total + delta_minor, 0)
+  return { ...budget, adjustments, adjusted_minor }
+}
+
+const field = (body: unknown, name: string) => (body as Record<string, unknown> | null)?.[name]

@@ -1,0 +1,46 @@
+import { summarizeBudgets } from '@/ledger/budgets/budget-summary'
+import { readBudgetPeriod, type BudgetPeriod } from '@/ledger/budgets/period'
+import type { Spending } from '@/ledger/budgets/spending'
+import type { Membership } from '../books/books'
+import type { Database } from '../database/database'
+import { numberField, textField } from '../requests/fields'
+import { obey } from '../requests/refusal'
+import { readBudgetConfig } from './budget'
+
+/** How the budgets of a month or a year stand, by the same rules as on the devices. */
+export function readBudgetSummary(database: Database, book: Membership, query: unknown) {
+  const type = textField(query, 'period_type') as BudgetPeriod['type']
+  const [year, month] = [numberField(query, 'year', 0), numberField(query, 'month', 1)]
+  const period = obey(() => readBudgetPeriod(type, year, month, new Date()))
+  const { currency, seq } = book
+  const checkpoint = {
+    book_id: book.id,
+    snapshot_id: '',
+    seq,
+    currency,
+    total: 0,
+    saved_at: 0,
+    accounts: [],
+    rows: [],
+    budget_schema: 1,
+    budget_config: readBudgetConfig(database, book.id),
+  }
+  const base = {
+    facts: new Map(),
+    months: new Map([[period.prefix, readSpending(database, book.id, period)]]),
+  }
+  const summary = summarizeBudgets(checkpoint, base, [], period)
+  return { ...summary, coverage: { source: 'server', seq, saved_at: 0 } }
+}
+
+/** Exact spending by category; the empty id stands for records without one. */
+function readSpending(database: Database, bookId: string, { prefix }: BudgetPeriod): Spending {
+  const sums = database.all<{ category: string; total: string }>(
+    `SELECT coalesce(category_id, '') AS category, CAST(sum(amount_minor) AS TEXT) AS total FROM live
+     WHERE book_id = @book AND entity_type = 'transaction' AND trans_date BETWEEN @prefix AND @prefix || '~'
+       AND type = 'EXPENSE' AND NOT coalesce(is_initial, 0)
+     GROUP BY category`,
+    { book: bookId, prefix },
+  )
+  return new Map(sums.map(({ category, total }) => [category, BigInt(total)]))
+}

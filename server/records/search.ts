@@ -1,0 +1,63 @@
+import { compareEntriesDesc } from '@/ledger/records'
+import { findMatches } from '@/ledger/search/find-matches'
+import { buildSearchIndex } from '@/ledger/search/search-index'
+import { readPage, readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
+import { searchDays } from '@/ledger/search/search-result'
+import { finishNow } from '@/ledger/slices'
+import type { TransactionRow } from '@/ledger/types'
+import type { Membership } from '../books/books'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+import { obey, Refusal } from '../requests/refusal'
+
+interface Filters extends LocalSearchFilters {
+  cursor?: string
+}
+
+/** Searches all records of a book by the same rules as a device searches its own. */
+export function searchRecords(database: Database, book: Membership, filters: Filters) {
+  const { currency } = book
+  const query = obey(() => readSearchQuery(filters))
+  const journal = openJournal(database, book.id)
+  const rows = journal
+    .listDays(query.start_date || '0', query.end_date || '~')
+    .filter(({ is_initial }) => !is_initial)
+  const names = {
+    categories: new Map(journal.listLive('category').map(({ id, name }) => [id, name])),
+    accounts: new Map(journal.listLive('account').map(({ id, name }) => [id, name])),
+  }
+  const { days } = finishNow(buildSearchIndex(rows, names))
+  const matches = finishNow(findMatches(days, query, currency))
+
+  const rest = filters.cursor ? matches.rows.filter(isAfter(filters.cursor)) : matches.rows
+  const page = rest.slice(0, readPage(filters).page_size)
+  const has_more = page.length < rest.length
+  const { total_expense, total_income, ...counts } = matches.stats
+  return {
+    days: searchDays(page, currency),
+    ...counts,
+    total_expense: Number(total_expense),
+    total_income: Number(total_income),
+    total_expense_decimal: total_expense,
+    total_income_decimal: total_income,
+    currency,
+    has_more,
+    next_cursor: has_more ? writeCursor(page.at(-1)!) : null,
+  }
+}
+
+// The cursor names the last record shown by its place in the order, so that records added or deleted meanwhile neither
+// repeat nor skip others.
+
+function writeCursor({ trans_date, trans_time, created_at, id }: TransactionRow): string {
+  return Buffer.from(JSON.stringify({ trans_date, trans_time, created_at, id })).toString('base64url')
+}
+
+function isAfter(cursor: string): (row: TransactionRow) => boolean {
+  try {
+    const last: TransactionRow = JSON.parse(Buffer.from(cursor, 'base64url').toString())
+    return (row) => compareEntriesDesc(last, row) < 0
+  } catch {
+    throw new Refusal(400, '搜索位置无效，请重新搜索')
+  }
+}

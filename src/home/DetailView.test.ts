@@ -1,0 +1,203 @@
+import { mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { TransactionRow } from '@/ledger/types'
+import { createTransaction, deleteTransaction } from '@/link/entries'
+import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
+import { setActiveBook } from '@/storage/active-book'
+import { confirmDialog, globalDialog } from '@/ui/dialogs'
+import DetailView from './DetailView.vue'
+
+vi.mock('@/link/entries', async (original) => {
+  const entries = await original<typeof import('@/link/entries')>()
+  return { ...entries, deleteTransaction: vi.fn(entries.deleteTransaction) }
+})
+
+const books = [
+  { id: 'book-1', name: '家', currency: 'CNY', is_default: 1 },
+  { id: 'book-2', name: '店', currency: 'JPY' },
+]
+
+let view: VueWrapper<InstanceType<typeof DetailView>>
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-15T12:00:00+08:00') })
+  emptyDevice()
+  await signInHere()
+  serve()
+})
+
+afterEach(() => {
+  view?.unmount()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** A server that knows the months given, or answers when it likes. */
+function serve(months: Record<string, TransactionRow[] | Promise<TransactionRow[]>> = {}) {
+  return answerRequests({
+    'GET /api/books': books,
+    'GET /api/transactions/month': async ({ query }: { query: Record<string, string> }) => ({
+      days: [{ items: (await months[query.year_month!]) ?? [] }],
+    }),
+  })
+}
+
+const spend = (notes: string, amount: number, trans_date = '2027-01-15') =>
+  createTransaction({ type: 'EXPENSE', amount, trans_date, notes })
+
+const onServer = (notes: string, amount: number, trans_date: string): TransactionRow => ({
+  id: `server-${notes}`,
+  book_id: 'book-1',
+  type: 'EXPENSE',
+  currency: 'CNY',
+  amount,
+  amount_minor: amount * 100,
+  trans_date,
+  trans_time: '08:00:00',
+  notes,
+  version: 1,
+})
+
+function open() {
+  view = mount(DetailView, { attachTo: document.body })
+  return nextTick()
+}
+
+const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())
+const spent = () => view.findAll('dd')[1]!.text()
+const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+test('the records of the device show at once, and those of the server follow', async () => {
+  await spend('火锅', 68)
+  const reply = later<TransactionRow[]>()
+  serve({ '2027-01': reply.promise })
+  await open()
+  expect([shown(), spent()]).toEqual([['火锅'], '68.00'])
+
+  reply.settle([onServer('地铁', 18, '2027-01-14')])
+  await until(() => shown().length === 2)
+  expect([shown(), spent()]).toEqual([['火锅', '地铁'], '86.00'])
+})
+
+test('a record saved while the server is thinking stays in the list', async () => {
+  const reply = later<TransactionRow[]>()
+  serve({ '2027-01': reply.promise })
+  await open()
+  const row = await spend('奶茶', 15)
+  void view.vm.handleTransactionSaved(row, true)
+  reply.settle([])
+  await settle()
+  expect([shown(), spent()]).toEqual([['奶茶'], '15.00'])
+})
+
+test('saving a record of another month leads there; the late answer for the former month is dropped', async () => {
+  const january = later<TransactionRow[]>()
+  serve({ '2027-01': january.promise })
+  await open()
+  const row = await spend('年货', 300, '2026-12-30')
+  void view.vm.handleTransactionSaved(row, true)
+  january.settle([onServer('地铁', 18, '2027-01-14')])
+  await settle()
+  expect([shown(), spent()]).toEqual([['年货'], '300.00'])
+  expect(view.text()).toContain('2026年')
+})
+
+test('another book starts another list, in its own currency, without a network too', async () => {
+  await spend('火锅', 68)
+  await open()
+  await settle()
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  setActiveBook('book-2')
+  await settle()
+  expect(view.text()).toContain('本月还没有记账哦')
+  expect(spent()).toBe('0')
+})
+
+test('older months follow below, and the list ends where the records begin', async () => {
+  await spend('火锅', 68)
+  serve({ '2026-11': [onServer('旅行', 900, '2026-11-02')] })
+  await spend('旧账', 1, '2026-11-20')
+  await open()
+  await settle()
+  const loadMore = async () => {
+    await view.findAll('button').find((button) => button.text().startsWith('上滑'))!.trigger('click')
+    await settle()
+  }
+  expect(view.text()).toContain('上滑或点击加载 2026年12月 账单')
+  await loadMore()
+  await loadMore()
+  expect(shown()).toEqual(['火锅', '旧账', '旅行'])
+  await loadMore()
+  expect(view.text()).toContain('已到达最早记账月份')
+  expect(spent()).toBe('68.00')
+})
+
+describe('deleting a record', () => {
+  const remove = async (notes: string) => {
+    const row = view.findAll('[role=listitem]').find((item) => item.text().includes(notes))!
+    await row.get('[title=删除该笔记账]').trigger('click')
+  }
+
+  beforeEach(async () => {
+    await spend('火锅', 68.1)
+    await spend('地铁', 18.2)
+    await spend('旧账', 500, '2026-12-20')
+    await open()
+    await settle()
+    await view.findAll('button').find((button) => button.text().startsWith('上滑'))!.trigger('click')
+    await settle()
+  })
+
+  test('leaves the totals of the chosen month, whatever stands below', async () => {
+    const reply = later()
+    vi.mocked(deleteTransaction).mockImplementationOnce(() => reply.promise as never)
+    await remove('火锅')
+    expect(globalDialog.message).toBe('确定删除该笔 「火锅」 ¥68.10 的记账流水吗？删除后将无法恢复。')
+    confirmDialog()
+    await settle()
+    expect([shown(), spent()]).toEqual([['地铁', '旧账'], '18.20'])
+  })
+
+  test('that fails brings it back at once and says why', async () => {
+    vi.mocked(deleteTransaction).mockRejectedValueOnce(new Error('磁盘已满'))
+    await remove('火锅')
+    confirmDialog()
+    await until(() => globalDialog.title === '操作失败')
+    expect(globalDialog.message).toBe('删除失败: 磁盘已满')
+    expect([shown().toSorted(), spent()]).toEqual([['地铁', '旧账', '火锅'].toSorted(), '86.30'])
+    confirmDialog()
+  })
+
+  test('is dropped when the book has changed before the answer', async () => {
+    vi.mocked(deleteTransaction).mockClear()
+    await remove('火锅')
+    setActiveBook('book-2')
+    confirmDialog()
+    await settle()
+    expect(deleteTransaction).not.toHaveBeenCalled()
+  })
+})
+
+test('whoever returns in a new month finds that month', async () => {
+  await spend('火锅', 68)
+  await open()
+  await settle()
+  vi.setSystemTime(new Date('2027-02-01T00:00:01+08:00'))
+  window.dispatchEvent(new Event('focus'))
+  await settle()
+  expect(shown()).toEqual([])
+  expect(view.get('[title=点击切换月份]').text()).toContain('02')
+})
+
+test('hidden amounts hide the totals here and wherever they are asked for', async () => {
+  await spend('火锅', 68)
+  await open()
+  await view.get('[title=隐藏金额]').trigger('click')
+  expect([spent(), localStorage.getItem('cq_hide_amount')]).toEqual(['***', '1'])
+  expect(view.get('[role=listitem]').text()).toContain('-68.00')
+  localStorage.setItem('cq_hide_amount', '0')
+  window.dispatchEvent(new Event('hide-amount-changed'))
+  await nextTick()
+  expect(spent()).toBe('68.00')
+})
