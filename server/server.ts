@@ -20,6 +20,7 @@ import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
 import { answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
+import { acceptEmptyJson } from './requests/json'
 import { pushRoutes, syncRoutes } from './sync/routes'
 
 export interface Settings {
@@ -48,6 +49,7 @@ function createApp(database: Database, pageFolder: string) {
   const trials = createPasswordTrials()
   addHeaders(app)
   answerErrors(app)
+  acceptEmptyJson(app)
 
   app.get('/api/health', () => ({ status: 'ok' }))
   signInRoutes(app, database, trials)

@@ -5,6 +5,7 @@ import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
+import { installCategoryTags } from '@/shell/tags/category-tags'
 import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
 import { installSkin } from '@/ui/use-skin'
@@ -13,6 +14,7 @@ import '@/ui/style.css'
 installRepository()
 installLink()
 installSkin()
+installCategoryTags()
 replaceBrowserAlert()
 installGlobalFeedback()
 lockPortrait()

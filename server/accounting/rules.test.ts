@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AccountRow, TransactionRow } from '@/ledger/types'
+import type { TransactionRow } from '@/ledger/types'
 import { showExact } from './amounts'
 import { balancesOf, postingEffects, turnoverOf, type Countable } from './rules'
 
@@ -29,10 +29,7 @@ test.each([
   ['JPY', [10050, -1250], [1250, 300]],
   ['KWD', [10.05, -1.25], [1.25, 0.3]],
 ])('balances and turnover in %s', (currency, balances, turnover) => {
-  const accounts = [
-    { id: 'wallet', name: '钱包', initial_balance_minor: 10000 },
-    { id: 'card', name: '信用卡' },
-  ] as AccountRow[]
+  const accounts = [{ id: 'wallet', initial_balance_minor: 10000 }, { id: 'card' }]
   const records = [
     record({ type: 'INCOME', amount_minor: 300n }),
     record({ type: 'TRANSFER', business_kind: 'TRANSFER_OUT' }),
@@ -53,6 +50,6 @@ test('sums stay exact beyond what a number can hold', () => {
     record({ amount_minor: most }),
     record({ amount_minor: 1n }),
   ]
-  const [balance] = balancesOf([{ id: 'wallet', name: '钱包' }], records).values()
+  const [balance] = balancesOf([{ id: 'wallet' }], records).values()
   expect(balance).toBe(-(most * 2n + 1n))
 })

@@ -15,7 +15,7 @@ export interface ChartPoint {
 
 const DAY_MS = 24 * 60 * 60_000
 const MOST_DAILY_POINTS = 62
-const MOST_MONTHS = 600
+const MOST_POINTS = 600
 
 /** The day, Monday-to-Sunday week, month or year around a date. */
 export function periodAround(kind: string, target: string): ChartPeriod {
@@ -51,21 +51,23 @@ export function pointsOf({ first, last, unit }: ChartPeriod): ChartPoint[] {
     const hours = Array.from({ length: 24 }, (_, hour) => `${String(hour).padStart(2, '0')}:00`)
     return hours.map((hour) => ({ full_date: `${first} ${hour}`, date_label: hour }))
   }
-  const points: ChartPoint[] = []
   if (unit === 'day') {
-    for (let day = first; day <= last; day = addDays(day, 1))
-      points.push({ full_date: day, date_label: day.slice(5) })
-    return points
+    const days = listUntil(last, first, (day) => addDays(day, 1))
+    return days.map((day) => ({ full_date: day, date_label: day.slice(5) }))
   }
   const isOneYear = first.slice(0, 4) === last.slice(0, 4)
-  for (
-    let month = first.slice(0, 7);
-    month <= last && points.length < MOST_MONTHS;
-    month = nextMonth(month)
-  ) {
-    points.push({ full_date: month, date_label: isOneYear ? `${Number(month.slice(5))}月` : month })
-  }
-  return points
+  const months = listUntil(last, first.slice(0, 7), nextMonth)
+  return months.map((month) => ({
+    full_date: month,
+    date_label: isOneYear ? `${Number(month.slice(5))}月` : month,
+  }))
+}
+
+/** A range of centuries ends early: nobody could tell its points apart. */
+function listUntil(last: string, first: string, next: (date: string) => string): string[] {
+  const dates: string[] = []
+  for (let date = first; date <= last && dates.length < MOST_POINTS; date = next(date)) dates.push(date)
+  return dates
 }
 
 const addDays = (date: string, days: number) =>

@@ -3,6 +3,17 @@ import type { CategoryRow, TransactionRow } from '@/ledger/types'
 import { periodAround, periodBetween, pointsOf } from './period'
 import { buildReport } from './report'
 
+const record = (amount_minor: number, trans_date: string, category_id: string | null): TransactionRow => ({
+  id: trans_date,
+  book_id: 'book',
+  type: 'EXPENSE',
+  amount: '',
+  amount_minor,
+  trans_date,
+  category_id,
+  category_name: '旧名',
+})
+
 test.each([
   ['day', '2026-05-14', '2026-05-14', '2026-05-14', 24, '00:00'],
   ['week', '2026-05-17', '2026-05-11', '2026-05-17', 7, '05-11'],
@@ -33,16 +44,6 @@ test.each([
   ['JPY', 1000, 333, 100],
   ['KWD', 1, 0.333, 0.1],
 ])('shares, average and trend in %s', (currency, total, average, least) => {
-  const record = (amount_minor: number, trans_date: string, category_id: string | null): TransactionRow => ({
-    id: trans_date,
-    book_id: 'book',
-    type: 'EXPENSE',
-    amount: '',
-    amount_minor,
-    trans_date,
-    category_id,
-    category_name: '旧名',
-  })
   const records = [
     record(100, '2026-05-01', 'food'),
     record(500, '2026-05-01', 'gone'),
@@ -58,6 +59,10 @@ test.each([
     ['旧名', 10],
   ])
   expect(report.ranking[2]!.total_amount).toBe(least)
-  expect(report.trend.slice(0, 3).map(({ amount }) => amount)).toEqual([6 * least, 0, 4 * least])
+  expect(report.trend.slice(0, 3).map(({ amount }) => amount)).toEqual([
+    (total * 6) / 10,
+    0,
+    (total * 4) / 10,
+  ])
   expect(report.trend).toHaveLength(31)
 })

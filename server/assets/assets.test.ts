@@ -49,22 +49,23 @@ test.each(['CNY', 'JPY', 'KWD'])('in %s the server and a device see the same ass
   expect(chart.trend.at(-1).amount).toBe(summary.total_asset)
 })
 
+const account = (id: string, group_type: string, balance: number): ProjectedAccount => ({
+  id,
+  name: id,
+  group_type,
+  initial_balance_minor: 10000,
+  current_balance: balance / 100,
+  current_balance_minor: String(balance),
+})
+const booked = (month: string, account_id: string, amount: bigint): MonthSum => ({
+  month,
+  account_id,
+  type: 'EXPENSE',
+  amount_minor: amount,
+  count: 1,
+})
+
 test('the chart follows the assets month by month', () => {
-  const account = (id: string, group_type: string, balance: number): ProjectedAccount => ({
-    id,
-    name: id,
-    group_type,
-    initial_balance_minor: 10000,
-    current_balance: balance / 100,
-    current_balance_minor: String(balance),
-  })
-  const booked = (month: string, account_id: string, amount: bigint): MonthSum => ({
-    month,
-    account_id,
-    type: 'EXPENSE',
-    amount_minor: amount,
-    count: 1,
-  })
   const accounts = [
     account('cash', 'CASH', 4000),
     account('bank', 'DEBIT', 8000),

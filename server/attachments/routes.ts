@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { findMembership } from '../books/books'
+import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
 import { textField } from '../requests/fields'
 import { acceptForms } from '../requests/forms'
@@ -16,7 +17,7 @@ export function attachmentRoutes(app: FastifyInstance, database: Database) {
   app.post<{ Body: unknown }>('/api/v1/attachments', async ({ body, user }) => {
     if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
     const bookId = String(body.get('book_id') ?? '')
-    assertMember(user.id, bookId)
+    assertMayEdit(memberOf(user.id, bookId))
     const contents = await Promise.all(body.getAll('files').map(readContent))
     return {
       items: database.transaction(() =>
@@ -33,19 +34,21 @@ export function attachmentRoutes(app: FastifyInstance, database: Database) {
     '/api/v1/attachments/by-hash/:digest/content',
     ({ params, query, user }, reply) => {
       const bookId = textField(query, 'book_id')
-      assertMember(user.id, bookId)
+      memberOf(user.id, bookId)
       return send(reply, user.id, findAttachmentByHash(database, bookId, params.digest))
     },
   )
 
   function send(reply: FastifyReply, userId: string, attachment?: Attachment) {
     if (!attachment) throw new Refusal(404, '凭证不存在')
-    assertMember(userId, attachment.book_id)
+    memberOf(userId, attachment.book_id)
     return reply.type(attachment.media_type).send(attachment.content)
   }
 
-  function assertMember(userId: string, bookId: string) {
-    if (!findMembership(database, userId, bookId)) throw new Refusal(403, '你不是这个账本的成员')
+  function memberOf(userId: string, bookId: string) {
+    const book = findMembership(database, userId, bookId)
+    if (!book) throw new Refusal(403, '你不是这个账本的成员')
+    return book
   }
 }
 

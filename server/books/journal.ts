@@ -91,30 +91,26 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
   }
 
   function write<Type extends EntityType>(type: Type, action: ChangeAction, row: Entities[Type]) {
-    const { seq } = database.get<{ seq: number }>(
-      'UPDATE books SET seq = seq + 1 WHERE id = ? RETURNING seq',
-      bookId,
-    )!
-    const former = find(type, row.id)
-    if (former) {
+    database.transaction(() => {
+      const next = 'UPDATE books SET seq = seq + 1 WHERE id = ? RETURNING seq'
+      const { seq } = database.get<{ seq: number }>(next, bookId)!
+      const former = find(type, row.id)
+      if (former) {
+        const replace = 'UPDATE changes SET replaced_by = ? WHERE book_id = ? AND seq = ?'
+        database.run(replace, seq, bookId, former.seq)
+      }
       database.run(
-        'UPDATE changes SET replaced_by = ? WHERE book_id = ? AND seq = ?',
-        seq,
+        `INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, client_mutation_id)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
         bookId,
-        former.seq,
+        seq,
+        type,
+        row.id,
+        action,
+        JSON.stringify(row),
+        mutationId,
       )
-    }
-    database.run(
-      `INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, client_mutation_id)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      bookId,
-      seq,
-      type,
-      row.id,
-      action,
-      JSON.stringify(row),
-      mutationId,
-    )
+    })
   }
 
   /** The number of the last change. */

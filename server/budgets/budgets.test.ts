@@ -79,7 +79,9 @@ test('a budget is set as often as one likes and topped up each time', async () =
   expect(replies.map(({ body }) => body.observed_seq - since)).toEqual([1, 2, 3, 4])
   expect((await device.pull(since)).map(({ entity_type, action }) => [entity_type, action])).toEqual([
     ['budget', 'CREATE'],
-    ...Array(3).fill(['budget', 'UPDATE']),
+    ['budget', 'UPDATE'],
+    ['budget', 'UPDATE'],
+    ['budget', 'UPDATE'],
   ])
   const [budget] = (await summary()).categories
   expect(budget).toMatchObject({ budget_amount: 200, adjusted_amount: 20, total_budget: 220 })

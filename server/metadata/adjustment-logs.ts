@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { openJournal } from '../books/journal'
+import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
 
 interface Route {
@@ -16,6 +17,7 @@ export function adjustmentLogRoutes(app: FastifyInstance, database: Database) {
   }))
 
   app.delete<Route>('/api/accounts/:account/adjustment-logs/:log', ({ book, params }) => {
+    assertMayEdit(book)
     const journal = openJournal(database, book.id)
     const log = journal.findLive('account_adjust', params.log)
     if (log?.account_id === params.account) journal.write('account_adjust', 'DELETE', log)

@@ -13,15 +13,13 @@ const LONGEST = 50
 /** The quick tags that a person has added to the categories of a book. The standard ones are part of the page. */
 export function tagRoutes(app: FastifyInstance, database: Database) {
   app.get('/api/categories/tags/all', ({ user, book }) => {
-    const tags: Record<string, string[]> = {}
-    for (const { category_name, tag } of database.all<CategoryTag>(
-      'SELECT category_name, tag FROM category_tags WHERE user_id = ? AND book_id = ? ORDER BY rowid',
+    const categories = database.all<{ name: string; tags: string }>(
+      `SELECT category_name AS name, json_group_array(tag ORDER BY rowid) AS tags FROM category_tags
+       WHERE user_id = ? AND book_id = ? GROUP BY category_name`,
       user.id,
       book.id,
-    )) {
-      ;(tags[category_name] ??= []).push(tag)
-    }
-    return tags
+    )
+    return Object.fromEntries(categories.map(({ name, tags }) => [name, JSON.parse(tags)]))
   })
 
   app.post('/api/categories/tags/add', ({ user, book, body }) => {

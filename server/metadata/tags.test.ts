@@ -18,8 +18,13 @@ test('quick tags are added and removed as often as one likes', async () => {
 
   for (const tag of ['面馆', '外卖', '面馆']) expect((await add('餐饮', tag)).status).toBe(200)
   await add('交通', '打车')
+  await add('__proto__', '怪')
   for (const tag of ['外卖', '外卖']) expect((await remove(encodeURIComponent(tag))).status).toBe(200)
-  expect(await all()).toEqual({ 餐饮: ['面馆'], 交通: ['打车'] })
+  expect(Object.entries(await all()).toSorted()).toEqual([
+    ['__proto__', ['怪']],
+    ['交通', ['打车']],
+    ['餐饮', ['面馆']],
+  ])
   expect((await add('餐饮', ' ')).status).toBe(422)
 
   await lin.post(path('reset-default'))

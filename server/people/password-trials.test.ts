@@ -14,7 +14,7 @@ function guesser() {
 test('each wrong password after the fifth doubles the wait, up to five minutes', async () => {
   const { clock, outcome } = guesser()
   for (let time = 0; time < 5; time += 1) expect(await outcome('lin', 'home', false)).toBe(false)
-  for (const seconds of [1, 2, 4, 8, 16, 32, 64, 128, 256, 300, 300]) {
+  for (const seconds of [5, 10, 20, 40, 80, 160, 300, 300]) {
     clock.now += seconds * SECOND - 1
     expect(await outcome('lin', `elsewhere ${seconds}`, true)).toBe('wait')
     clock.now += 1
@@ -29,6 +29,14 @@ test('the right password ends the wait of the account, not of the address', asyn
   expect(await outcome('next', 'home', false)).toBe(false)
   expect(await outcome('next', 'home', false)).toBe('wait')
   expect(await outcome('next', 'elsewhere', false)).toBe(false)
-  clock.now += SECOND
+  clock.now += 5 * SECOND
   expect(await outcome('lin', 'home', true)).toBe(true)
+})
+
+test('wrong passwords of another day do not count', async () => {
+  const { clock, outcome } = guesser()
+  for (let day = 0; day < 30; day += 1) {
+    for (let time = 0; time < 4; time += 1) expect(await outcome('lin', 'home', false)).toBe(false)
+    clock.now += 24 * 3600 * SECOND
+  }
 })

@@ -1,6 +1,7 @@
 import { Refusal } from '../requests/refusal'
 
 const FREE_TRIALS = { account: 5, address: 20 }
+const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
 const FORGOTTEN_AFTER = 60 * 60_000
 const MOST_REMEMBERED = 10_000
@@ -37,22 +38,23 @@ export function createPasswordTrials(now: () => number = Date.now) {
   }
 
   function waitOf(key: string, free: number): number {
-    const failures = remembered.get(key)
+    const failures = recall(key)
     if (!failures || failures.count < free) return 0
-    const pause = Math.min(1000 * 2 ** (failures.count - free), LONGEST_WAIT)
+    const pause = Math.min(FIRST_WAIT * 2 ** (failures.count - free), LONGEST_WAIT)
     return failures.last + pause - now()
   }
 
   function count(key: string) {
-    if (remembered.size >= MOST_REMEMBERED) forgetOld()
-    const earlier = remembered.get(key)?.count ?? 0
-    remembered.set(key, { count: earlier + 1, last: now() })
+    if (remembered.size >= MOST_REMEMBERED) [...remembered.keys()].forEach(recall)
+    remembered.set(key, { count: (recall(key)?.count ?? 0) + 1, last: now() })
   }
 
-  function forgetOld() {
-    for (const [key, { last }] of remembered) {
-      if (last < now() - FORGOTTEN_AFTER) remembered.delete(key)
-    }
+  /** An hour without a wrong password clears the slate. */
+  function recall(key: string): Failures | undefined {
+    const failures = remembered.get(key)
+    if (!failures || failures.last > now() - FORGOTTEN_AFTER) return failures
+    remembered.delete(key)
+    return undefined
   }
 
   return { attempt }

@@ -60,11 +60,13 @@ test('an unknown account and a wrong password can not be told apart', async () =
 })
 
 test('whoever guesses has to wait, whether the account exists or not', async () => {
-  const lin = await household.register('right one')
-  for (const phone of [lin.phone, '18888888888']) {
+  const guess = async (phone: string) => {
     const replies = await Promise.all(Array.from({ length: 6 }, () => login(phone, 'guess')))
-    expect(replies.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 429])
+    return replies.map(({ status }) => status).toSorted()
   }
+  expect(await guess('18888888888')).toEqual([400, 400, 400, 400, 400, 429])
+  const lin = await household.register('right one')
+  expect(await guess(lin.phone)).toEqual([400, 400, 400, 400, 400, 429])
   expect((await login(lin.phone, 'right one')).body.detail).toMatch(/^密码尝试过于频繁，请 \d+ 秒后再试$/)
   expect((await lin.post('/api/auth/verify-password', { password: 'right one' })).status).toBe(429)
 })

@@ -23,11 +23,15 @@ beforeAll(async () => {
 })
 afterAll(() => household.stop())
 
+const month = (text: string) =>
+  person.get(`/api/transactions/month?year_month=${text}&book_id=${device.bookId}`)
+
+const report = async (query: string) =>
+  (await person.get(`/api/analytics?book_id=${device.bookId}&${query}`)).body
+
 const idsOf = (days: { items: { id: string }[] }[]) => days.flatMap(({ items }) => items.map(({ id }) => id))
 
 test('a month brings its live records with their versions', async () => {
-  const month = async (text: string) =>
-    person.get(`/api/transactions/month?year_month=${text}&book_id=${device.bookId}`)
   const { body } = await month('2026-05')
   expect(idsOf(body.days)).toEqual(['c', 'b', 'a'])
   expect(body.days[1].items[0]).toMatchObject({ version: 1, amount: '12.50' })
@@ -81,4 +85,14 @@ test('the days with records are counted for the profile', async () => {
     has_punched_today: false,
     badge_stats: { max_streak_days: 1 },
   })
+})
+
+test('charts cover the period that was asked for', async () => {
+  expect(await report('type=INCOME&period=month&target_date=2026-05-20')).toMatchObject({
+    total_amount: 12.5,
+    ranking: [{ category_name: '未分类', percentage: 100 }],
+  })
+  const open = await report('type=EXPENSE&period=custom&end_date=2026-05-31')
+  expect([open.total_amount, open.trend[0].full_date, open.trend.length]).toEqual([25, '2026-05-01', 31])
+  expect((await report('period=decade')).detail).toBe('统计周期无效')
 })

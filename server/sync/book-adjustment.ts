@@ -5,6 +5,7 @@ import { Rejection, type Booking } from './booking'
 import { isId } from './pushed-event'
 
 interface Adjustment {
+  adjustment_schema: number
   account_id: string
   currency: string
   new_balance_minor: number
@@ -67,7 +68,7 @@ function isAdjustment(payload: Adjustment): boolean {
     payload.expected_initial_minor,
     payload.result_initial_minor,
   ]
-  const { account_id, remark } = payload
+  const { account_id, adjustment_schema, remark } = payload
   const isRemark = typeof remark === 'string' && [...remark].length <= LONGEST_REMARK
-  return isId(account_id) && isRemark && amounts.every(Number.isSafeInteger)
+  return adjustment_schema === 1 && isId(account_id) && isRemark && amounts.every(Number.isSafeInteger)
 }

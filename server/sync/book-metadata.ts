@@ -1,7 +1,7 @@
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import type { Journal } from '../books/journal'
-import { EDITABLE, editedFields, isUnchanged, newAccount, newCategory } from './metadata-fields'
 import { Rejection, type Booking } from './booking'
+import { EDITABLE, editedFields, isUnchanged, newAccount, newCategory } from './metadata-fields'
 import { isId } from './pushed-event'
 
 // A change of a category or account names what the person had seen before it (`base`). When that no longer holds, someone
@@ -32,15 +32,16 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   if (isGone && event.action === 'DELETE') return journal.repeat(kind, id)
   if (!former || isGone) throw new Rejection('NOT_FOUND', '资料在云端已删除或不存在')
 
-  const fields = event.action === 'UPDATE' ? editedFields(kind, data) : {}
-  assertUnchanged(former.row, base, event.action === 'UPDATE' ? Object.keys(fields) : EDITABLE[kind])
-  if (event.action === 'UPDATE') return journal.write(kind, 'UPDATE', { ...former.row, ...fields })
-
-  if (kind === 'account') assertUnused(journal, former.row as AccountRow)
-  else if (journal.listLive('budget').some(({ category_id }) => category_id === id)) {
-    throw new Rejection('IN_USE', '分类仍有预算，请先处理相关预算')
+  const { row } = former
+  if (event.action === 'DELETE') {
+    assertUnchanged(row, base, EDITABLE[kind])
+    if (kind === 'category') assertUnplanned(journal, id)
+    else assertUnused(journal, row as AccountRow)
+    return journal.write(kind, 'DELETE', { ...row, is_deleted: 1 })
   }
-  journal.write(kind, 'DELETE', { ...former.row, is_deleted: 1 })
+  const fields = editedFields(kind, data)
+  assertUnchanged(row, base, Object.keys(fields))
+  journal.write(kind, 'UPDATE', { ...row, ...fields })
 }
 
 function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
@@ -56,6 +57,11 @@ function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
 
 function assertUnchanged(row: CategoryRow | AccountRow, base: unknown, fields: string[]) {
   if (!isUnchanged(row, base, fields)) throw new Rejection('CHANGED', '资料已在另一设备上修改，请核对')
+}
+
+function assertUnplanned(journal: Journal, categoryId: string) {
+  const isPlanned = journal.listLive('budget').some(({ category_id }) => category_id === categoryId)
+  if (isPlanned) throw new Rejection('IN_USE', '分类仍有预算，请先处理相关预算')
 }
 
 function assertUnused(journal: Journal, { id, is_system, initial_balance_minor }: AccountRow) {

@@ -9,6 +9,7 @@ import {
   mergeRecord,
   rawNotes,
   recordFields,
+  withRawNotes,
 } from './record-rules'
 
 const AUTOMATIC_SOURCES: unknown[] = ['SCHEDULED', 'AUTOMATION_NOTIFICATION']
@@ -25,20 +26,19 @@ export function bookRecord(booking: Booking) {
 
 function create({ event, book, journal }: Booking, payload: TransactionPayload) {
   const { source_type, source_ref } = payload
-  const isAutomatic = AUTOMATIC_SOURCES.includes(source_type) && Boolean(source_ref)
+  const isAutomatic = AUTOMATIC_SOURCES.includes(source_type)
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
-    const isSame = isAutomatic && source_type === former.source_type && source_ref === former.source_ref
-    if (!isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
+    const isSame = source_type === former.source_type && source_ref === former.source_ref
+    if (!isAutomatic || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
     return journal.repeat('transaction', payload.id)
   }
 
   const origin = isAutomatic ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
-  const row = checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency)
-  const { raw_notes = rawNotes(row) } = row
+  const row = withRawNotes(checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency))
   bringBackAccount(journal, row.account_id)
-  journal.write('transaction', 'CREATE', { ...row, raw_notes })
+  journal.write('transaction', 'CREATE', row)
 }
 
 function update(booking: Booking, payload: TransactionPayload) {

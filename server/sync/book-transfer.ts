@@ -1,7 +1,14 @@
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { Rejection, type Booking } from './booking'
 import { isId } from './pushed-event'
-import { bringBackAccount, checkRecord, mergeRecord, rawNotes, recordFields } from './record-rules'
+import {
+  bringBackAccount,
+  checkRecord,
+  mergeRecord,
+  rawNotes,
+  recordFields,
+  withRawNotes,
+} from './record-rules'
 
 // A transfer is two records with one `batch_id`, which are made, changed and deleted together.
 
@@ -28,19 +35,19 @@ export function createTransfer({ book, journal }: Booking, payload: TransactionP
   const isKnown = [payload.id, transfer.id].some((id) => journal.find('transaction', id))
   if (isKnown || !journal.isNewBatch(batch_id)) throw new Rejection('EXISTS', '转账批次已存在')
 
-  const { source_type: _, source_ref: __, ...sent } = recordFields(payload)
-  const outgoing = checkRecord({ ...sent, version: 1 }, book.currency)
-  outgoing.raw_notes ??= rawNotes(outgoing)
-  const incoming: TransactionRow = {
+  const { source_type: _, source_ref: __, ...outgoing } = recordFields(payload)
+  const { id, account_name } = transfer
+  const incoming = {
     ...outgoing,
-    id: transfer.id,
+    id,
     account_id: transfer.account_id,
-    account_name: transfer.account_name,
-    business_kind: 'TRANSFER_IN',
+    account_name,
+    business_kind: 'TRANSFER_IN' as const,
   }
   for (const leg of [outgoing, incoming]) {
-    bringBackAccount(journal, leg.account_id)
-    journal.write('transaction', 'CREATE', leg)
+    const row = withRawNotes(checkRecord({ ...leg, version: 1 }, book.currency))
+    bringBackAccount(journal, row.account_id)
+    journal.write('transaction', 'CREATE', row)
   }
 }
 

@@ -58,6 +58,9 @@ export function rawNotes(row: TransactionRow): string {
   return tag ? `#${tag} ${row.notes ?? ''}`.trim() : (row.notes ?? '')
 }
 
+export const withRawNotes = (row: TransactionRow): TransactionRow =>
+  row.raw_notes === undefined ? { ...row, raw_notes: rawNotes(row) } : row
+
 /**
  * Makes sure that the account of a record exists. Another device may have deleted it while this record was on its way: it
  * comes back, since money booked on no account would leave every balance in doubt.

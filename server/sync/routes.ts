@@ -45,8 +45,8 @@ export function syncRoutes(app: FastifyInstance, database: Database) {
 
   app.get('/api/sync/financial-checkpoint', ({ book, query, headers }, reply) => {
     const cursor = textField(query, 'cursor')
-    if (!cursor && headers['if-none-match'] === checkpointValidator(book.id, book.seq))
-      return reply.code(304).send()
+    const isKnown = headers['if-none-match'] === checkpointValidator(book.id, book.seq)
+    if (isKnown && !cursor) return reply.code(304).send()
     return { data: readCheckpointPage(database, book, cursor, limitOf(query)) }
   })
 

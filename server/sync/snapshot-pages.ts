@@ -54,9 +54,11 @@ const writeCursor = (position: Position) => Buffer.from(JSON.stringify(position)
 function readCursor(cursor: string, book: Membership): Position {
   try {
     const position: Position = JSON.parse(Buffer.from(cursor, 'base64url').toString())
-    const { snapshot_id, seq, total, after } = position
+    const { snapshot_id, after, seq, total } = position
     const isOurs =
-      [snapshot_id, after].every((text) => typeof text === 'string') && seq <= book.seq && total >= 0
+      [snapshot_id, after].every((text) => typeof text === 'string') &&
+      [seq, total].every(Number.isSafeInteger) &&
+      seq <= book.seq
     if (isOurs) return position
   } catch {
     // Whatever it was, it did not come from here.

@@ -121,7 +121,10 @@ test('older months follow below, and the list ends where the records begin', asy
   await open()
   await settle()
   const loadMore = async () => {
-    await view.findAll('button').find((button) => button.text().startsWith('上滑'))!.trigger('click')
+    await view
+      .findAll('button')
+      .find((button) => button.text().startsWith('上滑'))!
+      .trigger('click')
     await settle()
   }
   expect(view.text()).toContain('上滑或点击加载 2026年12月 账单')
@@ -133,19 +136,22 @@ test('older months follow below, and the list ends where the records begin', asy
   expect(spent()).toBe('68.00')
 })
 
-describe('deleting a record', () => {
-  const remove = async (notes: string) => {
-    const row = view.findAll('[role=listitem]').find((item) => item.text().includes(notes))!
-    await row.get('[title=删除该笔记账]').trigger('click')
-  }
+const remove = async (notes: string) => {
+  const row = view.findAll('[role=listitem]').find((item) => item.text().includes(notes))!
+  await row.get('[title=删除该笔记账]').trigger('click')
+}
 
+describe('deleting a record', () => {
   beforeEach(async () => {
     await spend('火锅', 68.1)
     await spend('地铁', 18.2)
     await spend('旧账', 500, '2026-12-20')
     await open()
     await settle()
-    await view.findAll('button').find((button) => button.text().startsWith('上滑'))!.trigger('click')
+    await view
+      .findAll('button')
+      .find((button) => button.text().startsWith('上滑'))!
+      .trigger('click')
     await settle()
   })
 

@@ -13,6 +13,7 @@ export const HOME_DESTINATIONS = [
   'open-budget',
   'open-asset',
   'open-more',
+  'open-review',
 ] as const
 
 export type HomeDestination = (typeof HOME_DESTINATIONS)[number]

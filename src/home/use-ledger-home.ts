@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/entries'
@@ -14,8 +14,10 @@ import { useSkin } from '@/ui/use-skin'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
 import { monthOf, previousMonth, shortMonthName } from './months'
+import { useHomeDialogs } from './use-home-dialogs'
 import { useListTouch } from './use-list-touch'
 import { useMonthLedger } from './use-month-ledger'
+import { useSyncChip } from './use-sync-chip'
 
 const LEDGER_EVENTS = [
   'sync:outbox_changed',
@@ -29,18 +31,21 @@ const AFTER_DELTA = 300
 
 /** The home tab: what its page shows, what can be done there, and what the application may ask of it. */
 export function useLedgerHome(navigate: (to: HomeDestination) => void) {
-  const showMonthPicker = ref(false)
+  const dialogs = useHomeDialogs()
   const touch = useListTouch(() => void ledger.loadPreviousMonth())
-  const isUserBusy = () => touch.isInteracting() || showMonthPicker.value
+  const isUserBusy = () => touch.isInteracting() || dialogs.isAnyOpen()
   const ledger = useMonthLedger(isUserBusy)
   const { selectedYearMonth, summary, activeBook, oldestMonth } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { currentTheme } = useSkin()
+  const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
   const scope = createDisposables()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
     activeBook: activeBook.value,
+    syncLabel: syncLabel.value,
+    syncDotClass: syncDotClass.value,
     currentYear: selectedYearMonth.value.slice(0, 4),
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
@@ -58,13 +63,17 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const a: LedgerHomeActions = {
     ...touch.bindings,
     openMonthPicker() {
-      showMonthPicker.value = true
+      dialogs.showMonthPicker.value = true
       void ledger.refreshMonthsWithRecords()
     },
     toggleHideAmount: toggle,
     handlePullRefresh,
     reloadPageAfterReadError: () => location.reload(),
     loadPreviousMonth: ledger.loadPreviousMonth,
+    openEdit: dialogs.openEdit,
+    openSync,
+    openSearch: () => (dialogs.showSearchModal.value = true),
+    openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
     destinations: [],
@@ -112,9 +121,10 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     }
   }
 
-  function handleTransactionSaved(row: TransactionRow, followRecordMonth = false) {
-    const follows = followRecordMonth && /^\d{4}-\d{2}-\d{2}$/.test(row.trans_date)
-    return ledger.loadData(follows ? monthOf(row.trans_date) : selectedYearMonth.value, true, true)
+  function handleTransactionSaved(row?: TransactionRow, followRecordMonth = false) {
+    const date = (followRecordMonth && row?.trans_date) || ''
+    const isDate = /^\d{4}-\d{2}-\d{2}$/.test(date)
+    return ledger.loadData(isDate ? monthOf(date) : selectedYearMonth.value, true, true)
   }
 
   let lastSeenMonth = formatLocalMonth()
@@ -134,8 +144,9 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     for (const event of LEDGER_EVENTS) scope.on(window, event, ledger.onLedgerChanged)
     scope.on(window, 'sync:delta_applied', () => {
       clearTimeout(delta)
-      delta = scope.timeout(ledger.onLedgerChanged, AFTER_DELTA)
+      delta = setTimeout(ledger.onLedgerChanged, AFTER_DELTA)
     })
+    scope.add(() => clearTimeout(delta))
     scope.on(window, 'sync:book_changed', () => void ledger.loadData())
     scope.on(document, 'visibilitychange', returnToPage)
     scope.on(window, 'focus', returnToPage)
@@ -148,7 +159,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     m,
     a,
     f,
-    showMonthPicker,
+    dialogs,
     monthsWithRecords: ledger.monthsWithRecords,
     loadData: ledger.loadData,
     setTargetYearMonth: ledger.setTargetYearMonth,

@@ -51,6 +51,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (scope !== listScope.value) {
       listScope.value = scope
       activeBook.value = getCachedBooks().find(({ id }) => id === bookId)
+      startList(selectedYearMonth.value)
     }
     return identity
   }

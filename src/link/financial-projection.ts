@@ -1,3 +1,7 @@
+import { buildBudgetEngineAsync, createBudgetEngine, type BudgetEngine } from '@/ledger/budgets/budget-engine'
+import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import type { BudgetPeriodType } from '@/ledger/budgets/period'
+import { formatLocalDate } from '@/ledger/calendar'
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
 import {
   buildProjectionEngineAsync,
@@ -20,7 +24,8 @@ import { hasStoredUser } from './credentials'
 import { apiFetch } from './request'
 import { requestKey, shareInFlight } from './share-in-flight'
 
-// Balances and month totals of the active book: the server's last checkpoint with the local changes laid over it.
+// Balances, month totals and budgets of the active book: the server's last checkpoint with the local changes laid
+// over it.
 
 export interface ProjectionReading {
   value?: LocalProjection
@@ -34,10 +39,13 @@ interface BookProjection {
   identity: SessionIdentity
   checkpoint: FinancialCheckpoint | null
   project: ProjectionEngine
+  sumUpBudgets: BudgetEngine
   /** The device's own checkpoint was read. */
   loaded: boolean
   refreshedAt: number
   reading?: ProjectionReading & { revision: number }
+  /** The answer given last, with all that it depends on. */
+  budgets?: { question: string; summary?: BudgetSummary }
 }
 
 const FRESH_MS = 30_000
@@ -52,6 +60,25 @@ export function getFinancialProjection(): ProjectionReading {
   const revision = getRepositoryRevision()
   if (book.reading?.revision !== revision) book.reading = { ...read(book), revision }
   return book.reading
+}
+
+/** How the budgets of a period stand now, or nothing as long as this device can't tell. */
+export function getProjectedBudgets(
+  type: BudgetPeriodType,
+  year: number,
+  month: number,
+): BudgetSummary | undefined {
+  const book = currentBook()
+  const question = [getRepositoryRevision(), formatLocalDate(), type, year, month].join()
+  if (book.budgets?.question !== question) {
+    book.budgets = { question }
+    try {
+      book.budgets.summary = book.sumUpBudgets(getProjectionInputs(), type, year, month)
+    } catch {
+      // The server's last summary will do.
+    }
+  }
+  return book.budgets.summary
 }
 
 /** The checkpoint that the figures are worked out from. */
@@ -87,8 +114,15 @@ function currentBook(): BookProjection {
   const identity = captureIdentity()
   const scope = requestKey('projection', identity)
   if (current?.scope !== scope) {
-    const project = createProjectionEngine(null)
-    current = { scope, identity, checkpoint: null, project, loaded: false, refreshedAt: -Infinity }
+    current = {
+      scope,
+      identity,
+      checkpoint: null,
+      project: createProjectionEngine(null),
+      sumUpBudgets: createBudgetEngine(null),
+      loaded: false,
+      refreshedAt: -Infinity,
+    }
   }
   return current
 }
@@ -107,15 +141,21 @@ function read({ project }: BookProjection): ProjectionReading {
 async function install(book: BookProjection, checkpoint: FinancialCheckpoint | null): Promise<boolean> {
   const isWanted = () => isCurrent(book) && getCheckpointId() === checkpoint?.snapshot_id
   if (!isWanted()) return false
-  const project = await buildProjectionEngineAsync(checkpoint, async () => {
+  const building = buildEngines(checkpoint, async () => {
     await nextTurn()
     if (!isWanted()) throw new Error('账号、账本或财务基线已切换')
   })
-  if (!isWanted()) return false
-  Object.assign(book, { checkpoint, project, loaded: true, reading: undefined })
+  const engines = await building.catch(() => undefined)
+  if (!engines || !isWanted()) return false
+  Object.assign(book, engines, { checkpoint, loaded: true, reading: undefined, budgets: undefined })
   announce('projection:updated')
   return true
 }
+
+const buildEngines = async (checkpoint: FinancialCheckpoint | null, turn: () => Promise<void>) => ({
+  project: await buildProjectionEngineAsync(checkpoint, turn),
+  sumUpBudgets: await buildBudgetEngineAsync(checkpoint, turn),
+})
 
 function isFresh({ checkpoint, refreshedAt }: BookProjection): boolean {
   const { requiredSeq, settled = {} } = getProjectionInputs()

@@ -16,31 +16,30 @@ const MOST_PAGES = 20
  * broke; what has arrived by then stays.
  */
 export async function pullDeltaChanges() {
-  if (!getAuthToken()) return { count: 0, latest_seq: 0, completed: false }
-  await ensureBookReady()
-  await ensureRepositoryReady()
-  const identity = captureIdentity()
-  const { bookId } = identity
-
-  let count = 0
-  let hasMore = true
+  const run = { count: 0, latest_seq: 0, completed: false }
+  if (!getAuthToken()) return run
+  let identity = captureIdentity()
   try {
-    for (let page = 0; hasMore && page < MOST_PAGES; page++) {
-      const pulled = await pullPage(identity)
-      count += pulled.count
-      hasMore = pulled.hasMore
+    await ensureBookReady()
+    await ensureRepositoryReady()
+    identity = captureIdentity()
+    for (let pages = 0; !run.completed && pages < MOST_PAGES; pages++) {
+      const { count, hasMore } = await pullPage(identity)
+      run.count += count
+      run.completed = !hasMore
     }
   } catch (error) {
-    hasMore = true
     console.warn('[DeltaSync] 增量拉取发生网络异常，将在下次网络就绪时重试:', error)
   }
 
-  const latest_seq = getSyncCursor(bookId)
-  if (count && isIdentityCurrent(identity)) {
+  const { bookId } = identity
+  run.latest_seq = getSyncCursor(bookId)
+  if (run.count && isIdentityCurrent(identity)) {
+    const { count, latest_seq } = run
     broadcastSyncMessage('delta_applied', { book_id: bookId, latest_seq, count })
     announce('sync:delta_applied', { count, latest_seq })
   }
-  return { count, latest_seq, completed: !hasMore }
+  return run
 }
 
 async function pullPage(identity: SessionIdentity) {

@@ -12,6 +12,7 @@ import {
   computeSyncState,
   isOnline,
   noteSynced,
+  noteSyncOutcome,
   progress,
   refreshSyncCounts,
   showSyncState,
@@ -53,7 +54,7 @@ export async function runSyncCycle(): Promise<boolean> {
   } catch (error) {
     if (identity && !isIdentityCurrent(identity)) return false
     backoff.advance()
-    Object.assign(progress, { failed: true, pulled: false })
+    noteSyncOutcome(false)
     console.warn('[SyncEngine] 同步未完成，保留原操作稍后重试:', error)
     return false
   } finally {
@@ -66,15 +67,15 @@ export async function pullAndConfirm(identity: SessionIdentity) {
   const { completed } = await pullDeltaChanges()
   if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
   if (!completed) throw new Error('增量同步尚未完成，请稍后重试')
-  Object.assign(progress, { pulled: true, failed: false })
+  noteSyncOutcome(true)
   await refreshSyncCounts()
   showSyncState()
   if (computeSyncState() === 'synced') noteSynced()
 }
 
 /**
- * Sends as much as one request takes, and gives how many changes the server took. Nothing is given when
- * the user or the book changed, or another page is sending the same.
+ * Sends as much as one request takes, and gives how many changes the server took. Nothing is given when the user or the
+ * book changed, or another page is sending the same.
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
   const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)

@@ -1,6 +1,5 @@
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
-import { reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { requestPersistentStorage } from '@/storage/persistence'
@@ -12,6 +11,7 @@ import { backoff, pullAndConfirm, runSyncCycle } from './sync-cycle'
 import {
   invalidateSyncCounts,
   isOnline,
+  noteSyncOutcome,
   progress,
   refreshSyncCounts,
   resetSyncStatus,
@@ -129,7 +129,6 @@ export const backgroundSyncTick = coalesceRuns(async () => {
   try {
     await ensureRepositoryReady()
     if (!isSameUser()) return
-    if (identity.bookId) await reopenUnverifiedConflictReviews(identity.bookId)
     await refreshSyncCounts()
     showLastSynced()
     if (!isOnline() || !getAuthToken()) return
@@ -146,7 +145,7 @@ export const backgroundSyncTick = coalesceRuns(async () => {
   } catch (error) {
     console.warn('[SyncEngine] 后台同步未完成，本地账目保留:', error)
     if (!isSameUser()) return
-    Object.assign(progress, { failed: true, pulled: false })
+    noteSyncOutcome(false)
     invalidateSyncCounts()
   }
 })

@@ -6,6 +6,7 @@ import { getSyncHealth } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { isRemoteAuthRequired } from './credentials'
+import { makingRoom } from './local-copies'
 
 export type SyncState =
   | 'auth-required'
@@ -78,6 +79,12 @@ export function showSyncState(state = computeSyncState()) {
   status.syncState = state
 }
 
+/** How the last attempt to hear the server's changes ended. */
+export function noteSyncOutcome(succeeded: boolean) {
+  progress.pulled = succeeded
+  progress.failed = !succeeded
+}
+
 export const isOnline = () => status.isOnline
 
 export function setOnline(online: boolean) {
@@ -97,7 +104,9 @@ export async function refreshSyncCounts() {
 export function invalidateSyncCounts() {
   progress.counted = false
   status.pendingCount = countSendableEvents()
-  if (!progress.inCycle) showSyncState()
+  // A cycle changes much at once, and counts when it is done.
+  if (progress.inCycle) return
+  showSyncState()
   refreshSyncCounts().catch(() => showSyncState('error'))
 }
 
@@ -110,7 +119,7 @@ export function resetSyncStatus() {
 
 export function noteSynced() {
   status.lastSyncedAt = deviceTime()
-  localStorage.setItem(lastSyncedKey(), status.lastSyncedAt)
+  makingRoom(() => localStorage.setItem(lastSyncedKey(), status.lastSyncedAt))
 }
 
 export function showLastSynced() {

@@ -51,3 +51,12 @@ test('a run that fails tells all who asked, and the next one starts anew', async
   await ask()
   expect(run).toHaveBeenCalledTimes(2)
 })
+
+test.each([0, 1, 2, 3, 4, 5])('nobody is forgotten who asks %i turns after the last', async (turns) => {
+  const run = vi.fn().mockResolvedValue(undefined)
+  const ask = coalesceRuns(run)
+  void ask()
+  for (let turn = 0; turn < turns; turn++) await Promise.resolve()
+  await ask()
+  expect(run).toHaveBeenCalledTimes(2)
+})

@@ -20,15 +20,20 @@ export function coalesceRuns(run: () => Promise<unknown>): () => Promise<void> {
 
   async function serveAll() {
     let served: number
-    do {
-      served = asked
-      await run()
-    } while (served !== asked)
+    try {
+      do {
+        served = asked
+        await run()
+      } while (served !== asked)
+    } finally {
+      // Here and not a moment later: whoever asks from now on needs a new series.
+      series = undefined
+    }
   }
 
   return () => {
     asked += 1
-    series ??= serveAll().finally(() => (series = undefined))
+    series ??= serveAll()
     return series
   }
 }

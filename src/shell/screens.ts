@@ -1,9 +1,11 @@
 import type { Component } from 'vue'
 import DetailView from '@/home/DetailView.vue'
+import { getCachedBooks } from '@/link/books'
+import { getActiveBookId } from '@/storage/active-book'
 import KeypadModal from './keypad/KeypadModal.vue'
 import { defineLazyModal } from './lazy-screen'
 import AuthModal from './login/AuthModal.vue'
-import type { LayerKey, TabName } from './navigation'
+import { open, type LayerKey, type TabName } from './navigation'
 import type { ShellActions } from './use-shell'
 
 interface Screen {
@@ -21,14 +23,22 @@ export interface Layer extends Screen {
   ready?: boolean
 }
 
+const AssetManagerView = defineLazyModal(() => import('@/assets/AssetManagerView.vue'))
 const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))
+const ConflictReview = defineLazyModal(() => import('@/recovery/SyncConflictReviewModal.vue'), 'review')
 
-export const tabs: Record<TabName, Screen> = {
-  detail: { screen: DetailView },
+export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
+  detail: {
+    screen: DetailView,
+    on: {
+      'open-keypad-with-date': shell.openKeypadOn,
+      'open-review': () => (open.review = true),
+    },
+  },
   chart: { screen: BeingBuilt, props: () => ({ title: '图表' }) },
-  asset: { screen: BeingBuilt, props: () => ({ title: '资产' }) },
+  asset: { screen: AssetManagerView },
   mine: { screen: BeingBuilt, props: () => ({ title: '我的' }) },
-}
+})
 
 /** Every layer over the tabs, the innermost last: a new screen is a new row. */
 export const layersOf = (shell: ShellActions): Layer[] => [
@@ -40,6 +50,7 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     props: () => shell.keypadStart,
     on: { saved: shell.recordSaved },
   },
+  { key: 'review', screen: ConflictReview, needsLedger: true, props: activeBook },
   {
     key: 'login',
     screen: AuthModal,
@@ -49,3 +60,8 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     on: { 'login-success': shell.loginSucceeded },
   },
 ]
+
+function activeBook() {
+  const bookId = getActiveBookId()
+  return { bookId, bookName: getCachedBooks().find(({ id }) => id === bookId)?.name }
+}

@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted, reactive, useTemplateRef, watch } from 'vue
 import type { TransactionRow } from '@/ledger/types'
 import { getAuthToken } from '@/link/credentials'
 import { getCachedPreferences } from '@/link/preferences'
+import { startSyncEngine } from '@/link/sync-engine'
 import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity } from '@/storage/identity'
@@ -31,14 +32,17 @@ export function useShell() {
   const keypadStart = reactive({ initialDate: '', initialType: 'EXPENSE', initialCategory: '' })
   const scope = createDisposables()
 
-  function openKeypadWithDefaults() {
+  const openKeypadWithDefaults = () => openKeypadOn('')
+
+  /** Without a date the keypad begins with today. */
+  function openKeypadOn(initialDate: string) {
     if (!ledgerUsable.value) {
       open.login = true
       return
     }
     const prefersIncome = getCachedPreferences().default_trans_type === 'INCOME'
     Object.assign(keypadStart, {
-      initialDate: '',
+      initialDate,
       initialType: prefersIncome ? 'INCOME' : 'EXPENSE',
       initialCategory: '',
     })
@@ -69,17 +73,13 @@ export function useShell() {
   function openKeypadByKeyboard(event: KeyboardEvent) {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'n') return
     event.preventDefault()
-    open.keypad = true
-  }
-
-  function shareLedgerIdentity() {
-    const { userId, bookId } = captureIdentity()
-    syncNativeLedgerIdentity(userId, bookId)
+    openKeypadWithDefaults()
   }
 
   async function openLedger() {
     try {
       await ensureRepositoryReady()
+      scope.add(startSyncEngine())
     } catch (error) {
       console.warn('本地存储初始化失败:', error)
       void showAppAlert('无法读取本地账本，请检查浏览器存储权限后重新打开应用。', '本地存储不可用', '⚠️')
@@ -99,6 +99,7 @@ export function useShell() {
     await openLedger()
 
     scope.on(window, 'keydown', openKeypadByKeyboard)
+    scope.on(window, 'sync:completed', () => refreshAllViews(true))
     scope.on(window, 'auth:reauthenticate', () => (open.login = true))
     scope.on(window, 'auth:login-success', loginSucceeded)
     scope.on(window, 'auth:logout', () => {
@@ -121,5 +122,10 @@ export function useShell() {
   onMounted(start)
   onBeforeUnmount(scope.dispose)
 
-  return { keypadStart, isUserStored, openKeypadWithDefaults, recordSaved, loginSucceeded }
+  return { keypadStart, isUserStored, openKeypadWithDefaults, openKeypadOn, recordSaved, loginSucceeded }
+}
+
+function shareLedgerIdentity() {
+  const { userId, bookId } = captureIdentity()
+  syncNativeLedgerIdentity(userId, bookId)
 }

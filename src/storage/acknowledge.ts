@@ -65,6 +65,11 @@ async function settleRow(
   id: string,
   reviews: ConflictReview[] = [],
 ) {
+  if (event.action !== 'DELETE' && !reviews.length) {
+    const local = await transaction.get('transactions', [event.book_id, id])
+    if (local) transaction.put('transactions', { ...local, sync_status: 'synced' })
+    return
+  }
   const found = await readMirrorRow(transaction, event.book_id, id)
   let row: MirrorRow = { ...found, local: found.local && { ...found.local, sync_status: 'synced' } }
   if (event.action === 'DELETE') row = rememberDeletion(row, event.payload)

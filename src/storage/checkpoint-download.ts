@@ -60,8 +60,9 @@ export async function downloadFinancialCheckpoint(readPage: PageReader): Promise
 }
 
 async function beginForBook() {
-  await ensureRepositoryReady()
   const identity = captureIdentity()
+  await ensureRepositoryReady()
+  checkBook(identity)
   return { identity, guard: () => checkBook(identity) }
 }
 

@@ -66,6 +66,7 @@ test('a page that signs out while it sends gives the changes back', async () => 
   const tab = await openTab()
   const { sync_id } = await tab.enqueueMutation('CREATE', lunch('a'))
   const lease = await tab.beginDispatch([sync_id])
+  window.dispatchEvent(new Event('auth:logout'))
   signIn()
   await lease.release()
   signIn(userId)
@@ -92,11 +93,11 @@ test('the server is asked about a change that was sent a minute ago and never an
   expect(ask).not.toHaveBeenCalled()
 
   sentLongAgo()
-  const elsewhere = async () => ({ book_id: 'trip', results: [] })
-  await expect(tab.reconcileStaleDispatch('home', elsewhere)).rejects.toThrow(
+  ask.mockResolvedValueOnce({ book_id: 'trip', results: [] })
+  await expect(tab.reconcileStaleDispatch('home', ask)).rejects.toThrow(
     '账号、账本或操作状态已变化，请重新查询',
   )
   expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ acked: [arrived], released: [lost] })
-  expect(ask).toHaveBeenCalledWith('home', [expect.anything(), expect.anything()], false)
+  expect(ask).toHaveBeenLastCalledWith('home', [expect.anything(), expect.anything()], false)
   expect(idsOf(tab.selectOutboxBatch().map((event) => event.payload))).toEqual(['lost'])
 })

@@ -3,11 +3,11 @@ import { getUserKey, storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { acknowledge } from './acknowledge'
 import { getActiveBookId } from './active-book'
+import { STALE_DISPATCH_MS, type Rejection } from './conflict-review'
 import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './dispatch'
 import { captureIdentity, isIdentityCurrent } from './identity'
 import { sendableEvents, touchedRows } from './outbox'
 import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
-import type { Rejection } from './conflict-review'
 import { rejectEvents } from './rejections'
 import { restoreUnverifiedConflictReviews } from './reviews'
 import { ensureRepositoryReady, ensureSession, runInSessionQueue, withSessionStore } from './session'
@@ -24,8 +24,6 @@ export interface DispatchLease {
 /** Asks the server what became of events, or, with `cancel`, to refuse them from now on. */
 export type StatusQuestion = (bookId: string, events: PushedEvent[], cancel: boolean) => Promise<any>
 
-/** After this time without an answer the server is asked what became of an event. */
-const STALE_AFTER_MS = 60_000
 const MOST_QUESTIONS = 100
 
 /** What goes into the next request. */
@@ -71,7 +69,7 @@ export async function recordRejections(rejections: Rejection[]) {
 /** Events that were sent a while ago and never answered. */
 export function listStaleDispatches(bookId = getActiveBookId()): OutboxEvent[] {
   if (!storedUserId()) return []
-  const latest = Date.now() - STALE_AFTER_MS
+  const latest = Date.now() - STALE_DISPATCH_MS
   const isStale = ({ book_id, dispatch }: OutboxEvent) =>
     book_id === bookId && dispatch !== undefined && dispatch.started_at <= latest
   return structuredClone(ensureSession().outbox.filter(isStale))
@@ -112,7 +110,7 @@ export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()
 
 export async function getSyncHealth(): Promise<SyncHealth> {
   if (!storedUserId()) return { reviewCount: 0, unknownCount: 0, totalCount: 0, attachmentCount: 0 }
-  return withSessionStore(syncHealth)
+  return withSessionStore((store) => syncHealth(store, ensureSession().outbox))
 }
 
 function eventsOf(syncIds: string[]): OutboxEvent[] {

@@ -4,10 +4,11 @@ import type { OutboxEvent, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { setAdjustmentLogState } from './adjustment-log'
 import { requiredSeqKey } from './checkpoint'
-import { buildConflictGroups, readBookState, type ConflictGroup } from './conflict-groups'
+import { buildConflictGroups, type ConflictGroup } from './conflict-groups'
 import { buildConflictPlan, type ConflictPlan } from './conflict-plans'
 import { entryCacheKey, entryDraftKey, type EntryCache } from './metadata-rules'
 import { observedKey } from './mirror-row'
+import { compareOutboxEvents } from './outbox-order'
 import { plainCopy } from './plain-copy'
 import { intentKey, writeProjectionIntents } from './projection-intents'
 import { repairOnce, type RecoveryReceipt } from './recovery-receipt'
@@ -38,20 +39,18 @@ export async function resolveConflictPlan(
 
   const resolve = async (transaction: StoreTransaction) => {
     check()
-    const { rows, events, reviews } = await readBookState(transaction, book_id)
-    const group = buildConflictGroups(book_id, events, reviews, rows).find(
-      ({ key }) => key === plan.group_key,
-    )
+    const group = await readGroup(transaction, plan)
+    check()
     if (group?.revision !== plan.expected_revision) {
       throw staleError('冲突组已被其他标签页或同步修改，请重新读取后确认')
     }
-    const newEvents = confirmedEvents(plan, group!)
+    const newEvents = confirmedEvents(plan, group)
     if (plan.snapshot.latest_seq < ((await transaction.meta.value(cursorKey(book_id))) ?? 0)) {
       throw staleError('恢复快照早于当前同步观察点，请重新读取云端')
     }
-    await closeGroup(transaction, plan, group!, rows)
-    if (group!.entity_type === 'transaction') adoptRows(transaction, group!, plan.snapshot)
-    else await adoptEntries(transaction, group!, plan.snapshot)
+    await closeGroup(transaction, plan, group)
+    if (group.entity_type === 'transaction') adoptRows(transaction, group, plan.snapshot)
+    else await adoptEntries(transaction, group, plan.snapshot)
     await queueEvents(transaction, newEvents, plan)
     check()
     const new_sync_ids = newEvents.map((event) => event.sync_id)
@@ -75,13 +74,34 @@ export async function resolveConflictPlan(
 /** A new reading and a new plan cure it. */
 const staleError = (message: string) => Object.assign(new Error(message), { code: 'STALE_RECOVERY_PLAN' })
 
+/** All that the person agreed to. */
 function signatureOf(plan: ConflictPlan): string {
-  const { user_id, book_id, group_key, expected_revision, decision, snapshot, preview, new_events } = plan
-  const { requested_patch } = plan
-  return canonicalJson({
-    ...{ user_id, book_id, group_key, expected_revision, decision, snapshot, preview, new_events },
-    requested_patch,
-  })
+  const { user_id, book_id, group_key, expected_revision, decision } = plan
+  const { snapshot, preview, new_events, requested_patch } = plan
+  const outcome = { snapshot, preview, new_events, requested_patch }
+  return canonicalJson({ user_id, book_id, group_key, expected_revision, decision, ...outcome })
+}
+
+/** The group as it is now, with the records that it concerns. */
+async function readGroup(
+  transaction: StoreTransaction,
+  { book_id, group_key }: ConflictPlan,
+): Promise<ConflictGroup | undefined> {
+  const [events, reviews] = await Promise.all([
+    transaction.allBy('outbox', 'book_id', book_id),
+    transaction.allBy('conflicts', 'book_id', book_id),
+  ])
+  const ordered = events.toSorted(compareOutboxEvents)
+  const find = (rows: TransactionRow[] = []) =>
+    buildConflictGroups(book_id, ordered, reviews, rows).find(({ key }) => key === group_key)
+  const group = find()
+  if (!group) return undefined
+  const [legs, ...records] = await Promise.all([
+    group.batch_id ? transaction.allBy('transactions', 'book_batch', [book_id, group.batch_id]) : [],
+    ...group.entity_ids.map((id) => transaction.get('transactions', [book_id, id])),
+  ])
+  const rows = [...legs, ...records].flatMap((row) => row ?? [])
+  return find([...new Map(rows.map((row) => [row.id, row])).values()])
 }
 
 /** The events that the person confirmed, when the same ones follow from the ledger as it is now. */
@@ -110,25 +130,33 @@ function confirmedEvents(plan: ConflictPlan, group: ConflictGroup): OutboxEvent[
 }
 
 /** Archives the group's changes and takes every trace of them out of the ledger. */
-async function closeGroup(
-  transaction: StoreTransaction,
-  { plan_id, book_id, group_key, decision, snapshot, preview }: ConflictPlan,
-  { entity_type, entity_ids, events, reviews }: ConflictGroup,
-  rows: TransactionRow[],
-) {
+async function closeGroup(transaction: StoreTransaction, plan: ConflictPlan, group: ConflictGroup) {
+  const { plan_id, book_id, group_key, decision, snapshot, preview } = plan
+  const { entity_type, entity_ids, events, reviews, local_records } = group
   const now = Date.now()
   transaction.add('recovery_archive', {
     id: `resolution:${plan_id}`,
-    ...{ plan_id, book_id, group_key, decision, events, reviews },
-    before: rows.filter((row) => entity_ids.includes(row.id)),
-    ...{ snapshot, preview },
+    plan_id,
+    book_id,
+    group_key,
+    decision,
+    events,
+    reviews,
+    before: local_records.filter((row) => entity_ids.includes(row.id)),
+    snapshot,
+    preview,
     created_at: now,
   })
   for (const event of events) transaction.delete('outbox', event.sync_id)
   for (const id of entity_ids) transaction.meta.delete(intentKey(book_id, entity_type, id))
   for (const review of reviews) {
-    const resolved = { state: 'RESOLVED', resolved_by: plan_id, resolved_at: now, resolution: decision }
-    transaction.put('conflicts', { ...review, ...resolved })
+    transaction.put('conflicts', {
+      ...review,
+      state: 'RESOLVED',
+      resolved_by: plan_id,
+      resolved_at: now,
+      resolution: decision,
+    })
   }
   const required = (await transaction.meta.value<number>(requiredSeqKey(book_id))) ?? 0
   transaction.meta.set(requiredSeqKey(book_id), Math.max(required, snapshot.latest_seq))
@@ -157,18 +185,19 @@ async function adoptEntries(transaction: StoreTransaction, group: ConflictGroup,
 }
 
 async function queueEvents(transaction: StoreTransaction, events: OutboxEvent[], plan: ConflictPlan) {
+  const { book_id, preview, snapshot } = plan
   let seq = (await transaction.meta.value<number>('outbox_seq')) ?? 0
   for (const event of events) {
+    if (event.action === 'DELETE') {
+      for (const id of preview.affected_ids) transaction.delete('transactions', [book_id, id])
+    } else {
+      const changed = liveRows(snapshot).map((row) => changedRow(row, event.payload))
+      for (const row of changed) transaction.put('transactions', row)
+    }
     const queued = { ...event, local_seq: ++seq }
     transaction.add('outbox', queued)
-    if (event.action === 'DELETE') {
-      for (const id of plan.preview.affected_ids) transaction.delete('transactions', [plan.book_id, id])
-    } else {
-      for (const row of liveRows(plan.snapshot))
-        transaction.put('transactions', changedRow(row, event.payload))
-    }
-    await writeProjectionIntents(transaction, queued)
     transaction.meta.set('outbox_seq', seq)
+    await writeProjectionIntents(transaction, queued)
   }
 }
 

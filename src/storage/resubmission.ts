@@ -22,11 +22,12 @@ export interface Resubmission {
 const PATCHABLE = ['amount', 'trans_date', 'trans_time', 'notes']
 
 /** Fields that follow from others, or that only one side keeps. */
-const PASSED_OVER = new Set([
-  ...['id', 'book_id', 'version', 'sync_status', 'amount_minor', 'created_at', 'updated_at', 'is_deleted'],
-  ...['category_name', 'category_icon', 'account_name', 'creator_name', 'creator_emoji', 'confirmed_by'],
-  ...['related_ids', 'raw_notes', 'source_type', 'source_ref'],
-])
+const PASSED_OVER = new Set(
+  (
+    'id book_id version sync_status amount_minor created_at updated_at is_deleted category_name category_icon ' +
+    'account_name creator_name creator_emoji confirmed_by related_ids raw_notes source_type source_ref'
+  ).split(' '),
+)
 
 /** Folds every local change of the group into one new event on top of the server's state. */
 export function resubmitChanges(

@@ -60,10 +60,11 @@ export function announceMetadata(bookId = getActiveBookId()) {
 async function receive(message?: SyncBusMessage) {
   if (!message || !storedUserId() || message.user_id !== storedUserId()) return
   const { type, row_keys: rowKeys, sync_ids: syncIds, book_id: bookId, latest_seq: latestSeq } = message
-  if (isKeyList(rowKeys) && Array.isArray(syncIds)) await refreshSession({ rowKeys, syncIds })
-  else if (type === 'delta_applied' && bookId && !(Number(latestSeq) > deltaCursor(ensureSession(), bookId)))
-    return
-  else await refreshSession({})
+  const isPrecise = isKeyList(rowKeys) && Array.isArray(syncIds)
+  const isKnown =
+    type === 'delta_applied' && bookId && !(Number(latestSeq) > deltaCursor(ensureSession(), bookId))
+  if (isKnown && !isPrecise) return
+  await refreshSession(isPrecise ? { rowKeys, syncIds } : {})
 
   // The memory holds every book; what is on the screen belongs to the active one.
   if (bookId && bookId !== getActiveBookId()) return

@@ -17,11 +17,13 @@ export async function openTab() {
     ...(await import('./active-book')),
     ...(await import('./book-download')),
     ...(await import('./checkpoint-download')),
+    ...(await import('./delivery')),
     ...(await import('./identity')),
     ...(await import('./intake')),
     ...(await import('./outbox')),
     ...(await import('./projection-inputs')),
     ...(await import('./session')),
+    ...(await import('./settle-conflicts')),
     ...(await import('./sync-bus')),
     ...(await import('./views')),
   }
@@ -33,6 +35,8 @@ export async function openTab() {
   })
   return tab
 }
+
+export type Tab = Awaited<ReturnType<typeof openTab>>
 
 export const lunch = (id: string, fields: Partial<TransactionRow> = {}) =>
   record({ id, book_id: 'home', ...fields })

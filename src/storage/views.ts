@@ -65,8 +65,7 @@ export function readRowChanges(cursor?: RowChangeCursor): RowChanges {
   const session = ensureSession()
   const source = session.rows
   const bookId = getActiveBookId()
-  const known = cursor?.source === source && cursor.bookId === bookId
-  const changedKeys = known ? source.changesSince(cursor.revision) : null
+  const changedKeys = changedKeysSince(session, cursor)
   const changes: RowChanges = {
     cursor: { source, revision: source.revision, bookId },
     reset: !changedKeys,
@@ -83,6 +82,25 @@ export function readRowChanges(cursor?: RowChangeCursor): RowChanges {
     else changes.deleted.push(key.slice(bookPrefix.length))
   }
   return changes
+}
+
+/**
+ * The same for a reader that takes a whole book bit by bit: its records then come one by one, as they lie in memory, and
+ * must be left as they are.
+ */
+export function followRows(
+  cursor?: RowChangeCursor,
+): Omit<RowChanges, 'rows'> & { rows: Iterable<TransactionRow> } {
+  const session = ensureSession()
+  if (changedKeysSince(session, cursor)) return readRowChanges(cursor)
+  const { rows: source } = session
+  const bookId = getActiveBookId()
+  return {
+    cursor: { source, revision: source.revision, bookId },
+    reset: true,
+    rows: searchableRows(session, bookId),
+    deleted: [],
+  }
 }
 
 export function isRowCursorCurrent({ source, revision, bookId }: RowChangeCursor): boolean {
@@ -113,6 +131,17 @@ export function listLocalAdjustmentLogs(accountId: string) {
   return metadataFamily(ensureSession(), adjustmentLogKey(getActiveBookId()))
     .filter((log) => log.account_id === accountId)
     .map((log) => ({ ...log, local_receipt: true }))
+}
+
+/** Nothing when the reader must begin anew. */
+function changedKeysSince({ rows }: LedgerSession, cursor?: RowChangeCursor): string[] | null {
+  const known = cursor?.source === rows && cursor.bookId === getActiveBookId()
+  return known ? rows.changesSince(cursor.revision) : null
+}
+
+function* searchableRows(session: LedgerSession, bookId: string) {
+  const isHidden = hiddenRows(session)
+  for (const row of session.rows.forBook(bookId)) if (!row.is_initial && !isHidden(row)) yield row
 }
 
 const signedInSession = () => (storedUserId() ? ensureSession() : undefined)

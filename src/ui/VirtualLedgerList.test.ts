@@ -19,7 +19,9 @@ function mountList(count: number) {
     attachTo: document.body,
   })
   const press = async (key: string) => {
-    await wrapper.find(`[data-ledger-row="${document.activeElement!.textContent}"] button`).trigger('keydown', { key })
+    await wrapper
+      .find(`[data-ledger-row="${document.activeElement!.textContent}"] button`)
+      .trigger('keydown', { key })
     return document.activeElement!.textContent
   }
   return { wrapper, press, drawn: () => wrapper.findAll('[role=listitem]').length }

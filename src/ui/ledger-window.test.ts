@@ -35,10 +35,10 @@ test('an empty list has no rows to find', () => {
   expect(rowAt(rowOffsets([], new Map()), 100)).toBe(0)
 })
 
-describe('drawn rows', () => {
-  const drawn = (range: [number, number], focused?: number) =>
-    drawnRows(rows, offsets, range, focused).map(({ row, gap }) => [row.key, gap])
+const drawn = (range: [number, number], focused?: number) =>
+  drawnRows(rows, offsets, range, focused).map(({ row, gap }) => [row.key, gap])
 
+describe('drawn rows', () => {
   test('leave the space of those before them', () => {
     expect(drawn([2, 3])).toEqual([
       ['tx:b', 113],

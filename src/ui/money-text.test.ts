@@ -15,5 +15,9 @@ test.each([
 })
 
 test('a total has the digits of its currency', () => {
-  expect([moneyText(1234.5), moneyText(1234, 'JPY'), moneyText(undefined)]).toEqual(['1,234.50', '1,234', '0.00'])
+  expect([moneyText(1234.5), moneyText(1234, 'JPY'), moneyText(undefined)]).toEqual([
+    '1,234.50',
+    '1,234',
+    '0.00',
+  ])
 })

@@ -137,12 +137,13 @@ export function useLedgerWindow(
     settling = 0
     let changed = false
     if (scroller && newHeights.delete(scroller)) {
-      measureView()
-      if (scroller.clientWidth && scroller.clientWidth !== scrollerWidth) {
-        scrollerWidth = scroller.clientWidth
-        changed = measured.value.size > 0
+      const isTurned = scroller.clientWidth > 0 && scroller.clientWidth !== scrollerWidth
+      if (isTurned && measured.value.size) {
         measured.value.clear()
+        changed = true
       }
+      if (isTurned) scrollerWidth = scroller.clientWidth
+      if (!changed) measureView()
     }
     for (const [element, height] of newHeights) {
       const row = drawnElements.get(element)

@@ -12,6 +12,13 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
+const touch = (x: number, y: number) =>
+  ({
+    touches: [{ clientX: x, clientY: y }],
+    cancelable: true,
+    preventDefault: vi.fn(),
+  }) as unknown as TouchEvent
+
 function setUp() {
   let pull!: ReturnType<typeof usePull>
   const wrapper = mount({
@@ -26,8 +33,6 @@ function setUp() {
       return () => null
     },
   })
-  const touch = (x: number, y: number) =>
-    ({ touches: [{ clientX: x, clientY: y }], cancelable: true, preventDefault: vi.fn() }) as unknown as TouchEvent
   return {
     pull,
     wrapper,

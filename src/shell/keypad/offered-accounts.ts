@@ -1,14 +1,12 @@
 import type { AccountRow } from '@/ledger/types'
 import type { UserPreferences } from '@/link/preferences'
 
-const DEBT_GROUPS = ['RECEIVABLE', 'PAYABLE']
-const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|日常零用/
+const DEBT_KINDS = ['RECEIVABLE', 'PAYABLE', 'BORROW', 'LEND']
+const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|待收回|日常零用/
 
 /** The accounts that everyday money goes through, without those that the person has hidden. */
 export function offeredAccounts(accounts: AccountRow[], { hidden_account_ids }: UserPreferences) {
-  const everyday = accounts.filter(
-    ({ name, group_type = '' }) => !DEBT_GROUPS.includes(group_type.toUpperCase()) && !DEBT_NAMES.test(name),
-  )
+  const everyday = accounts.filter((account) => !isDebt(account))
   const hidden = readIds(hidden_account_ids)
   const shown = everyday.filter(({ id }) => !hidden.includes(id))
   return shown.length ? shown : everyday
@@ -34,6 +32,10 @@ export function defaultAccount(
 export function describeAccount({ sub_title, type }: AccountRow): string {
   return sub_title || (type === 'CREDIT_CARD' ? '信用卡' : '储蓄卡/零钱')
 }
+
+const isDebt = ({ name, sub_title = '', type = '', group_type = '' }: AccountRow) =>
+  [type, group_type].some((kind) => DEBT_KINDS.includes(kind.toUpperCase())) ||
+  DEBT_NAMES.test(`${name} ${sub_title}`)
 
 function readIds(ids: UserPreferences['hidden_account_ids'] = []): string[] {
   if (Array.isArray(ids)) return ids

@@ -3,17 +3,16 @@ import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { createTransaction } from '@/link/entries'
 import { getCachedPreferences } from '@/link/preferences'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
+import type { WithReceipts } from '../receipts/attach-receipts'
+import type { WithTags } from '../tags/choose-tags'
+import type { TypedAmount } from './typed-amount'
 
 export type RecordType = CategoryRow['type']
 
-export interface RecordDraft {
+export interface RecordDraft extends TypedAmount, WithTags, WithReceipts {
   /** Who began it, and in which book: it is saved there or nowhere. */
   begunBy: SessionIdentity
   type: RecordType
-  /** As typed, such as `5+3`. */
-  amount: string
-  /** The amount was worked out and not typed: the next digit begins a new one. */
-  isResult: boolean
   category: CategoryRow | null
   account: AccountRow | null
   /** Choosing no account is a choice, too. */
@@ -32,6 +31,9 @@ export const newDraft = (): RecordDraft => ({
   isAccountChosen: false,
   date: deviceDate(),
   notes: '',
+  tags: [],
+  receipts: [],
+  isKeepingReceipts: false,
 })
 
 export const defaultType = (): RecordType =>
@@ -46,7 +48,8 @@ export const uncategorised = (type: RecordType): CategoryRow => ({
   sort_order: 99999,
 })
 
-export function bookDraft({ begunBy, type, amount, category, account, date, notes }: RecordDraft) {
+export function bookDraft(draft: RecordDraft) {
+  const { begunBy, type, amount, category, account, date, notes, tags, receipts } = draft
   const { id, name, icon_key } = category ?? uncategorised(type)
   return createTransaction({
     expected_book_id: begunBy.bookId,
@@ -59,6 +62,8 @@ export function bookDraft({ begunBy, type, amount, category, account, date, note
     category_icon: icon_key || 'tag',
     account_id: account?.id,
     account_name: account?.name,
+    tags,
     notes: notes.trim() || undefined,
+    images: receipts.length ? JSON.stringify(receipts) : undefined,
   })
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { deviceDate } from '@/ledger/calendar'
+import { FALLBACK_QUICK_TAGS } from '../tags/tag-presets'
 import { notesKeywordPresets, suggestNotes } from './suggest-notes'
 
 const DAY = 24 * 60 * 60 * 1000
@@ -18,7 +19,7 @@ const record = (notes: string, age: number, others = {}) => ({
 })
 const suggest = (...records: ReturnType<typeof record>[]) => suggestNotes('我的分类', 'c1', records)
 
-test('notes used often and lately come first', () => {
+test('notes used often and lately come first, quick tags last', () => {
   const longAgo = Array.from({ length: 8 }, () => record('旧习惯', 60))
   const lately = [record('新习惯', 1), record('新习惯', 3), record('新习惯', 6)]
   expect(suggest(...longAgo, record('前天', 2), record('昨天', 1), ...lately)).toEqual([
@@ -26,6 +27,7 @@ test('notes used often and lately come first', () => {
     '昨天',
     '前天',
     '旧习惯',
+    ...FALLBACK_QUICK_TAGS,
   ])
 })
 
@@ -39,7 +41,7 @@ test('only short notes of this category are learnt', () => {
       record('别处', 1, { category_name: '别的' }),
       record('改过名', 3, { category_name: '别的', category_id: 'c1' }),
     ),
-  ).toEqual([twenty, '原始备注', '改过名'])
+  ).toEqual([twenty, '原始备注', '改过名', ...FALLBACK_QUICK_TAGS])
 })
 
 test('the phrases of the category follow, without repeats and fifteen in all', () => {

@@ -1,5 +1,7 @@
+import { deviceDate } from '@/ledger/calendar'
 import type { TransactionRow } from '@/ledger/types'
 import { listBookRows } from '@/storage/views'
+import { getCategoryTags } from '../tags/category-tags'
 import { KINDRED_CATEGORIES, subTagPresets } from './sub-tag-presets'
 
 type PastRecord = Pick<
@@ -11,14 +13,21 @@ const MOST_SUGGESTIONS = 15
 const LONGEST_NOTE = 20
 const DAY = 24 * 60 * 60 * 1000
 
-/** What people wrote for this category before, often and lately used notes first, then what suits its name. */
+/** What people wrote for this category before, often and lately used notes first, then what suits its name or is its tag. */
 export function suggestNotes(categoryName = '', categoryId = '', rows?: readonly PastRecord[]): string[] {
   const name = categoryName.trim()
   if (!name && !categoryId) return []
   const isOfCategory = (row: PastRecord) =>
     (name && row.category_name?.trim() === name) || (categoryId && row.category_id === categoryId)
   const past = (rows?.length ? rows : listBookRows()).filter(isOfCategory)
-  return [...new Set([...rankNotes(past), ...notesKeywordPresets(name)])].slice(0, MOST_SUGGESTIONS)
+  const suggestions = [...rankNotes(past), ...notesKeywordPresets(name), ...getCategoryTags(name)]
+  return [...new Set(suggestions)].slice(0, MOST_SUGGESTIONS)
+}
+
+/** This year's and last year's records: to copy a long ledger whole would delay the opening of a screen. */
+export function recentRecords(bookId: string): TransactionRow[] {
+  const year = Number(deviceDate().slice(0, 4))
+  return [year, year - 1].flatMap((one) => listBookRows(bookId, String(one)))
 }
 
 export function notesKeywordPresets(categoryName: string): readonly string[] {

@@ -62,7 +62,7 @@ const alertTitle = () => vi.mocked(showAppAlert).mock.lastCall?.[1]
 
 test('a sum is worked out first and booked with the next press', async () => {
   const entry = begin({ date: '2026-05-01', category: '交通' }, '5+3')
-  entry.draft.value.notes = ' 打车 '
+  Object.assign(entry.draft.value, { notes: ' 打车 ', tags: ['加班'], receipts: ['/a', '/b'] })
   expect(await entry.save()).toBeUndefined()
   expect(entry.draft.value.amount).toBe('8.00')
   expect(await entry.save()).toMatchObject({ id: 'new' })
@@ -77,7 +77,9 @@ test('a sum is worked out first and booked with the next press', async () => {
     category_icon: 'food',
     account_id: 'wechat',
     account_name: '微信',
+    tags: ['加班'],
     notes: '打车',
+    images: '["/a","/b"]',
   })
 })
 

@@ -1,19 +1,16 @@
 import { computed, ref, shallowRef } from 'vue'
-import { evaluateAmountExpression } from '@/ledger/amount-expression'
-import { deviceDate } from '@/ledger/calendar'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
-import { getCurrentBookCurrency } from '@/link/books'
 import { fetchAccounts, fetchCategories, getCachedAccounts, getCachedCategories } from '@/link/entry-metadata'
 import { getCachedPreferences } from '@/link/preferences'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { listBookRows } from '@/storage/views'
 import { showAppAlert } from '@/ui/dialogs'
 import { playFeedback } from '@/ui/feedback'
-import { hasOperator, pressAmountKey, type AmountKey } from './amount-keys'
+import { hasOperator, type AmountKey } from './amount-keys'
 import { defaultAccount, offeredAccounts } from './offered-accounts'
 import { bookDraft, defaultType, newDraft, uncategorised, type RecordType } from './record-draft'
-import { suggestNotes } from './suggest-notes'
+import { recentRecords, suggestNotes } from './suggest-notes'
+import { typeAmount, workOutAmount } from './typed-amount'
 
 /** What a record can be begun with. */
 export interface DraftParams {
@@ -82,19 +79,13 @@ export function useRecordDraft() {
     draft.value.notes = draft.value.notes === notes ? '' : notes
   }
 
-  function press(key: AmountKey) {
-    playFeedback(key === 'Backspace' ? 'delete' : 'tap')
-    const { value } = draft
-    const beginsAnew = value.isResult && /[\d.]/.test(key)
-    value.amount = pressAmountKey(beginsAnew ? '' : value.amount, key)
-    value.isResult = false
-  }
+  const press = (key: AmountKey) => typeAmount(draft.value, key)
 
   /** Works a sum out, or else books the record and returns it. Without a result the draft stays as it is. */
   async function save(): Promise<TransactionRow | undefined> {
     if (saving.value) return undefined
     const wasSum = hasOperator(draft.value.amount)
-    const result = workOut()
+    const result = workOutAmount(draft.value)
     if (wasSum) return undefined
     if (!(result > 0)) {
       playFeedback('tap')
@@ -118,25 +109,14 @@ export function useRecordDraft() {
 
   function findRefusal(): Parameters<typeof showAppAlert> | undefined {
     if (!isOfThisBook()) return ['账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️']
-    const { category: chosen, account } = draft.value
+    const { category: chosen, account, isKeepingReceipts } = draft.value
+    if (isKeepingReceipts) {
+      return ['凭证正在保存到本机，完成后即可记账，无需等待网络。', '正在保存凭证', 'ℹ️']
+    }
     if (!isGone(chosen, knownCategories.value) && !isGone(account, accounts.value)) return undefined
     const message =
       '所选分类或账户已不可用，请重新选择；也可选择未分类、不关联账户继续记账。金额和备注已保留。'
     return [message, '请核对记账资料', '⚠️']
-  }
-
-  /** Puts the result in the place of what was typed. */
-  function workOut(): number {
-    const { value } = draft
-    if (!value.amount) return 0
-    try {
-      value.amount = evaluateAmountExpression(value.amount, getCurrentBookCurrency())
-      value.isResult = true
-      return Number(value.amount)
-    } catch (error) {
-      void showAppAlert(messageOf(error) || '金额无效', '请核对金额', '⚠️')
-      return 0
-    }
   }
 
   const isOfThisBook = () =>
@@ -198,12 +178,6 @@ export function useRecordDraft() {
     save,
     refreshMetadata,
   }
-}
-
-/** This year's and last year's records: to copy a long ledger whole would delay the opening. */
-function recentRecords(bookId: string) {
-  const year = Number(deviceDate().slice(0, 4))
-  return [year, year - 1].flatMap((one) => listBookRows(bookId, String(one)))
 }
 
 const isGone = (chosen: { id: string } | null, offered: { id: string }[]) =>

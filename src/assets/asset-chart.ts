@@ -1,0 +1,37 @@
+import type { AssetChart } from '@/link/asset-views'
+import { countAccount, sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
+
+const GROUP_COLOURS: Record<string, string> = {
+  DEBIT: '#0EA5E9',
+  VIRTUAL: '#10B981',
+  RECEIVABLE: '#F59E0B',
+  CUSTOM: '#8B5CF6',
+  CREDIT: '#F43F5E',
+  CASH: '#64748B',
+}
+
+/** How the assets or debts are spread over groups and accounts. A debt takes its share of the net figure too. */
+export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit<AssetChart, 'trend'> {
+  const counted = accounts
+    .map((account) => ({ ...account, amount: countAccount(account, counting) }))
+    .filter(({ amount }) => amount)
+    .toSorted((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
+  const whole = sizeOf(counted)
+  const percentageOf = (part: typeof counted) => Math.round((sizeOf(part) / whole) * 1000) / 10
+
+  return {
+    total_asset: sumAccounts(accounts, counting),
+    distribution: Object.entries(GROUP_COLOURS).flatMap(([group, color]) => {
+      const part = counted.filter(({ group_type }) => group_type === group)
+      return part.length ? { name: part[0]!.group_name, percentage: percentageOf(part), color } : []
+    }),
+    ranking: counted.map((account) => ({
+      name: account.name,
+      sub_title: account.sub_title,
+      amount: account.amount,
+      percentage: percentageOf([account]),
+    })),
+  }
+}
+
+const sizeOf = (part: { amount: number }[]) => part.reduce((size, { amount }) => size + Math.abs(amount), 0)

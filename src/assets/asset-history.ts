@@ -1,0 +1,55 @@
+import type { FinancialCheckpoint } from '@/ledger/checkpoint'
+import type { AssetChart } from '@/link/asset-views'
+import { sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
+
+/** What the records of each month added to each account, in minor units. */
+export type AssetHistory = ReadonlyMap<string, ReadonlyMap<string, number>>
+
+export function readHistory(checkpoint: FinancialCheckpoint | null): AssetHistory {
+  const months = new Map<string, Map<string, number>>()
+  for (const { trans_date, posting_effects } of checkpoint?.rows ?? []) {
+    const month = trans_date.slice(0, 7)
+    const added = months.get(month) ?? new Map<string, number>()
+    months.set(month, added)
+    for (const id of Object.keys(posting_effects)) {
+      added.set(id, (added.get(id) ?? 0) + Number(posting_effects[id]))
+    }
+  }
+  return months
+}
+
+/**
+ * What there was at the end of each month of the year, from the first month with records until now. Records that the
+ * server has not booked yet count in the present month.
+ */
+export function drawTrend(
+  accounts: GroupedAccount[],
+  history: AssetHistory,
+  counting: Counting,
+  { year, thisMonth, minorUnits }: { year: number; thisMonth: string; minorUnits: number },
+): AssetChart['trend'] {
+  const booked = [...history.keys()].toSorted()
+
+  function atEndOf(month: string, account: GroupedAccount): GroupedAccount {
+    if (month === thisMonth) return account
+    const additions = booked.filter((earlier) => earlier <= month).map((earlier) => history.get(earlier)!)
+    const minor = additions.reduce(
+      (balance, added) => balance + (added.get(account.id) ?? 0),
+      Number(account.initial_balance_minor ?? 0),
+    )
+    return { ...account, current_balance: minor / minorUnits }
+  }
+
+  return monthsOf(year)
+    .filter((month) => month >= (booked[0] ?? thisMonth) && month <= thisMonth)
+    .map((month) => ({
+      date_label: `${Number(month.slice(5))}月`,
+      amount: sumAccounts(
+        accounts.map((account) => atEndOf(month, account)),
+        counting,
+      ),
+    }))
+}
+
+const monthsOf = (year: number) =>
+  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`)

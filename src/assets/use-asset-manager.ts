@@ -1,0 +1,59 @@
+import { computed, reactive, ref } from 'vue'
+import { useSyncStatus } from '@/link/sync-status'
+import { moneyText } from '@/ui/money-text'
+import { useSkin } from '@/ui/use-skin'
+import type { AssetPageActions, AssetPageModel } from './asset-page'
+import { accountsOf, debtRatio, sumAccounts, type AssetSide } from './asset-totals'
+import { useAssetChart } from './use-asset-chart'
+import { useAssetFigures } from './use-asset-figures'
+import { useReceivables } from './use-receivables'
+
+const HIDDEN = '****'
+
+/** The asset tab: what its page shows, what can be done there, and what the application may ask of it. */
+export function useAssetManager() {
+  const { figures, loadData } = useAssetFigures()
+  const { included, toggle } = useReceivables()
+  const opensChart = new URLSearchParams(location.search).get('sub_tab') === 'chart'
+  const hideAmount = ref(false)
+
+  const accounts = computed(() => accountsOf(figures.value.summary))
+  const totalOf = (side: AssetSide) =>
+    computed(() => sumAccounts(accounts.value, { side, withReceivables: included.value }))
+  const computedTotalAsset = totalOf('asset')
+  const computedTotalDebt = totalOf('debt')
+
+  const m: AssetPageModel = reactive({
+    ...useAssetChart(figures, included),
+    currentTheme: useSkin().currentTheme,
+    subTab: opensChart ? 'chart' : 'assets',
+    isOnline: useSyncStatus().isOnline,
+    hideAmount,
+    currency: computed(() => figures.value.currency),
+    assetSummary: computed(() => figures.value.summary),
+    computedTotalAsset,
+    computedTotalDebt,
+    computedNetAsset: totalOf('net'),
+    debtRatio: computed(() => debtRatio(computedTotalDebt.value, computedTotalAsset.value)),
+    includeReceivablesInTotal: included,
+    pendingAccounts: computed(() => figures.value.pendingAccounts),
+  })
+
+  const formatMoney = (value?: number) => (hideAmount.value ? HIDDEN : moneyText(value, m.currency))
+
+  const a: AssetPageActions = {
+    formatMoney,
+    splitMoneyParts(value) {
+      const [integer = '', decimals] = formatMoney(value).split('.')
+      return { integer, decimal: decimals ? `.${decimals}` : '' }
+    },
+    handlePullRefresh(done) {
+      void loadData()
+      done(navigator.onLine ? '已读取本地快照，后台更新' : '已读取本地资产快照')
+    },
+    toggleHideAmount: () => (hideAmount.value = !hideAmount.value),
+    toggleIncludeReceivables: toggle,
+  }
+
+  return { m, a, loadData }
+}

@@ -1,0 +1,26 @@
+import { entryAmountText } from '@/ui/money-text'
+
+/** A record, a category or an account as one side has it: whatever fields that side knows. */
+export type Side = Record<string, any>
+
+export const NOTHING = '—'
+
+export const plainText = (value: unknown) =>
+  typeof value === 'number' || (typeof value === 'string' && value) ? String(value) : NOTHING
+
+export const amountText = ({ amount, currency }: Side) => moneyOf(amount, currency)
+
+/** The balance that an adjustment aims at, or else the present one. */
+export const balanceText = ({ new_balance, current_balance, currency }: Side) =>
+  moneyOf(new_balance ?? current_balance, currency)
+
+export function dayText(date: unknown): string {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(plainText(date)) ?? []
+  return year ? `${year}年${Number(month)}月${Number(day)}日` : plainText(date)
+}
+
+function moneyOf(amount?: string | number | null, currency = 'CNY'): string {
+  if (amount === undefined || amount === null) return NOTHING
+  const figure = entryAmountText({ amount, currency })
+  return currency === 'CNY' ? `¥${figure}` : `${currency} ${figure}`
+}

@@ -1,0 +1,250 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { formatChinaTime } from '@/ledger/calendar'
+import { canonicalJson } from '@/ledger/canonical-json'
+import { fetchRecoverySnapshot } from '@/link/recovery-requests'
+import { fetchMutationStatus } from '@/link/sync-requests'
+import { useSyncStatus } from '@/link/sync-status'
+import { createDisposables } from '@/platform/disposables'
+import type { ConflictGroup } from '@/storage/conflict-groups'
+import type { ConflictDecision, ConflictPlan } from '@/storage/conflict-plans'
+import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import type { RecoverySnapshot } from '@/storage/recovery-snapshot'
+import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
+import { lastAction, localSide, serverSide } from './conflict-sides'
+
+type Activity = 'listing' | 'reading' | 'preparing' | 'applying' | 'checking'
+
+/** Hands an answer on, unless nobody waits for it any more. */
+type Current = <T>(answer: Promise<T>) => Promise<T>
+
+/** What a person may put right before the change of this device is sent again. */
+export interface Corrections {
+  amount: string
+  trans_date: string
+  notes: string
+}
+
+export type ConflictReviewState = ReturnType<typeof useConflictReview>
+
+/** The changes of one book that wait for a decision: what each side says, and what a decision would do. */
+export function useConflictReview(bookId: string, tell: { resolved(): void; close(): void }) {
+  const { isOnline } = useSyncStatus()
+  const groups = shallowRef<ConflictGroup[]>([])
+  const selectedKey = ref('')
+  const snapshot = shallowRef<RecoverySnapshot>()
+  const readAt = ref('')
+  const plan = shallowRef<ConflictPlan>()
+  const decision = ref<ConflictDecision>('ADOPT_SERVER')
+  const typed = ref<Partial<Corrections>>({})
+  const activity = ref<Activity>()
+  const error = ref('')
+  const success = ref('')
+
+  const group = computed(() => groups.value.find(({ key }) => key === selectedKey.value))
+  const firstId = computed(() => group.value?.entity_ids[0] ?? '')
+  const endsInDeletion = computed(
+    () => group.value !== undefined && lastAction(group.value, firstId.value) === 'DELETE',
+  )
+  const isEntry = computed(() => group.value?.entity_type === 'transaction')
+  const canPrepare = computed(() => Boolean(snapshot.value) && isOnline.value && !activity.value)
+  const canAdopt = computed(() => canPrepare.value && group.value?.can_resolve === true)
+  const canResubmit = computed(() => {
+    const right = endsInDeletion.value ? 'delete' : 'edit'
+    return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
+  })
+
+  const baseline = computed((): Corrections => {
+    const server = group.value && serverSide(group.value, firstId.value, snapshot.value)
+    const local = group.value && localSide(group.value, firstId.value, server)
+    const { amount, trans_date, notes } = local ?? {}
+    return { amount: String(amount ?? ''), trans_date: trans_date ?? '', notes: notes ?? '' }
+  })
+  const corrections = computed((): Corrections => ({ ...baseline.value, ...typed.value }))
+
+  let latestRequest = 0
+  const openedBy = captureIdentity()
+
+  /** Only the newest request counts, and only for the user and the book that it was made for. */
+  async function request(name: Activity, work: (current: Current) => Promise<void>) {
+    const number = ++latestRequest
+    const identity = captureIdentity()
+    const isWanted = () =>
+      number === latestRequest && identity.bookId === bookId && isIdentityCurrent(identity)
+    activity.value = name
+    error.value = ''
+    success.value = ''
+    try {
+      await work(async (answer) => {
+        const value = await answer
+        if (!isWanted()) throw new Error('已过时')
+        return value
+      })
+    } catch (problem) {
+      if (!isWanted()) return
+      error.value = messageOf(problem)
+      plan.value = undefined
+      // A decision that can't be made says nothing against what was read.
+      if (name !== 'preparing') snapshot.value = undefined
+    } finally {
+      if (number === latestRequest) activity.value = undefined
+    }
+  }
+
+  const reload = () => request('listing', list)
+
+  async function list(current: Current) {
+    plan.value = undefined
+    await current(reopenUnverifiedConflictReviews(bookId))
+    if (isOnline.value) {
+      const settled = askForLostReplies().catch((problem) =>
+        console.warn('[Conflicts] 发送结果未能核对:', problem),
+      )
+      await current(settled)
+    }
+    const found = await current(loadConflictGroups(bookId))
+    groups.value = found
+    if (!found.length) tell.resolved()
+    if (!group.value) turnTo(found[0]?.key ?? '')
+    await read(current)
+  }
+
+  function select(key: string) {
+    turnTo(key)
+    return request('reading', read)
+  }
+
+  function turnTo(key: string) {
+    selectedKey.value = key
+    snapshot.value = undefined
+    plan.value = undefined
+    typed.value = {}
+  }
+
+  /** Asks how the server has the selected records now. */
+  async function read(current: Current) {
+    if (!group.value || !isOnline.value) return
+    take(await current(fetchRecoverySnapshot(bookId, group.value.entity_ids)))
+  }
+
+  function take(answer: RecoverySnapshot) {
+    snapshot.value = answer
+    readAt.value = formatChinaTime()
+  }
+
+  function correct(field: keyof Corrections, value: string) {
+    typed.value = { ...typed.value, [field]: value }
+  }
+
+  /** Works out what the decision would do. */
+  const prepare = (wanted: ConflictDecision) =>
+    request('preparing', async (current) => {
+      decision.value = wanted
+      const patch = wanted === 'RESUBMIT_LOCAL' && !endsInDeletion.value ? correctedFields() : undefined
+      plan.value = await current(prepareConflictPlan(selectedKey.value, snapshot.value!, wanted, patch))
+    })
+
+  function correctedFields(): Partial<Corrections> | undefined {
+    const changed = Object.entries(typed.value).filter(
+      ([field, value]) => value !== baseline.value[field as keyof Corrections],
+    )
+    return changed.length ? Object.fromEntries(changed) : undefined
+  }
+
+  function goBack() {
+    plan.value = undefined
+  }
+
+  /** Does what was shown, provided that the server still says the same. */
+  const confirm = () =>
+    request('applying', async (current) => {
+      const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
+      if (fingerprint(fresh) !== fingerprint(snapshot.value!)) {
+        take(fresh)
+        plan.value = undefined
+        error.value = '云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。'
+        return
+      }
+      const { new_sync_ids } = await current(applyConflictPlan(plan.value!))
+      success.value =
+        decision.value === 'ADOPT_SERVER'
+          ? '已采用云端现状，原始本地操作保留在归档中。'
+          : `已生成 ${new_sync_ids.length} 项新操作，等待同步；原始操作保留在归档中。`
+      tell.resolved()
+      await list(current)
+    })
+
+  /** Frees changes that were sent once and never answered. */
+  const unlock = () =>
+    request('checking', async (current) => {
+      const { acked, released, cancelled } = await current(askForLostReplies())
+      success.value =
+        acked.length || released.length || cancelled.length
+          ? `云端状态核对完成：已确认 ${acked.length} 笔，释放 ${released.length} 笔，取消 ${cancelled.length} 笔过期发送。`
+          : '已完成云端状态核对并刷新。'
+      await list(current)
+    })
+
+  const askForLostReplies = () =>
+    reconcileStaleDispatch(bookId, (book, events) => fetchMutationStatus(book, events))
+
+  void reload()
+  watch(isOnline, (online) => {
+    if (online && group.value && activity.value !== 'applying') void reload()
+  })
+
+  const { on, dispose } = createDisposables()
+  for (const event of ['auth:logout', 'auth:unauthorized', 'auth:login-success'])
+    on(window, event, tell.close)
+  const closeForOthers = () => {
+    if (!isIdentityCurrent(openedBy)) tell.close()
+  }
+  on(window, 'sync:book_changed', closeForOthers)
+  on(window, 'storage', ({ key }: StorageEvent) => {
+    if (key === 'cq_user' || key === 'cq_token') closeForOthers()
+  })
+  onScopeDispose(() => {
+    latestRequest++
+    dispose()
+  })
+
+  return {
+    isOnline,
+    groups,
+    group,
+    snapshot,
+    readAt,
+    plan,
+    decision,
+    corrections,
+    activity,
+    error,
+    success,
+    endsInDeletion,
+    canAdopt,
+    canResubmit,
+    reload,
+    select,
+    correct,
+    prepare,
+    goBack,
+    confirm,
+    unlock,
+  }
+}
+
+/** The same state gives the same text, in whatever order the server lists it. */
+function fingerprint(snapshot: RecoverySnapshot): string {
+  return canonicalJson({
+    ...snapshot,
+    transactions: byId(snapshot.transactions),
+    accounts: byId(snapshot.accounts),
+    categories: byId(snapshot.categories),
+    missing_ids: snapshot.missing_ids.toSorted(),
+  })
+}
+
+const byId = <T extends { id: string }>(list: T[]) => list.toSorted((a, b) => (a.id < b.id ? -1 : 1))
+
+const messageOf = (problem: unknown) =>
+  problem instanceof Error ? problem.message : '操作未完成，请重新读取当前账本的数据后重试。'

@@ -1,0 +1,27 @@
+import { useSyncStatus } from '@/link/sync-status'
+
+// What one open page of the application is to the simulation: how it starts, and what its screens call.
+
+export { adjustAccountBalance } from '@/link/balance-adjustments'
+export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books'
+export { completeLogin } from '@/link/complete-login'
+export { migrateStoredToken } from '@/link/credentials'
+export { createTransaction, createTransfer, deleteTransaction, updateTransaction } from '@/link/entries'
+export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
+export {
+  ensureFinancialProjection,
+  getFinancialProjection,
+  refreshFinancialCheckpoint,
+} from '@/link/financial-projection'
+export { installLink } from '@/link/install'
+export { fetchRecoverySnapshot } from '@/link/recovery-requests'
+export { startSyncEngine, syncNow } from '@/link/sync-engine'
+export { getActiveBookId } from '@/storage/active-book'
+export { getSyncCursor } from '@/storage/intake'
+export { installRepository } from '@/storage/install'
+export { listOutbox } from '@/storage/outbox'
+export { ensureRepositoryReady } from '@/storage/session'
+export { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
+export { listBookRows } from '@/storage/views'
+
+export const chipText = () => useSyncStatus().syncLabel.value
