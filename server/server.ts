@@ -44,7 +44,7 @@ export async function startServer({ host, port, dataFolder, pageFolder }: Settin
   }
 }
 
-function createApp(database: Database, pageFolder: string) {
+export function createApp(database: Database, pageFolder: string) {
   const app = fastify({ forceCloseConnections: 'idle' })
   const trials = createPasswordTrials()
   addHeaders(app)

@@ -25,12 +25,10 @@ export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit
       const part = counted.filter(({ group_type }) => group_type === group)
       return part.length ? { name: part[0]!.group_name, percentage: percentageOf(part), color } : []
     }),
-    ranking: counted.map((account) => ({
-      name: account.name,
-      sub_title: account.sub_title,
-      amount: account.amount,
-      percentage: percentageOf([account]),
-    })),
+    ranking: counted.map((account) => {
+      const { name, type, sub_title, amount } = account
+      return { name, type, sub_title, amount, percentage: percentageOf([account]) }
+    }),
   }
 }
 

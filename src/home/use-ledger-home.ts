@@ -76,7 +76,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: [],
+    destinations: ['open-budget'],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

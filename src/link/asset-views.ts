@@ -17,7 +17,7 @@ export interface AssetChart {
   total_asset?: number
   trend: { date_label: string; amount: number }[]
   distribution: { name: string; percentage: number; color: string }[]
-  ranking: { name: string; amount: number; percentage: number; sub_title?: string | null }[]
+  ranking: { name: string; type?: string; sub_title?: string | null; amount: number; percentage: number }[]
 }
 
 /** The assets as far as the device knows them: without a request, and nothing rather than a guess. */

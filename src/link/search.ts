@@ -54,11 +54,8 @@ function openLocalSearch() {
   return search
 }
 
-async function searchCloud(
-  { source: _, page: __, ...filters }: SearchFilters,
-  signal?: AbortSignal,
-): Promise<SearchPage> {
-  const asked = Object.entries(filters).filter(([, value]) => value !== undefined && value !== '')
+async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promise<SearchPage> {
+  const asked = Object.entries(filters).filter(([name, value]) => value && !['source', 'page'].includes(name))
   const path = withQuery('/api/transactions/search', { cursor_mode: 'true', ...Object.fromEntries(asked) })
   const reply = await requestWithin(CLOUD_LIMIT_MS, path, signal)
   if (!reply.ok) throw new Error(await responseErrorMessage(reply, CLOUD_UNREACHABLE))

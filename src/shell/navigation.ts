@@ -2,7 +2,7 @@ import { reactive, readonly, ref, watch } from 'vue'
 import { cancelDialog } from '@/ui/dialogs'
 
 export type TabName = 'detail' | 'chart' | 'asset' | 'mine'
-export type LayerKey = 'keypad' | 'review' | 'login'
+export type LayerKey = 'keypad' | 'budget' | 'review' | 'login'
 
 const LONGEST_HISTORY = 20
 
@@ -10,7 +10,12 @@ export const activeTab = ref<TabName>('detail')
 export const tabHistory = ref<TabName[]>(['detail'])
 
 /** Which layers are open. A layer, once opened, stays mounted and keeps its state until `forgetLayer`. */
-export const open = reactive<Record<LayerKey, boolean>>({ keypad: false, review: false, login: false })
+export const open = reactive<Record<LayerKey, boolean>>({
+  keypad: false,
+  budget: false,
+  review: false,
+  login: false,
+})
 
 const opened = reactive(new Set<LayerKey>())
 export const openedLayers = readonly(opened)

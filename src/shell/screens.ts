@@ -25,6 +25,7 @@ export interface Layer extends Screen {
 
 const AssetManagerView = defineLazyModal(() => import('@/assets/AssetManagerView.vue'))
 const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))
+const BudgetModal = defineLazyModal(() => import('@/analytics/budgets/BudgetModal.vue'), 'budget')
 const ConflictReview = defineLazyModal(() => import('@/recovery/SyncConflictReviewModal.vue'), 'review')
 
 export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
@@ -32,6 +33,7 @@ export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
     screen: DetailView,
     on: {
       'open-keypad-with-date': shell.openKeypadOn,
+      'open-budget': () => (open.budget = true),
       'open-review': () => (open.review = true),
     },
   },
@@ -49,6 +51,12 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     ready: true,
     props: () => shell.keypadStart,
     on: { saved: shell.recordSaved },
+  },
+  {
+    key: 'budget',
+    screen: BudgetModal,
+    needsLedger: true,
+    on: { 'budget-updated': shell.refreshAllViews },
   },
   { key: 'review', screen: ConflictReview, needsLedger: true, props: activeBook },
   {

@@ -122,7 +122,15 @@ export function useShell() {
   onMounted(start)
   onBeforeUnmount(scope.dispose)
 
-  return { keypadStart, isUserStored, openKeypadWithDefaults, openKeypadOn, recordSaved, loginSucceeded }
+  return {
+    keypadStart,
+    isUserStored,
+    openKeypadWithDefaults,
+    openKeypadOn,
+    recordSaved,
+    loginSucceeded,
+    refreshAllViews,
+  }
 }
 
 function shareLedgerIdentity() {

@@ -22,8 +22,8 @@ export interface BootstrapPage {
 
 const LONGEST_PAGE = 500
 
-/** Rows worked on at once. Between two slices the page can draw. */
-const SLICE = 250
+/** So few that the page can draw in between. */
+const ROWS_AT_ONCE = 250
 
 export async function bootstrapState(store: LocalStore, bookId: string): Promise<BootstrapState | null> {
   const state = await store.trackedTransaction(['meta'], 'readonly', ({ meta }) =>
@@ -99,7 +99,7 @@ export async function finishBootstrap(
 /** Removes what the server no longer had, unless the device has seen it there since. */
 async function removeVanishedRows(transaction: StoreTransaction, bookId: string, state: BootstrapState) {
   const { snapshot_id, anchor_seq, started_cache_revision } = state
-  for await (const page of transaction.pages('transactions', bookRange(bookId), SLICE)) {
+  for await (const page of transaction.pages('transactions', bookRange(bookId), ROWS_AT_ONCE)) {
     if (!page.length) return
     const ids = page.map((row) => row.id)
     const [rows, staged] = await Promise.all([
@@ -121,7 +121,11 @@ async function removeVanishedRows(transaction: StoreTransaction, bookId: string,
 }
 
 async function takeStagedRows(transaction: StoreTransaction, bookId: string, snapshotId: string) {
-  for await (const page of transaction.pages('bootstrap_rows', snapshotRange(bookId, snapshotId), SLICE)) {
+  for await (const page of transaction.pages(
+    'bootstrap_rows',
+    snapshotRange(bookId, snapshotId),
+    ROWS_AT_ONCE,
+  )) {
     if (!page.length) return
     const rows = await readMirrorRows(
       transaction,

@@ -104,9 +104,10 @@ export function buildConflictGroups(
     const place = locate(review.event, review)
     if (place.entity_id && !known.includes(review)) open(place).reviews.push(review)
   }
+  for (const event of events.filter(isRefused)) open(locate(event))
   for (const event of events) {
     const place = locate(event)
-    const group = isRefused(event) ? open(place) : (groups.get(place.key) ?? groupNaming(groups, place))
+    const group = groups.get(place.key) ?? groupNaming(groups, place)
     group?.events.push(event)
   }
   for (const review of known) groups.get(locate(review.event, review).key)?.reviews.push(review)

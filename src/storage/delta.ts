@@ -1,4 +1,5 @@
 import type { MetadataKind } from '@/ledger/types'
+import { chunksOf } from './chunks'
 import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
 import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from './metadata-rules'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
@@ -6,8 +7,7 @@ import { cursorKey } from './server-mirror'
 import type { LocalStore } from './store'
 import type { StoreTransaction } from './store-transaction'
 
-/** Changes worked on at once. Between two slices the page can draw. */
-const SLICE = 100
+const CHANGES_AT_ONCE = 100
 
 /**
  * Takes in one page of the server's feed and moves the cursor to its end, or does neither. Gives the number of changes
@@ -32,8 +32,8 @@ export async function applyDelta(
       const cursor = (await transaction.meta.value<number>(cursorKey(bookId))) ?? 0
       const news = changes.filter(({ seq }) => seq > cursor).toSorted((a, b) => a.seq - b.seq)
       let applied = 0
-      for (let start = 0; start < news.length; start += SLICE) {
-        applied += await applySlice(transaction, bookId, news.slice(start, start + SLICE))
+      for (const some of chunksOf(news, CHANGES_AT_ONCE)) {
+        applied += await applyChanges(transaction, bookId, some)
       }
       if (latestSeq > cursor) transaction.meta.set(cursorKey(bookId), latestSeq)
       return applied
@@ -41,7 +41,7 @@ export async function applyDelta(
   )
 }
 
-async function applySlice(transaction: StoreTransaction, bookId: string, changes: DeltaChange[]) {
+async function applyChanges(transaction: StoreTransaction, bookId: string, changes: DeltaChange[]) {
   const records = changes.filter(({ entity_type }) => entity_type === 'transaction')
   const others = changes.filter(({ entity_type }) => entity_type !== 'transaction')
   for (const change of others) transaction.put('remote_entities', { ...change, book_id: bookId })

@@ -109,7 +109,8 @@ function mustWait(queue: BookQueue, event: OutboxEvent): boolean {
     const isUsed = ({ kind, id }: NamedEntry) => names.includes(`${kind}:${id}`)
     return (
       names.some((name) => isLaterThan(queue.changes.get(name))) ||
-      (event.action === 'DELETE' && isLaterThan(queue.financial.find((use) => namedEntries(use).some(isUsed))))
+      (event.action === 'DELETE' &&
+        isLaterThan(queue.financial.find((use) => namedEntries(use).some(isUsed))))
     )
   }
   if (!isFinancialEvent(event)) return false

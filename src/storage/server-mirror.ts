@@ -2,6 +2,7 @@ import { deepEqual } from '@/ledger/deep-equal'
 import { isDeletedRow } from '@/ledger/records'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import { isDownloading } from './bootstrap-state'
+import { chunksOf } from './chunks'
 import { entryCacheKey, type EntryCache, type EntryRow } from './metadata-rules'
 import { knownVersion, observedKey, readMirrorRow, type ObservedRecord } from './mirror-row'
 import type { LocalStore } from './store'
@@ -12,6 +13,8 @@ export const cursorKey = (bookId: string) => `seq:${bookId}`
 
 /** Counts the lists that brought something. A full download does not take away what a newer list has shown. */
 export const cacheRevisionKey = (bookId: string) => `cache_revision:${bookId}`
+
+const ROWS_AT_ONCE = 250
 
 /** Takes in rows as the server listed them, except where a newer state or a waiting change stands here. */
 export async function cacheRows(store: LocalStore, bookId: string, rows: TransactionRow[]) {
@@ -26,10 +29,13 @@ export async function cacheRows(store: LocalStore, bookId: string, rows: Transac
       transaction.meta.value<number>(cacheRevisionKey(bookId)),
       isDownloading(transaction, bookId),
     ])
-    const taken = await Promise.all(
-      rows.map((row) => takeListedRow(transaction, bookId, row, revision + 1, downloading)),
-    )
-    if (taken.includes(true)) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
+    const take = (row: TransactionRow) => takeListedRow(transaction, bookId, row, revision + 1, downloading)
+    let hasNews = false
+    for (const some of chunksOf(rows, ROWS_AT_ONCE)) {
+      const taken = await Promise.all(some.map(take))
+      hasNews ||= taken.includes(true)
+    }
+    if (hasNews) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
   })
 }
 

@@ -54,11 +54,11 @@ test('too many changes, or changes nobody noted, are read in full', async () => 
   const store = openLedger()
   const first = await tokenOf(store)
   await changeMeta(store, (meta) => {
-    for (let index = 0; index < 257; index++) meta.set(`key-${index}`, index)
+    for (let index = 0; index < 2001; index++) meta.set(`key-${index}`, index)
   })
   const many = await snapshotSlice(store, [], [], true, first)
   expect(many).toMatchObject({ metaComplete: true })
-  expect(many.meta).toHaveLength(257)
+  expect(many.meta).toHaveLength(2001)
 
   await store.transaction(['meta'], 'readwrite', () => {})
   expect(await snapshotSlice(store, [], [], true, many.metaToken)).toMatchObject({ metaComplete: true })

@@ -1,4 +1,11 @@
-import type { OutboxAction, OutboxEntity, OutboxEvent, TransactionPayload } from '@/ledger/types'
+import type {
+  OutboxAction,
+  OutboxEntity,
+  OutboxEvent,
+  TransactionPayload,
+  TransactionRow,
+} from '@/ledger/types'
+import type { DeltaChange } from './delta-change'
 import { snapshot } from './snapshot'
 import { LocalStore } from './store'
 
@@ -54,6 +61,16 @@ export function change(
     state: 'PENDING',
     ...fields,
   }
+}
+
+/** A change of a record as the server's feed tells it. */
+export function fed(
+  seq: number,
+  row: Partial<TransactionRow> & { id: string },
+  fields: Partial<DeltaChange> = {},
+): DeltaChange {
+  const payload = { ...record({ amount: 12.5, amount_minor: 1250 }), ...row }
+  return { seq, entity_type: 'transaction', entity_id: row.id, action: 'UPDATE', payload, ...fields }
 }
 
 /** Everything the ledger holds, with `meta` by its keys. */

@@ -82,7 +82,9 @@ export function friendlyErrorText(text?: string | null): string {
   const lower = text.toLowerCase()
   const isOffline =
     lower === 'fetch failed' ||
-    ['failed to fetch', 'networkerror', 'load failed', 'net::err'].some((sign) => lower.includes(sign))
+    ['failed to fetch', 'networkerror', 'load failed', 'timed out', 'net::err'].some((sign) =>
+      lower.includes(sign),
+    )
   return isOffline ? '网络连接异常，请检查网络设置或稍后重试' : text
 }
 

@@ -61,13 +61,18 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
   }
 
   /** Does something in this page, if it is still there then. */
-  const later = (task: () => unknown, delay = 0) => clock.setTimer(() => isOpen && task(), delay)
+  const later = (task: () => unknown, delay = 0) => clock.setTimer(() => void (isOpen && task()), delay)
 
   const indexedDB = {
     open(name: string, version: number) {
       if (!isOpen) throw new Error('The page is closed.')
       const request = device.databases.open(name, version)
-      request.addEventListener('success', () => watch(request.result))
+      request.addEventListener('success', (event) => {
+        watch(request.result)
+        if (isOpen) return
+        request.result.close()
+        event.stopImmediatePropagation()
+      })
       return request
     },
   }
@@ -120,6 +125,7 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
       isOpen = false
       device.pages.delete(browser)
       for (const transaction of transactions) {
+        transaction.oncomplete = transaction.onabort = null
         try {
           transaction.abort()
         } catch {
@@ -169,4 +175,5 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
   return browser
 }
 
-const sha256 = (data: ArrayBuffer) => createHash('sha256').update(new Uint8Array(data)).digest().buffer
+const sha256 = (data: ArrayBuffer) => 
+  new Uint8Array(createHash('sha256').update(new Uint8Array(data)).digest()).buffer

@@ -16,6 +16,7 @@ export function createClock(start: number, work: { settle(): Promise<void> }) {
   const timers = new Map<number, Timer>()
   let time = start
   let made = 0
+  let failure: Error | undefined
 
   function setTimer(ring: () => unknown, delay = 0): number {
     made += 1
@@ -29,8 +30,10 @@ export function createClock(start: number, work: { settle(): Promise<void> }) {
     if (!next || next[1].at > latest) return false
     timers.delete(next[0])
     time = Math.max(time, next[1].at)
-    next[1].ring()
+    const { ring } = next[1]
+    new Promise((resolve) => resolve(ring())).catch((error) => (failure ??= error))
     await work.settle()
+    if (failure) throw failure
     return true
   }
 

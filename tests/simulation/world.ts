@@ -33,7 +33,13 @@ export function createWorld(seed: number) {
     syncBuiltinESMExports()
   }
 
-  return { chance, clock, settle: work.settle, turn: work.turn, end }
+  const story: string[] = []
+  function note(who: string, ...what: unknown[]) {
+    const time = new Date(clock.now()).toISOString().slice(11, 23)
+    story.push([time, who, ...what.map((part) => (typeof part === 'string' ? part : JSON.stringify(part)))].join(' '))
+  }
+
+  return { chance, clock, turn: work.turn, story, note, end }
 }
 
 /** The databases work in `setImmediate`: when none is left, and no promise goes on, everything has come to rest. */

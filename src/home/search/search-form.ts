@@ -41,10 +41,11 @@ export function filtersOf(form: SearchForm): SearchFilters {
 export function daysOf({ range, start, end }: Pick<SearchForm, 'range' | 'start' | 'end'>, now = new Date()) {
   const year = now.getFullYear()
   const month = now.getMonth()
-  const days = (from: Date, to: Date) => ({ start_date: deviceDate(from), end_date: deviceDate(to) })
-  if (range === 'THIS_MONTH') return days(new Date(year, month, 1), new Date(year, month + 1, 0))
-  if (range === 'LAST_3_MONTHS') return days(new Date(year, month - 2, 1), now)
-  if (range === 'THIS_YEAR') return days(new Date(year, 0, 1), new Date(year, 11, 31))
+  if (range === 'THIS_MONTH') return between(new Date(year, month, 1), new Date(year, month + 1, 0))
+  if (range === 'LAST_3_MONTHS') return between(new Date(year, month - 2, 1), now)
+  if (range === 'THIS_YEAR') return between(new Date(year, 0, 1), new Date(year, 11, 31))
   if (range === 'CUSTOM') return { start_date: start || undefined, end_date: end || undefined }
   return {}
 }
+
+const between = (from: Date, to: Date) => ({ start_date: deviceDate(from), end_date: deviceDate(to) })

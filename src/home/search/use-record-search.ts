@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { searchTransactions, type SearchFilters } from '@/link/search'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { NOTHING_FOUND, withPage } from './found-records'
+import { NOTHING_FOUND, withPage, type FoundRecords } from './found-records'
 import { filtersOf, newSearchForm, type SearchForm, type SearchRange } from './search-form'
 
 const TYPING_PAUSE = 250
@@ -13,11 +13,10 @@ const LEDGER_CHANGED = ['sync:outbox_changed', 'sync:delta_applied', 'entry:meta
 export function useRecordSearch(isOpen: () => boolean) {
   const form = reactive(newSearchForm())
   const found = shallowRef(NOTHING_FOUND)
-  const error = ref('')
-  /** How many records the last local search covered. */
+  /** How many records the last search on the device covered. */
   const coverage = ref(0)
-  /** What is awaited: an answer to a new question, or a further page. */
-  const awaited = ref<'answer' | 'page' | ''>('')
+  const error = ref('')
+  const awaited = ref<'answer' | 'further page' | ''>('')
 
   // Further pages belong to the question that was asked, whatever has been chosen since.
   let question: SearchFilters = {}
@@ -39,7 +38,7 @@ export function useRecordSearch(isOpen: () => boolean) {
     restart()
   }
 
-  /** The person's own range counts as soon as it has a day. */
+  /** A range of one's own begins to count with its first day. */
   function chooseRange(range: SearchRange) {
     if (range === form.range) return
     form.range = range
@@ -48,7 +47,9 @@ export function useRecordSearch(isOpen: () => boolean) {
 
   function restart() {
     clear()
-    if (isOpen()) void ask()
+    if (!isOpen()) return
+    question = filtersOf(form)
+    void load(NOTHING_FOUND)
   }
 
   function clear() {
@@ -59,18 +60,66 @@ export function useRecordSearch(isOpen: () => boolean) {
 
   function cancel() {
     clearTimeout(typing)
+    typing = undefined
     request?.abort()
     request = undefined
     awaited.value = ''
   }
 
-  /** Asks again; what is shown stays until the answer is there, and also then when nothing of it has changed. */
-  function ask() {
-    question = filtersOf(form)
-    return load(NOTHING_FOUND)
+  /** Goes on from the pages that are there; from none it begins anew. */
+  async function load(former: FoundRecords) {
+    cancel()
+    const identity = captureIdentity()
+    const mine = (request = new AbortController())
+    const isWanted = () => mine === request && isIdentityCurrent(identity)
+    awaited.value = former.pages ? 'further page' : 'answer'
+    try {
+      const place = { page: former.pages + 1, cursor: former.next_cursor }
+      const page = await searchTransactions({ ...question, ...place }, mine.signal)
+      if (!isWanted()) return
+      if (former.pages && page.revision !== former.revision) return void load(NOTHING_FOUND)
+      coverage.value = page.coverage_count ?? 0
+      error.value = ''
+      // Many an event changes no record: then the list stays, with its further pages.
+      const isShown = page.revision !== undefined && page.revision === found.value.revision
+      if (former.pages || !isShown) found.value = withPage(former, page)
+    } catch (failure) {
+      if (!isWanted()) return
+      const { name, message } = failure as Error
+      // The records have changed under the search.
+      if (name === 'AbortError') return void load(NOTHING_FOUND)
+      error.value = message || '搜索失败，请重试'
+      found.value = { ...found.value, has_more: false }
+    } finally {
+      if (mine === request) cancel()
+    }
+  }
+
+  function loadMore() {
+    if (!awaited.value && found.value.has_more) void load(found.value)
   }
 
   function refresh() {
-    if (isOpen() && !typingNow()) void ask()
+    if (isOpen() && !typing) void load(NOTHING_FOUND)
   }
-  ...
+
+  watch(
+    isOpen,
+    (opened) => {
+      if (!opened) return cancel()
+      form.source = 'local'
+      restart()
+    },
+    { immediate: true },
+  )
+
+  const { on, dispose } = createDisposables()
+  for (const event of LEDGER_LEFT) on(window, event, restart)
+  for (const event of LEDGER_CHANGED) on(window, event, refresh)
+  onScopeDispose(() => {
+    cancel()
+    dispose()
+  })
+
+  return { form, text, found, coverage, error, awaited, change, chooseRange, loadMore }
+}

@@ -13,12 +13,12 @@ export interface CalendarDay extends Month {
   isOfMonth: boolean
 }
 
-/** The weeks that show a month, each from Sunday to Saturday: five, or six when the month needs them. */
-export function calendarGrid({ year, month }: Month): CalendarDay[] {
-  const daysBefore = new Date(year, month - 1, 1).getDay()
+/** The weeks that show a month: as many as it needs. They begin on Sunday, or on the weekday given. */
+export function calendarGrid({ year, month }: Month, firstWeekday = 0, fewestWeeks = 5): CalendarDay[] {
+  const daysBefore = (new Date(year, month - 1, 1).getDay() - firstWeekday + 7) % 7
   const daysOfMonth = new Date(year, month, 0).getDate()
-  const length = daysBefore + daysOfMonth > 35 ? 42 : 35
-  return Array.from({ length }, (_, index) => {
+  const weeks = Math.max(fewestWeeks, Math.ceil((daysBefore + daysOfMonth) / 7))
+  return Array.from({ length: weeks * 7 }, (_, index) => {
     const date = deviceDate(new Date(year, month - 1, index - daysBefore + 1))
     const day = Number(date.slice(8))
     return { ...monthOf(date), day, date, isOfMonth: index >= daysBefore && index < daysBefore + daysOfMonth }

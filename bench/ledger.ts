@@ -1,0 +1,94 @@
+import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
+import { fetchAccounts, fetchCategories } from '@/link/entry-metadata'
+import { registerAccount } from '@/link/sign-in'
+import { getActiveBookId } from '@/storage/active-book'
+import { mutateInTransaction } from '@/storage/mutate'
+import { resetRepositorySession, ensureRepositoryReady } from '@/storage/session'
+import { LocalStore } from '@/storage/store'
+import { storedUserId } from '@/platform/app-storage'
+
+const NOTES = ['豆浆油条', '地铁', '和爸妈吃火锅', '超市', '水电燃气', '给小禾的礼物', '咖啡', '打车回家']
+
+export async function openLedger(phone: string) {
+  await registerAccount({ phone, password: 'bench-bench' })
+  await fetchCategories()
+  await fetchAccounts()
+}
+
+/** Records spread evenly over the days before 2027, as the store keeps what the server has confirmed. */
+export async function sampleRecords(count: number, days: number): Promise<TransactionRow[]> {
+  const categories = await fetchCategories('EXPENSE')
+  const [account] = await fetchAccounts()
+  const lastDay = Date.UTC(2026, 11, 31)
+  return Array.from({ length: count }, (_, index) => {
+    const day = new Date(lastDay - Math.floor((index * days) / count) * 86_400_000)
+    const category = categories[index % categories.length] as CategoryRow
+    const minor = 100 + ((index * 7919) % 50_000)
+    return {
+      id: `bench-${String(index).padStart(6, '0')}`,
+      book_id: getActiveBookId(),
+      type: index % 20 ? 'EXPENSE' : 'INCOME',
+      currency: 'CNY',
+      amount: minor / 100,
+      amount_minor: minor,
+      trans_date: day.toISOString().slice(0, 10),
+      trans_time: `${String(index % 24).padStart(2, '0')}:15:00`,
+      category_id: category.id,
+      category_name: category.name,
+      category_icon: category.icon_key,
+      account_id: account?.id,
+      account_name: account?.name,
+      notes: NOTES[index % NOTES.length],
+      version: 1,
+      created_at: day.toISOString(),
+      sync_status: 'synced',
+    } satisfies TransactionRow
+  })
+}
+
+/** Puts records straight into the store, and makes the session read them. */
+export async function fillStore(rows: TransactionRow[]) {
+  const store = new LocalStore(storedUserId())
+  for (let start = 0; start < rows.length; start += 5000) {
+    await store.transaction(['transactions'], 'readwrite', (transaction) => {
+      for (const row of rows.slice(start, start + 5000)) transaction.put('transactions', row)
+    })
+  }
+  await store.close()
+  await readAnew()
+}
+
+/** Queues new records as the keypad would, many in one transaction. */
+export async function queueRecords(rows: TransactionRow[]) {
+  const store = new LocalStore(storedUserId())
+  for (let start = 0; start < rows.length; start += 1000) {
+    await store.trackedTransaction(['transactions', 'outbox', 'meta'], 'readwrite', async (transaction) => {
+      for (const row of rows.slice(start, start + 1000)) {
+        await mutateInTransaction(transaction, newRecord(row))
+      }
+    })
+  }
+  await store.close()
+  await readAnew()
+}
+
+export async function readAnew() {
+  resetRepositorySession()
+  await ensureRepositoryReady()
+}
+
+const newRecord = (row: TransactionRow): OutboxEvent => ({
+  sync_id: crypto.randomUUID(),
+  action: 'CREATE',
+  entity_type: 'transaction',
+  book_id: row.book_id,
+  payload: {
+    ...row,
+    id: crypto.randomUUID(),
+    amount: (row.amount_minor! / 100).toFixed(2),
+    sync_status: 'pending',
+  },
+  client_timestamp: Date.now(),
+  retry_count: 0,
+  state: 'PENDING',
+})

@@ -1,0 +1,39 @@
+import { formatLocalMonth } from '@/ledger/calendar'
+import { storedUserId } from '@/platform/app-storage'
+import { LocalStore } from '@/storage/store'
+import { fillStore, readAnew, sampleRecords } from './ledger'
+import { compare, longestTask } from './measure'
+
+const PAGE = 1000
+
+/** Opening a large ledger, beside a bare read of the same rows. */
+export async function openRecords(count: number, rounds: number) {
+  await fillStore(await sampleRecords(count, 3650))
+  const store = new LocalStore(storedUserId())
+  const database = await store.open()
+  const result = await compare(rounds, readAnew, () => readBare(database))
+  const task = await longestTask(readAnew)
+  await store.close()
+  return { ...result, longestTask: task }
+}
+
+/** Records of the current month, for the home page. */
+export async function fillThisMonth(count: number) {
+  const month = formatLocalMonth()
+  const rows = await sampleRecords(count, 28)
+  await fillStore(rows.map((row) => ({ ...row, trans_date: `${month}-${row.trans_date.slice(8)}` })))
+}
+
+async function readBare(database: IDBDatabase) {
+  const rows = database.transaction('transactions').objectStore('transactions')
+  for (let range: IDBKeyRange | null = null; ;) {
+    const page = await new Promise<any[]>((resolve, reject) => {
+      const request = rows.getAll(range, PAGE)
+      request.onsuccess = () => resolve(request.result)
+      request.onerror = () => reject(request.error)
+    })
+    if (page.length < PAGE) return
+    const last = page.at(-1)
+    range = IDBKeyRange.lowerBound([last.book_id, last.id], true)
+  }
+}

@@ -1,0 +1,13 @@
+import { installLink } from '@/link/install'
+import { installRepository } from '@/storage/install'
+import * as figures from './figures'
+import { openLedger } from './ledger'
+import * as opening from './opening'
+import * as saving from './saving'
+import * as syncing from './syncing'
+
+installRepository()
+installLink()
+
+// `npm run bench` calls these from outside, each in a browser profile of its own.
+Object.assign(window, { bench: { openLedger, ...saving, ...opening, ...syncing, ...figures } })

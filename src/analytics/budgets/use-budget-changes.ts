@@ -1,0 +1,117 @@
+import { ref, shallowRef } from 'vue'
+import type { BudgetAddition, BudgetCategoryStatus } from '@/ledger/budgets/category-status'
+import {
+  adjustBudget,
+  deleteBudget,
+  deleteBudgetAdjustment,
+  setBudget,
+  type BudgetScope,
+} from '@/link/budgets'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
+import { moneyText } from '@/ui/money-text'
+import { normalizeBudgetAmount, type TypedAmount } from './budget-amount'
+import type { BudgetPage } from './use-budget'
+
+/** The budget that a form is about. Without a category it is the one for everything. */
+export interface EditedBudget {
+  category_id: string | null
+  category_name?: string
+  budget_id?: string
+  amount: number
+}
+
+export type BudgetForm = { kind: 'set' | 'top-up'; budget: EditedBudget } | { kind: 'add' }
+
+type Alert = [text: string, title?: string, icon?: string]
+
+export type BudgetChanges = ReturnType<typeof useBudgetChanges>
+
+/** What can be changed on the budget page: one form is open at a time, and one change is made at a time. */
+export function useBudgetChanges({ period, summary, currency, load }: BudgetPage, onChanged: () => void) {
+  const form = shallowRef<BudgetForm>()
+  const busy = ref(false)
+
+  /** Without a category for everything, as far as the page knows that budget. */
+  function open(kind: 'set' | 'top-up', category?: BudgetCategoryStatus) {
+    if (!summary.value) return
+    const overall = { category_id: null, amount: summary.value.overall_budget }
+    form.value = { kind, budget: category ? { ...category, amount: category.budget_amount } : overall }
+  }
+
+  function openAdding() {
+    form.value = { kind: 'add' }
+  }
+
+  function close() {
+    form.value = undefined
+  }
+
+  const scopeOf = (category_id: string | null): BudgetScope => ({
+    category_id,
+    period_type: period.type,
+    year: period.year,
+    month: period.type === 'MONTH' ? period.month : null,
+  })
+
+  const write = (category_id: string | null, amount: TypedAmount) =>
+    setBudget({ ...scopeOf(category_id), amount: normalizeBudgetAmount(amount, currency.value) })
+
+  const save = ({ category_id }: EditedBudget, amount: TypedAmount) =>
+    change(() => write(category_id, amount), ['保存预算失败'])
+
+  const add = (category_id: string, amount: TypedAmount) =>
+    change(() => write(category_id, amount), ['添加分类预算失败', '提示', '⚠️'])
+
+  const topUp = ({ category_id }: EditedBudget, amount: TypedAmount, reason: string) =>
+    change(() => {
+      const delta = normalizeBudgetAmount(amount, currency.value)
+      return adjustBudget({ ...scopeOf(category_id), delta, reason: reason.trim() || undefined })
+    }, ['追加预算失败', '提示', '⚠️'])
+
+  async function remove({ budget_id, category_name }: EditedBudget) {
+    const question = `确定移除「${category_name}」的预算设置吗？`
+    if (!budget_id || !(await isAgreed(question, '删除预算'))) return
+    await change(() => deleteBudget(budget_id), ['删除失败', '错误', '❌'])
+  }
+
+  async function removeAddition({ id, reason, delta }: BudgetAddition) {
+    const question = [
+      '确定要删除这笔追加明细吗？',
+      '',
+      `追加说明：${reason || '临时追加预算'}`,
+      `追加金额：+${currency.value} ${moneyText(delta, currency.value)}`,
+      '',
+      '删除后对应预算总额将自动扣减。',
+    ].join('\n')
+    if (!(await isAgreed(question, '删除追加记录'))) return
+    const isDone = await change(() => deleteBudgetAdjustment(id), ['删除追加记录失败', '提示', '⚠️'])
+    if (isDone) void showAppAlert('追加记录已成功删除，预算额度已自动扣减', '操作成功', '✅')
+  }
+
+  /** Tells whether the change was made. What was typed stays until it was. */
+  async function change(work: () => Promise<unknown>, [text, ...look]: Alert): Promise<boolean> {
+    if (busy.value) return false
+    busy.value = true
+    try {
+      await work()
+    } catch (error) {
+      void showAppAlert((error as Error).message || text, ...look)
+      return false
+    } finally {
+      busy.value = false
+    }
+    close()
+    void load().then(onChanged)
+    return true
+  }
+
+  return { form, busy, open, openAdding, close, save, add, topUp, remove, removeAddition }
+}
+
+/** The book may change while the question stands; then it is about nothing any more. */
+async function isAgreed(question: string, title: string): Promise<boolean> {
+  const identity = captureIdentity()
+  const agreed = await showAppConfirm(question, title, '🗑️', '确认删除', '取消')
+  return agreed && isIdentityCurrent(identity)
+}

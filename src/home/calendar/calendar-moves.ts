@@ -1,0 +1,30 @@
+import { daysInMonth, deviceDate } from '@/ledger/calendar'
+import { monthText } from '../months'
+import { monthOf, type Month } from '@/shell/keypad/calendar-grid'
+
+export type Swipe = 'next' | 'previous' | 'week' | 'month'
+
+/** The same day of another month, or the last one when that month is shorter. */
+export function dayIn({ year, month }: Month, date: string): string {
+  const day = Math.min(Number(date.slice(8)), daysInMonth(year, month))
+  return `${monthText(year, month)}-${String(day).padStart(2, '0')}`
+}
+
+export function daysAfter(date: string, days: number): string {
+  const { year, month } = monthOf(date)
+  return deviceDate(new Date(year, month - 1, Number(date.slice(8)) + days))
+}
+
+/** What a drag over the calendar asks for. A hand with a mouse is less sure than a finger. */
+export function readSwipe(right: number, down: number, byMouse = false): Swipe | undefined {
+  const [sideways, upright] = [Math.abs(right), Math.abs(down)]
+  if (sideways > (byMouse ? 40 : 35) && sideways > 1.1 * upright) return right < 0 ? 'next' : 'previous'
+  if (upright > (byMouse ? 35 : 30) && upright > 1.1 * sideways) return down < 0 ? 'week' : 'month'
+  return undefined
+}
+
+/** A sum in few letters: 1.2万, 300, 12.5. */
+export const shortAmount = (value: number) =>
+  value >= 10_000 ? `${withOneDecimal(value / 10_000)}万` : withOneDecimal(value)
+
+const withOneDecimal = (value: number) => value.toFixed(1).replace(/\.0$/, '')

@@ -1,0 +1,110 @@
+import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { daysInMonth, deviceDate } from '@/ledger/calendar'
+import type { DayGroup } from '@/ledger/types'
+import { getLocalBudgetSummary } from '@/link/budgets'
+import { buildMonthBill, loadMonthBill } from '@/link/month-views'
+import { listen } from '@/platform/events'
+import { calendarGrid, monthAfter, monthOf, type CalendarDay, type Month } from '@/shell/keypad/calendar-grid'
+import { monthText } from '../months'
+import { dayIn, daysAfter, type Swipe } from './calendar-moves'
+
+const MONDAY = 1
+
+export interface CalendarCell extends CalendarDay {
+  isToday: boolean
+  /** The day's records, when there are any. */
+  records?: DayGroup
+}
+
+/** A month, or one week of it, with the sums of each day and the records of the selected one. */
+export function useCalendar(isOpen: () => boolean) {
+  const selected = ref(deviceDate())
+  const month = ref(monthOf(selected.value))
+  const isWeek = ref(false)
+  /** The grid slides in anew with each turn. */
+  const turn = ref({ count: 0, forward: true })
+  const days = shallowRef(new Map<string, DayGroup>())
+  const dailyBudget = ref(0)
+
+  const weeks = computed(() => {
+    const today = deviceDate()
+    const cells = calendarGrid(month.value, MONDAY, 4).map((day): CalendarCell => ({
+      ...day,
+      isToday: day.date === today,
+      records: days.value.get(day.date),
+    }))
+    return Array.from({ length: cells.length / 7 }, (_, week) => cells.slice(week * 7, week * 7 + 7))
+  })
+  const selectedWeek = computed(() =>
+    Math.max(
+      0,
+      weeks.value.findIndex((week) => week.some(({ date }) => date === selected.value)),
+    ),
+  )
+  const selectedDay = computed(() => days.value.get(selected.value))
+
+  function select(date: string) {
+    selected.value = date
+    const { year, month: number } = monthOf(date)
+    if (year !== month.value.year || number !== month.value.month) show({ year, month: number })
+  }
+
+  /** Shows another month and selects the same day in it. */
+  function show(shown: Month) {
+    month.value = shown
+    selected.value = dayIn(shown, selected.value)
+    void load()
+  }
+
+  function move(forward: boolean) {
+    turn.value = { count: turn.value.count + 1, forward }
+    const step = forward ? 1 : -1
+    if (isWeek.value) select(daysAfter(selected.value, 7 * step))
+    else show(monthAfter(month.value, step))
+  }
+
+  function selectToday() {
+    turn.value = { count: turn.value.count + 1, forward: true }
+    selected.value = deviceDate()
+    show(monthOf(selected.value))
+  }
+
+  function follow(swipe?: Swipe) {
+    if (swipe === 'next' || swipe === 'previous') move(swipe === 'next')
+    else if (swipe) isWeek.value = swipe === 'week'
+  }
+
+  /** What the device holds shows at once, and what the server adds follows. */
+  async function load() {
+    const { year, month: number } = month.value
+    const period = monthText(year, number)
+    take(buildMonthBill(period).days)
+    const budget = getLocalBudgetSummary('MONTH', year, number)?.overall_total_budget ?? 0
+    dailyBudget.value = budget / daysInMonth(year, number)
+    const answer = await loadMonthBill(period).catch(() => undefined)
+    if (answer && month.value.year === year && month.value.month === number) take(answer.days)
+  }
+
+  function take(groups: DayGroup[]) {
+    days.value = new Map(groups.map((day) => [day.date_str, day]))
+  }
+
+  watch(isOpen, (opened) => opened && void load(), { immediate: true })
+  onBeforeUnmount(listen('sync:book_changed', () => isOpen() && void load()))
+
+  return {
+    selected,
+    month,
+    isWeek,
+    turn,
+    weeks,
+    selectedWeek,
+    selectedDay,
+    dailyBudget,
+    select,
+    show,
+    move,
+    selectToday,
+    follow,
+  }
+}

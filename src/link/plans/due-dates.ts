@@ -1,0 +1,77 @@
+import { daysInMonth, validateDate } from '@/ledger/calendar'
+import type { ScheduledPlan } from './scheduled-plan'
+
+// Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.
+
+export const PLAN_TIMEZONE = 'Asia/Shanghai'
+
+const DAY_MS = 24 * 60 * 60_000
+
+/** The day for which the plan is to be booked now, if there is one. */
+export function dueDateOfPlan(plan: ScheduledPlan, now = new Date()): string | undefined {
+  const today = todayOfPlan(plan, now)
+  const due = dayOfPeriod(plan, today)
+  const isBooked =
+    plan.lastRunDate === due ||
+    (plan.cycle === 'MONTHLY' && plan.lastRunMonth === monthOf(due)) ||
+    (plan.cycle === 'WEEKLY' && plan.lastRunWeek === isoWeekOf(due))
+  if (isBooked || due > today) return undefined
+  return plan.start_date && due < validateDate(plan.start_date) ? undefined : due
+}
+
+/** The first day of the period after the present one. */
+export function nextCycleStartDate(plan: ScheduledPlan, now = new Date()): string {
+  const today = todayOfPlan(plan, now)
+  if (plan.cycle === 'MONTHLY') return addDays(`${monthOf(today)}-01`, lengthOfMonth(today))
+  return plan.cycle === 'WEEKLY' ? addDays(mondayOf(today), 7) : addDays(today, 1)
+}
+
+/** Names the period of a due day. Two bookings for one period are the same booking. */
+export function periodKey({ cycle }: ScheduledPlan, due: string): string {
+  const period = { MONTHLY: monthOf, WEEKLY: mondayOf, DAILY: (day: string) => day }[cycle](due)
+  return `${cycle}:${period}`
+}
+
+/** Gives the plan's day as a number, or refuses one that its cycle does not have. */
+export function validateDayOfCycle({ cycle, dayOfCycle }: ScheduledPlan): number {
+  const day = Number(dayOfCycle)
+  const isAmong = (last: number) => Number.isInteger(day) && day >= 1 && day <= last
+  if (cycle === 'MONTHLY' && !isAmong(31)) throw new Error('每月日期须为 1–31')
+  if (cycle === 'WEEKLY' && !isAmong(7)) throw new Error('每周日期须为 1–7')
+  return day
+}
+
+/** The plan's day in the period of `today`; a month that is too short has it on its last day. */
+function dayOfPeriod(plan: ScheduledPlan, today: string): string {
+  const day = validateDayOfCycle(plan)
+  if (plan.cycle === 'MONTHLY')
+    return addDays(`${monthOf(today)}-01`, Math.min(day, lengthOfMonth(today)) - 1)
+  if (plan.cycle === 'WEEKLY') return addDays(mondayOf(today), day - 1)
+  if (plan.cycle === 'DAILY') return today
+  throw new Error('计划周期无效')
+}
+
+export function todayOfPlan({ timezone }: Pick<ScheduledPlan, 'timezone'>, now = new Date()): string {
+  const format = new Intl.DateTimeFormat('en', {
+    timeZone: timezone || PLAN_TIMEZONE,
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
+  })
+  const parts = Object.fromEntries(format.formatToParts(now).map(({ type, value }) => [type, value]))
+  return `${parts.year}-${parts.month}-${parts.day}`
+}
+
+/** The week that holds most of its days in a year counts to that year, and so does its Thursday. */
+function isoWeekOf(day: string): string {
+  const thursday = addDays(mondayOf(day), 3)
+  const year = thursday.slice(0, 4)
+  const week = Math.ceil(((Date.parse(thursday) - Date.parse(`${year}-01-01`)) / DAY_MS + 1) / 7)
+  return `${year}-W${String(week).padStart(2, '0')}`
+}
+
+const monthOf = (day: string) => day.slice(0, 7)
+const lengthOfMonth = (day: string) => daysInMonth(Number(day.slice(0, 4)), Number(day.slice(5, 7)))
+const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
+const addDays = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * DAY_MS).toISOString().slice(0, 10)

@@ -1,0 +1,101 @@
+import { toMinorUnits } from '@/ledger/money'
+import { scheduledSource } from '@/ledger/record-sources'
+import type { AccountRow, CategoryRow } from '@/ledger/types'
+import { announce } from '@/platform/events'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+import { getCurrentBookCurrency } from '../books'
+import { createTransaction } from '../entries'
+import { completeEntryList, getEntryMetadata } from '../entry-metadata'
+import { dueDateOfPlan, periodKey } from './due-dates'
+import { readPlanStatus, writePlanStatus } from './plan-status'
+import type { ScheduledPlan } from './scheduled-plan'
+import { loadScheduledPlans } from './scheduled-plans'
+
+// A period of a plan is booked once, however often and on however many devices it is run: the record's id follows from
+// the plan and the period, and the ledger gives back the record that stands.
+
+let isRunning = false
+
+/** Books what is due, and gives the plans that made a new record. A second call meanwhile does nothing. */
+export async function runDuePlans(): Promise<ScheduledPlan[]> {
+  if (isRunning) return []
+  isRunning = true
+  try {
+    return await bookDuePlans()
+  } finally {
+    isRunning = false
+  }
+}
+
+/** Books the present period of one plan, switched on or not. When that was done before, the record is `replayed`. */
+export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
+  const identity = captureIdentity()
+  const due = dueDateOfPlan(plan, now)
+  if (!identity.bookId || (plan.book_id && plan.book_id !== identity.bookId)) {
+    throw new Error('计划账本不一致，请重新确认')
+  }
+  if (!due) throw new Error('本周期尚未到期或已执行')
+
+  await ensureRepositoryReady()
+  await Promise.all([completeEntryList('category'), completeEntryList('account')])
+  const { category, account } = findEntries(plan)
+  toMinorUnits(plan.amount, getCurrentBookCurrency())
+  const source = await scheduledSource(plan.id, periodKey(plan, due))
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+
+  const record = await createTransaction({
+    type: plan.type,
+    amount: plan.amount,
+    trans_date: due,
+    trans_time: '00:00:00',
+    category_id: category.id,
+    category_name: category.name,
+    account_id: account.id,
+    account_name: account.name,
+    notes: `${plan.title} (定时计划执行)`,
+    source,
+    expected_book_id: identity.bookId,
+  })
+  if (isIdentityCurrent(identity)) writePlanStatus(plan.id, { date: record.trans_date })
+  return record
+}
+
+async function bookDuePlans(): Promise<ScheduledPlan[]> {
+  const plans = (await loadScheduledPlans()) ?? []
+  const identity = captureIdentity()
+  const booked: ScheduledPlan[] = []
+  for (const plan of plans) {
+    if (!isIdentityCurrent(identity)) break
+    if (!plan.enabled) continue
+    try {
+      if (!dueDateOfPlan(plan)) continue
+      const { replayed } = await runScheduledPlan(plan)
+      if (!replayed) booked.push(plan)
+    } catch (error) {
+      if (isIdentityCurrent(identity)) reportFailure(plan, (error as Error).message)
+    }
+  }
+  if (booked.length) announce('transaction-created')
+  return booked
+}
+
+function reportFailure({ id }: ScheduledPlan, message: string) {
+  const { date } = readPlanStatus(id)
+  writePlanStatus(id, { date, error: message })
+  announce('scheduled:needs-review', { id, message })
+}
+
+/** The category and the account that the plan means, if there is no doubt about either. */
+function findEntries(plan: ScheduledPlan): { category: CategoryRow; account: AccountRow } {
+  const { categories, accounts } = getEntryMetadata()
+  const [category, ...otherCategories] = categories.filter(({ id, name, type }) =>
+    plan.category_id ? id === plan.category_id : name === plan.category && type === plan.type,
+  )
+  const [account, ...otherAccounts] = accounts.filter(({ id, name }) =>
+    plan.account_id ? id === plan.account_id : name === plan.account,
+  )
+  const isClear = category?.type === plan.type && account && !otherCategories.length && !otherAccounts.length
+  if (!isClear) throw new Error('请在计划中重新选择有效分类和账户')
+  return { category, account }
+}

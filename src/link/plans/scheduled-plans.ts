@@ -1,0 +1,85 @@
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { serverPath } from '../addresses'
+import { ensureBookReady } from '../books'
+import { getAuthToken, hasStoredUser } from '../credentials'
+import { apiFetch } from '../request'
+import { requestKey, shareInFlight } from '../share-in-flight'
+import type { ScheduledPlan } from './scheduled-plan'
+import { changePlans, mergePlans, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
+
+const MOST_ROUNDS = 5
+const REPLACED_MEANWHILE = 412
+
+/** The active book's plans, as far as this device knows them. */
+export const getCachedPlans = (): ScheduledPlan[] | undefined => readPlans()?.plans
+
+/**
+ * The plans at once when the device knows them; the server's list is asked for meanwhile. Nothing is given when neither
+ * could tell.
+ */
+export async function loadScheduledPlans(): Promise<ScheduledPlan[] | undefined> {
+  if (hasStoredUser()) await ensureBookReady()
+  const known = getCachedPlans()
+  const synced = syncPlans()
+  if (known) return known
+  await synced
+  return getCachedPlans()
+}
+
+/** Changes the plans of a book, which must still be the active one. The server hears of it as soon as it can. */
+export async function saveScheduledPlans(
+  bookId: string,
+  change: (plans: ScheduledPlan[]) => ScheduledPlan[],
+): Promise<ScheduledPlan[]> {
+  await ensureBookReady()
+  if (bookId !== getActiveBookId()) throw new Error('账号或账本已切换')
+  const plans = changePlans(change)
+  void syncPlans()
+  return plans
+}
+
+/** Never fails: what could not be sent now waits for the next time. */
+async function syncPlans() {
+  if (!getAuthToken() || !navigator.onLine) return
+  const identity = captureIdentity()
+  const run = async () => {
+    for (let round = 0; round < MOST_ROUNDS && (await exchangePlans(identity)); round++);
+  }
+  await shareInFlight(requestKey('plans', identity), run).catch((error) => {
+    console.debug('[Plans] 定时计划稍后同步:', error)
+  })
+}
+
+/**
+ * The server keeps the list as a whole. What was changed here is laid on the list as it has it now, and sent only if no
+ * other device was quicker. Tells whether there is more to send.
+ */
+async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
+  const path = serverPath`/api/preferences/scheduled-plans?book_id=${identity.bookId}`
+  const ask = (options: RequestInit) => apiFetch(path, { ...options, signal: AbortSignal.timeout(8_000) })
+
+  const sent = readPlans() ?? { plans: [], changed: [] }
+  const reply = await ask({})
+  let confirmed = await readReply(reply, identity)
+  if (sent.changed.length) {
+    const version = reply.headers.get('ETag')
+    const answer = await ask({
+      method: 'PUT',
+      headers: version ? { 'If-Match': version } : {},
+      body: JSON.stringify(mergePlans(confirmed, sent)),
+    })
+    if (answer.status === REPLACED_MEANWHILE) return true
+    confirmed = await readReply(answer, identity)
+  }
+  takeConfirmedPlans(confirmed, sent)
+  return Boolean(readPlans()?.changed.length)
+}
+
+async function readReply(reply: Response, identity: SessionIdentity): Promise<ScheduledPlan[]> {
+  if (!reply.ok) throw new Error(`定时计划未能同步 (HTTP ${reply.status})`)
+  const plans = await reply.json()
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+  if (!Array.isArray(plans)) throw new Error('定时计划响应无效')
+  return realPlans(plans)
+}

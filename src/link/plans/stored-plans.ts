@@ -1,0 +1,84 @@
+import { deepEqual } from '@/ledger/deep-equal'
+import { announce } from '@/platform/events'
+import { createDisposables } from '@/platform/disposables'
+import { makingRoom, readCopiedList, readCopy } from '../local-copies'
+import { scopedStorageKey } from '../scoped-keys'
+import type { ScheduledPlan } from './scheduled-plan'
+
+/** The plans of the active book on this device, with the ids of those changed here that the server has yet to hear of. */
+export interface StoredPlans {
+  plans: ScheduledPlan[]
+  changed: string[]
+}
+
+/** Older installs showed what plans are with these. */
+const DEMONSTRATIONS = ['p_rent', 'p_salary', 'p_vip']
+
+const plansKey = () => scopedStorageKey('cq_scheduled_plans')
+const changesKey = () => `${plansKey()}:dirty`
+
+/** Nothing when the device has never had the list of this book. */
+export function readPlans(): StoredPlans | undefined {
+  const plans = readCopiedList<ScheduledPlan>(plansKey())
+  if (!plans) return undefined
+  const changed = readCopy<string[] | number>(changesKey()) ?? []
+  // Older installs only noted that there are changes.
+  return { plans: realPlans(plans), changed: Array.isArray(changed) ? changed : plans.map(({ id }) => id) }
+}
+
+/** Changes the list as a person would, and notes what must be sent. */
+export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[]): ScheduledPlan[] {
+  const { plans: former, changed } = readPlans() ?? { plans: [], changed: [] }
+  const plans = realPlans(change(former))
+  const ids = new Set([...changed, ...former.map(({ id }) => id), ...plans.map(({ id }) => id)])
+  const isChanged = (id: string) => changed.includes(id) || !isSame(id, former, plans)
+  writePlans({ plans, changed: [...ids].filter(isChanged) })
+  return plans
+}
+
+/** Takes in the list that the server holds since it heard of `sent`. What was changed here after that stays. */
+export function takeConfirmedPlans(confirmed: ScheduledPlan[], sent: StoredPlans) {
+  const now = readPlans()
+  const changed = now?.changed.filter((id) => !isSame(id, sent.plans, now.plans)) ?? []
+  const plans = mergePlans(confirmed, { plans: now?.plans ?? [], changed })
+  if (deepEqual(now, { plans, changed })) return
+  writePlans({ plans, changed })
+  if (!deepEqual(now?.plans, plans)) announce('scheduled:plans-replaced')
+}
+
+/** The server's list with what was changed here: new plans first, edited ones in their places, deleted ones gone. */
+export function mergePlans(theirs: ScheduledPlan[], { plans, changed }: StoredPlans): ScheduledPlan[] {
+  const own = plans.filter(({ id }) => changed.includes(id))
+  const added = own.filter(({ id }) => !theirs.some((plan) => plan.id === id))
+  const kept = theirs.flatMap((plan) =>
+    changed.includes(plan.id) ? own.filter(({ id }) => id === plan.id) : plan,
+  )
+  return [...added, ...kept]
+}
+
+/** Calls when the list was replaced by the server's, or changed in another tab. The result ends it. */
+export function onPlansReplaced(reload: () => void): () => void {
+  const { on, dispose } = createDisposables()
+  on(window, 'scheduled:plans-replaced', reload)
+  on(window, 'storage', ({ key }: StorageEvent) => {
+    if (key === plansKey()) reload()
+  })
+  return dispose
+}
+
+export const realPlans = (plans: ScheduledPlan[]) =>
+  plans.filter((plan) => plan?.id && !DEMONSTRATIONS.includes(plan.id))
+
+function writePlans({ plans, changed }: StoredPlans) {
+  makingRoom(() => {
+    // The note comes first: a change without one would never be sent.
+    if (changed.length) localStorage.setItem(changesKey(), JSON.stringify(changed))
+    else localStorage.removeItem(changesKey())
+    localStorage.setItem(plansKey(), JSON.stringify(plans))
+  })
+}
+
+function isSame(id: string, plans: ScheduledPlan[], others: ScheduledPlan[]): boolean {
+  const [plan, other] = [plans, others].map((list) => list.find((entry) => entry.id === id))
+  return deepEqual(plan, other)
+}
