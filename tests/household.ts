@@ -27,6 +27,15 @@ export async function register(page: Page, phone = '13800138000') {
   await page.getByRole('button', { name: '我知道了' }).click()
 }
 
+/** Signs in on another device. */
+export async function signIn(page: Page, phone = '13800138000') {
+  await page.goto('/')
+  await page.getByLabel('手机号或账号').fill(phone)
+  await page.getByLabel('登录密码').fill(PASSWORD)
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+}
+
 export interface Entry {
   amount: string
   category: string

@@ -1,27 +1,40 @@
-import type { FastifyInstance } from 'fastify'
+import { createHash } from 'node:crypto'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 
-/** The plans of a person for a book, as one list. The devices run them. */
+/**
+ * The plans of a person for a book, as one list. The devices run them. A device that names the list on which its own is
+ * built (`If-Match`) never replaces a newer one.
+ */
 export function scheduledPlanRoutes(app: FastifyInstance, database: Database) {
-  app.get('/api/preferences/scheduled-plans', ({ user, book }) => {
-    const stored = database.get<{ plans: string }>(
+  const readPlans = (userId: string, bookId: string) =>
+    database.get<{ plans: string }>(
       'SELECT plans FROM scheduled_plans WHERE user_id = ? AND book_id = ?',
-      user.id,
-      book.id,
-    )
-    return stored ? JSON.parse(stored.plans) : []
-  })
+      userId,
+      bookId,
+    )?.plans ?? '[]'
 
-  app.put('/api/preferences/scheduled-plans', ({ user, book, body }) => {
+  app.get('/api/preferences/scheduled-plans', ({ user, book }, reply) =>
+    answer(reply, readPlans(user.id, book.id)),
+  )
+
+  app.put('/api/preferences/scheduled-plans', ({ user, book, body, headers }, reply) => {
     const isList = Array.isArray(body) && body.every((plan) => typeof plan?.id === 'string')
     if (!isList) throw new Refusal(422, '定时计划内容无效')
-    database.run(
-      'INSERT OR REPLACE INTO scheduled_plans VALUES (?, ?, ?)',
-      user.id,
-      book.id,
-      JSON.stringify(body),
-    )
-    return body
+    const replaced = headers['if-match']
+    if (replaced && replaced !== etagOf(readPlans(user.id, book.id))) {
+      throw new Refusal(412, '定时计划已在另一设备上修改')
+    }
+    const plans = JSON.stringify(body)
+    database.run('INSERT OR REPLACE INTO scheduled_plans VALUES (?, ?, ?)', user.id, book.id, plans)
+    return answer(reply, plans)
   })
+}
+
+const etagOf = (plans: string) => `"${createHash('sha256').update(plans).digest('hex')}"`
+
+function answer(reply: FastifyReply, plans: string) {
+  reply.header('etag', etagOf(plans))
+  return JSON.parse(plans)
 }

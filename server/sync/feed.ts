@@ -21,8 +21,8 @@ export function readFeedPage(database: Database, book: Membership, sinceSeq: num
     sinceSeq,
     limit + 1,
   )
-  const page = stored.slice(0, limit)
-  const has_more = stored.length > limit
+  const page = stored.slice(0, endOfPage(stored, limit))
+  const has_more = stored.length > page.length
   const accounts = page.some(isAccount) ? listAccounts(database, book) : []
   const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
   return {
@@ -32,6 +32,14 @@ export function readFeedPage(database: Database, book: Membership, sinceSeq: num
     latest_seq: has_more ? page.at(-1)!.seq : book.seq,
     has_more,
   }
+}
+
+/** What one event changed stays together, as the two legs of a transfer do, unless it fills a page by itself. */
+function endOfPage(stored: StoredChange[], limit: number): number {
+  const next = stored[limit]
+  if (!next?.client_mutation_id) return limit
+  const begin = stored.findIndex(({ client_mutation_id }) => client_mutation_id === next.client_mutation_id)
+  return begin || limit
 }
 
 function describe(change: StoredChange, balances: Map<string, number | undefined>) {

@@ -2,6 +2,7 @@ import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/entries'
+import { syncNow } from '@/link/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -91,6 +92,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       pullWork ??= Promise.allSettled([
         ledger.loadData(selectedYearMonth.value, true, true),
         ledger.refreshMonthsWithRecords(),
+        syncNow(),
       ]).then(() => (pullWork = undefined))
       done('账本已刷新')
     } catch (error) {

@@ -134,7 +134,8 @@ describe('a change of a budget', () => {
     expect(sent[0]).toMatchObject({ query: { book_id: 'book-1' }, body: { amount: '900.00' } })
     // The former figures are known to be wrong.
     expect(getLocalBudgetSummary()).toBeUndefined()
-    await until(() => getLocalBudgetSummary()?.overall_total_budget === 900)
+    await refreshFinancialCheckpoint()
+    expect(getLocalBudgetSummary()).toMatchObject({ overall_total_budget: 900 })
   })
 
   test('is never left for later', async () => {

@@ -10,11 +10,7 @@ import { serverPath, withQuery } from './addresses'
 import { responseErrorMessage } from './api-errors'
 import { hasStoredUser } from './credentials'
 import { jsonRequest, post, type EndpointRequest } from './endpoint'
-import {
-  ensureFinancialProjection,
-  getProjectedBudgets,
-  refreshFinancialCheckpoint,
-} from './financial-projection'
+import { getProjectedBudgets, loadFinancialProjection } from './financial-projection'
 import { apiFetch } from './request'
 import { requestKey, shareInFlight } from './share-in-flight'
 import { readViewCache, writeViewCache } from './view-cache'
@@ -48,7 +44,10 @@ export function getLocalBudgetSummary(
   return getProjectedBudgets(type, year, month) ?? readViewCache(viewOf(type, year, month), isBudgetSummary)
 }
 
-/** The same after asking the server, if the device can't work them out. */
+/**
+ * The same after asking the server, if the device can't work them out. That is one small request: the checkpoint, which
+ * grows with the ledger, is left to those who show more than a hint.
+ */
 export async function fetchBudgetSummary(
   type: BudgetPeriodType = 'MONTH',
   year = chinaToday().year,
@@ -56,7 +55,7 @@ export async function fetchBudgetSummary(
 ): Promise<BudgetSummary> {
   if (!hasStoredUser()) throw new Error('请登录后下载预算基线')
   const identity = captureIdentity()
-  await ensureFinancialProjection()
+  await loadFinancialProjection()
   if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
 
   const known = getLocalBudgetSummary(type, year, month)
@@ -129,7 +128,7 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   }
   const summary = { ...received, coverage: { source: 'snapshot', seq, saved_at: Date.now() } }
   writeViewCache(viewOf(type, year, month), summary)
-  announceChange()
+  announce('budget:updated')
   return getLocalBudgetSummary(type, year, month) ?? summary
 }
 
@@ -149,7 +148,7 @@ async function change({ path, ...options }: EndpointRequest) {
   })
   changes++
   await raiseRequiredFinancialSeq(answer.observed_seq)
-  announceChange()
+  announce('budget:updated')
   return answer
 }
 
@@ -157,11 +156,6 @@ async function send(path: string, options: Omit<EndpointRequest, 'path'>) {
   const reply = await apiFetch(path, { ...jsonRequest(options), signal: AbortSignal.timeout(10_000) })
   if (!reply.ok) throw new Error(await responseErrorMessage(reply, '预算设置失败'))
   return reply.json()
-}
-
-function announceChange() {
-  announce('budget:updated')
-  refreshFinancialCheckpoint().catch(() => {})
 }
 
 const viewOf = (type: BudgetPeriodType, year: number, month: number) =>

@@ -86,6 +86,12 @@ export const getLoadedCheckpoint = () => (hasStoredUser() ? currentBook().checkp
 
 /** Reads the checkpoint that the device holds. A newer one follows from the server in its own time. */
 export async function ensureFinancialProjection() {
+  await loadFinancialProjection()
+  refreshFinancialCheckpoint().catch(() => {})
+}
+
+/** Reads the checkpoint that the device holds, and leaves it at that. */
+export async function loadFinancialProjection() {
   if (!hasStoredUser()) return
   await ensureRepositoryReady()
   const book = currentBook()
@@ -94,7 +100,6 @@ export async function ensureFinancialProjection() {
     const stored = await loadFinancialCheckpoint()
     await install(book, stored)
   })
-  if (isCurrent(book)) refreshFinancialCheckpoint().catch(() => {})
 }
 
 /** Downloads a newer checkpoint when there may be one. */

@@ -2,7 +2,7 @@ import { isDeletedRow } from '@/ledger/records'
 import { entryTags } from '@/ledger/tags'
 import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
 import type { ConflictGroup } from '@/storage/conflict-groups'
-import { eventEntityIds } from '@/storage/outbox-order'
+import { eventEntityIds, metadataEventIds } from '@/storage/outbox-order'
 import type { RecoverySnapshot } from '@/storage/recovery-snapshot'
 import { amountText, balanceText, dayText, NOTHING, plainText, type Side } from './side-texts'
 
@@ -66,14 +66,14 @@ export function serverSide(
 
 /** The server's state, or else the one that was changed, with all changes of this device laid over it. */
 export function localSide(group: ConflictGroup, id: string, server?: Side): Side | undefined {
-  const events = group.events.filter((event) => eventEntityIds(event).includes(id))
+  const events = group.events.filter((event) => concerns(event, id))
   const base = server ?? events[0]?.payload.base ?? events[0]?.payload
   const changes = events.filter(({ action }) => action !== 'DELETE').map((event) => changeOf(event, id))
   return base && Object.assign({}, base, ...changes)
 }
 
 export const lastAction = (group: ConflictGroup, id: string): OutboxAction =>
-  group.events.findLast((event) => eventEntityIds(event).includes(id))?.action ?? 'UPDATE'
+  group.events.filter((event) => concerns(event, id)).at(-1)?.action ?? 'UPDATE'
 
 /** Why the server did not take a change, in its own words. */
 export function refusalOf({ events }: ConflictGroup): string | undefined {
@@ -102,6 +102,9 @@ export function compareSides(kind: OutboxEntity, local: Side = {}, server?: Side
     return always || differs ? { ...field, differs } : []
   })
 }
+
+const concerns = (event: OutboxEvent, id: string) =>
+  (event.entity_type === 'transaction' ? eventEntityIds(event) : metadataEventIds(event)).includes(id)
 
 function changeOf({ payload, intent }: OutboxEvent, id: string): Side {
   if (payload.orders) return payload.orders.find((order: Side) => order.id === id)

@@ -34,7 +34,7 @@ export function summariseConflict(group: ConflictGroup): ConflictSummary {
   }
   if (entity_type !== 'transaction') {
     const kind = entity_type === 'category' ? '分类' : '账户'
-    const name = plainText(side.data?.name ?? side.name)
+    const name = plainText(side.name)
     const title = name === NOTHING ? `${kind}资料` : `${kind}：${name}`
     return { title, date: '资料项', amount: '资料', badge: '资料' }
   }

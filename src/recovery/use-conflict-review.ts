@@ -31,6 +31,8 @@ export type ConflictReviewState = ReturnType<typeof useConflictReview>
 export function useConflictReview(bookId: string, tell: { resolved(): void; close(): void }) {
   const { isOnline } = useSyncStatus()
   const groups = shallowRef<ConflictGroup[]>([])
+  /** Without it an empty list says nothing. */
+  const isListed = ref(false)
   const selectedKey = ref('')
   const snapshot = shallowRef<RecoverySnapshot>()
   const readAt = ref('')
@@ -104,6 +106,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     }
     const found = await current(loadConflictGroups(bookId))
     groups.value = found
+    isListed.value = true
     if (!found.length) tell.resolved()
     if (!group.value) turnTo(found[0]?.key ?? '')
     await read(current)
@@ -211,6 +214,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   return {
     isOnline,
     groups,
+    isListed,
     group,
     snapshot,
     readAt,
@@ -240,11 +244,11 @@ function fingerprint(snapshot: RecoverySnapshot): string {
     transactions: byId(snapshot.transactions),
     accounts: byId(snapshot.accounts),
     categories: byId(snapshot.categories),
-    missing_ids: snapshot.missing_ids.toSorted(),
+    missing_ids: [...snapshot.missing_ids].sort(),
   })
 }
 
-const byId = <T extends { id: string }>(list: T[]) => list.toSorted((a, b) => (a.id < b.id ? -1 : 1))
+const byId = <T extends { id: string }>(list: T[]) => [...list].sort((a, b) => (a.id < b.id ? -1 : 1))
 
 const messageOf = (problem: unknown) =>
   problem instanceof Error ? problem.message : '操作未完成，请重新读取当前账本的数据后重试。'

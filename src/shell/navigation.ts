@@ -2,7 +2,7 @@ import { reactive, readonly, ref, watch } from 'vue'
 import { cancelDialog } from '@/ui/dialogs'
 
 export type TabName = 'detail' | 'chart' | 'asset' | 'mine'
-export type LayerKey = 'keypad' | 'budget' | 'review' | 'login'
+export type LayerKey = 'keypad' | 'budget' | 'plans' | 'review' | 'login'
 
 const LONGEST_HISTORY = 20
 
@@ -13,6 +13,7 @@ export const tabHistory = ref<TabName[]>(['detail'])
 export const open = reactive<Record<LayerKey, boolean>>({
   keypad: false,
   budget: false,
+  plans: false,
   review: false,
   login: false,
 })

@@ -26,6 +26,7 @@ export interface Layer extends Screen {
 const AssetManagerView = defineLazyModal(() => import('@/assets/AssetManagerView.vue'))
 const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))
 const BudgetModal = defineLazyModal(() => import('@/analytics/budgets/BudgetModal.vue'), 'budget')
+const ScheduledPlans = defineLazyModal(() => import('@/books/plans/ScheduledTransactionsModal.vue'), 'plans')
 const ConflictReview = defineLazyModal(() => import('@/recovery/SyncConflictReviewModal.vue'), 'review')
 
 export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
@@ -39,7 +40,10 @@ export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
   },
   chart: { screen: BeingBuilt, props: () => ({ title: '图表' }) },
   asset: { screen: AssetManagerView },
-  mine: { screen: BeingBuilt, props: () => ({ title: '我的' }) },
+  mine: {
+    screen: BeingBuilt,
+    props: () => ({ title: '我的', doors: [{ label: '定时记账', open: () => (open.plans = true) }] }),
+  },
 })
 
 /** Every layer over the tabs, the innermost last: a new screen is a new row. */
@@ -57,6 +61,12 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     screen: BudgetModal,
     needsLedger: true,
     on: { 'budget-updated': shell.refreshAllViews },
+  },
+  {
+    key: 'plans',
+    screen: ScheduledPlans,
+    needsLedger: true,
+    on: { 'transaction-created': shell.refreshAllViews },
   },
   { key: 'review', screen: ConflictReview, needsLedger: true, props: activeBook },
   {

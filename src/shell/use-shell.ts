@@ -12,6 +12,7 @@ import { showToast } from '@/ui/toast'
 import { syncSkinWithCloud } from '@/ui/use-skin'
 import { isUserStored, ledgerUsable, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { activeTab, open } from './navigation'
+import { followScheduledPlans } from './run-scheduled-plans'
 import { applyStatusBarHeight, applyStatusBarStyle } from './status-bar'
 
 /** What the shell calls on the view of a tab, as far as the view offers it. */
@@ -99,6 +100,7 @@ export function useShell() {
     await openLedger()
 
     scope.on(window, 'keydown', openKeypadByKeyboard)
+    followScheduledPlans(scope, refreshAllViews)
     scope.on(window, 'sync:completed', () => refreshAllViews(true))
     scope.on(window, 'auth:reauthenticate', () => (open.login = true))
     scope.on(window, 'auth:login-success', loginSucceeded)

@@ -1,6 +1,7 @@
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import { bootstrapKey, type BootstrapState } from './bootstrap-state'
+import { entryCacheKey, type EntryCache } from './metadata-rules'
 import { cacheRevisionKey, cursorKey } from './server-mirror'
 import { knownVersion, observedKey, readMirrorRows, writeMirrorRow } from './mirror-row'
 import { answer } from './request'
@@ -90,10 +91,20 @@ export async function finishBootstrap(
       await removeVanishedRows(transaction, bookId, state)
       await takeStagedRows(transaction, bookId, snapshotId)
       transaction.delete('bootstrap_rows', snapshotRange(bookId, snapshotId))
-      if (state.anchor_seq > cursor) transaction.meta.set(cursorKey(bookId), state.anchor_seq)
+      const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
+      if (reached > cursor) transaction.meta.set(cursorKey(bookId), reached)
       transaction.meta.set(bootstrapKey(bookId), { ...state, completed: true })
     },
   )
+}
+
+/** The download brings records only: what has happened to categories and accounts since they were listed is still to come. */
+async function seqOfLists({ meta }: StoreTransaction, bookId: string): Promise<number> {
+  const [categories, accounts] = await Promise.all([
+    meta.value<EntryCache>(entryCacheKey(bookId, 'category')),
+    meta.value<EntryCache>(entryCacheKey(bookId, 'account')),
+  ])
+  return Math.min(categories?.observed_seq || Infinity, accounts?.observed_seq || Infinity)
 }
 
 /** Removes what the server no longer had, unless the device has seen it there since. */

@@ -165,5 +165,5 @@ async function addMissingIntents(transaction: StoreTransaction, bookId: string) 
   const isMissing = (event: OutboxEvent) =>
     intentIds(event).some((id) => !known.has(intentKey(bookId, event.entity_type, id)))
   const waiting = queued.filter((event) => event.state !== 'REJECTED' && isMissing(event))
-  for (const event of waiting.toSorted(compareOutboxEvents)) await writeProjectionIntents(transaction, event)
+  for (const event of waiting.sort(compareOutboxEvents)) await writeProjectionIntents(transaction, event)
 }

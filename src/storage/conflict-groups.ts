@@ -57,7 +57,7 @@ export async function readBookState(transaction: StoreTransaction, bookId: strin
     transaction.allBy('conflicts', 'book_id', bookId),
     transaction.meta.everything(),
   ])
-  return { rows, events: events.toSorted(compareOutboxEvents), reviews, meta }
+  return { rows, events: events.sort(compareOutboxEvents), reviews, meta }
 }
 
 /** What a person has to settle in a book. */
@@ -71,7 +71,7 @@ export async function listConflictGroups(store: LocalStore, bookId: string): Pro
         transaction.allBy('outbox', 'book_id', bookId),
         transaction.allBy('conflicts', 'book_id', bookId),
       ])
-      const ordered = events.toSorted(compareOutboxEvents)
+      const ordered = events.sort(compareOutboxEvents)
       const groups = buildConflictGroups(bookId, ordered, reviews)
       return buildConflictGroups(bookId, ordered, reviews, await readGroupRows(transaction, groups))
     },
@@ -112,7 +112,7 @@ export function buildConflictGroups(
   }
   for (const review of known) groups.get(locate(review.event, review).key)?.reviews.push(review)
   return [...groups.values()]
-    .toSorted((a, b) => compareText(a.key, b.key))
+    .sort((a, b) => compareText(a.key, b.key))
     .map((group) => completeGroup(bookId, group, held, rows))
 }
 
@@ -159,8 +159,8 @@ function completeGroup(
   rows: TransactionRow[],
 ): ConflictGroup {
   const { key, entity_type, entity_id, batch_id } = group
-  const events = group.events.toSorted(compareOutboxEvents)
-  const reviews = group.reviews.toSorted((a, b) => compareText(a.id, b.id))
+  const events = group.events.sort(compareOutboxEvents)
+  const reviews = group.reviews.sort((a, b) => compareText(a.id, b.id))
   const entity_ids = sortedIds([
     entity_id,
     ...events.flatMap((event) => touchedIds(event)),
@@ -168,7 +168,7 @@ function completeGroup(
   ])
   const local_records = rows
     .filter((row) => entity_ids.includes(row.id) || (batch_id && row.batch_id === batch_id))
-    .toSorted((a, b) => compareText(a.id, b.id))
+    .sort((a, b) => compareText(a.id, b.id))
   const blocked_reason = blockedReason(events, reviews, held)
   return {
     key,
@@ -214,7 +214,7 @@ function latestRemote(reviews: ConflictReview[]): DeltaChange[] {
     if (remote && remote.seq > (byEntity.get(remote.entity_id)?.seq ?? 0))
       byEntity.set(remote.entity_id, remote)
   }
-  return [...byEntity.values()].toSorted((a, b) => compareText(a.entity_id, b.entity_id))
+  return [...byEntity.values()].sort((a, b) => compareText(a.entity_id, b.entity_id))
 }
 
 const isRefused = ({ state }: OutboxEvent) => state === 'REJECTED'
@@ -222,6 +222,6 @@ const isRefused = ({ state }: OutboxEvent) => state === 'REJECTED'
 const touchedIds = (event: OutboxEvent) =>
   event.entity_type === 'transaction' ? eventEntityIds(event) : metadataEventIds(event)
 
-const sortedIds = (ids: (string | undefined)[]) => [...new Set(ids.flatMap((id) => id || []))].toSorted()
+const sortedIds = (ids: (string | undefined)[]) => [...new Set(ids.flatMap((id) => id || []))].sort()
 
 const compareText = (a: string, b: string) => Number(a > b) - Number(a < b)

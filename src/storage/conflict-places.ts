@@ -1,6 +1,6 @@
 import type { OutboxEntity, OutboxEvent } from '@/ledger/types'
 import type { ConflictReview } from './conflict-review'
-import { isMetadataEvent, metadataEventIds } from './outbox-order'
+import { eventEntityIds, isMetadataEvent, metadataEventIds } from './outbox-order'
 
 /** Where a review or an event belongs. */
 export interface Place {
@@ -13,10 +13,14 @@ export interface Place {
 /** Tells to which group an event or a review belongs, given all events of the book. */
 export function placeFinder(bookId: string, events: OutboxEvent[]) {
   const representative = linkEntries(events)
+  const changes = changesByRecord(events)
   return (event?: OutboxEvent, review?: ConflictReview): Place => {
-    const payload = event?.payload ?? review?.remote?.payload ?? {}
-    const entity_type = event?.entity_type ?? (review?.remote?.entity_type as OutboxEntity) ?? 'transaction'
-    const id = payload.id || payload.account_id || review?.entity_id || review?.remote?.entity_id || ''
+    const remote = review?.remote
+    // The server tells of a deletion without the row. To which transfer that belonged, the change made here knows.
+    const change = event ?? (remote && changes.get(remote.entity_id))
+    const payload = change?.payload ?? remote?.payload ?? {}
+    const entity_type = change?.entity_type ?? (remote?.entity_type as OutboxEntity) ?? 'transaction'
+    const id = payload.id || payload.account_id || review?.entity_id || remote?.entity_id || ''
     const entity_id = representative(entity_type, id)
     const isTransfer = entity_type === 'transaction' && payload.type === 'TRANSFER' && payload.batch_id
     return isTransfer
@@ -30,6 +34,13 @@ export function placeFinder(bookId: string, events: OutboxEvent[]) {
   }
 }
 
+const changesByRecord = (events: OutboxEvent[]) =>
+  new Map(
+    events
+      .filter((event) => event.entity_type === 'transaction')
+      .flatMap((event) => eventEntityIds(event).map((id) => [id, event])),
+  )
+
 /** Entries that one event names together, as a new order does, are settled together, under the smallest of their ids. */
 function linkEntries(events: OutboxEvent[]) {
   const links = new Map<string, string>()
@@ -40,7 +51,7 @@ function linkEntries(events: OutboxEvent[]) {
   for (const event of events.filter(isMetadataEvent)) {
     const [smallest, ...others] = [
       ...new Set(metadataEventIds(event).map((id) => rootOf(`${event.entity_type}:${id}`))),
-    ].toSorted()
+    ].sort()
     for (const other of others) links.set(other, smallest!)
   }
   return (kind: OutboxEntity, id: string) => rootOf(`${kind}:${id}`).slice(kind.length + 1)

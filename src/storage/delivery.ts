@@ -10,10 +10,16 @@ import { sendableEvents, touchedRows } from './outbox'
 import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
 import { rejectEvents } from './rejections'
 import { restoreUnverifiedConflictReviews } from './reviews'
-import { ensureRepositoryReady, ensureSession, runInSessionQueue, withSessionStore } from './session'
+import {
+  ensureRepositoryReady,
+  ensureSession,
+  refreshSession,
+  runInSessionQueue,
+  withSessionStore,
+} from './session'
 import { LocalStore } from './store'
 import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
-import { syncHealth, type SyncHealth } from './sync-health'
+import { countOutbox, syncHealth, type SyncHealth } from './sync-health'
 
 /** Events on their way to the server. No other page sends them until they are released. */
 export interface DispatchLease {
@@ -84,9 +90,13 @@ export async function reconcileStaleDispatch(
   await ensureRepositoryReady()
   const identity = captureIdentity()
   if (bookId !== identity.bookId) throw new Error('账本已切换，请重新查询发送状态')
-  const events = listStaleDispatches(bookId)
-    .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))
-    .slice(0, MOST_QUESTIONS)
+  const listWanted = () =>
+    listStaleDispatches(bookId)
+      .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))
+      .slice(0, MOST_QUESTIONS)
+  // Another page may have settled them, and closed before it could say so.
+  await readEvents(listWanted())
+  const events = listWanted()
   if (!events.length) return { acked: [], released: [], cancelled: [], blocked: [] }
 
   const reply = await ask(bookId, events.map(toPushedEvent), cancel === true)
@@ -110,12 +120,25 @@ export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()
 
 export async function getSyncHealth(): Promise<SyncHealth> {
   if (!storedUserId()) return { reviewCount: 0, unknownCount: 0, totalCount: 0, attachmentCount: 0 }
+  await readUnannounced()
   return withSessionStore((store) => syncHealth(store, ensureSession().outbox))
+}
+
+/** A page that is closed while it saves can't tell the others what it has saved. */
+async function readUnannounced() {
+  const count = await withSessionStore(countOutbox)
+  if (count !== ensureSession().outbox.length) await refreshSession({ rowKeys: [] })
 }
 
 function eventsOf(syncIds: string[]): OutboxEvent[] {
   const wanted = new Set(syncIds)
   return ensureSession().outbox.filter((event) => wanted.has(event.sync_id))
+}
+
+async function readEvents(events: OutboxEvent[]) {
+  if (!events.length) return
+  const syncIds = events.map((event) => event.sync_id)
+  await refreshSession({ rowKeys: events.flatMap(touchedRows), syncIds })
 }
 
 /** Writes the outcome of events, then reads again what they touched, and tells everyone. */

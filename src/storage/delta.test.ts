@@ -65,9 +65,11 @@ test.each([
   [[fed(1, { id: 'a', book_id: 'other' })], '增量数据无效'],
   [[fed(1, { id: 'a' }, { action: 'MOVE' })], '增量数据无效'],
   [[fed(1, { id: 'a' }), fed(2, { id: 'b' }, { payload: '坏' })], '本地保存未完成，请重试'],
+  [[fed(1, { id: 'a' }), fed(2, { id: 'mine' }, { payload: '坏' })], '本地保存未完成，请重试'],
 ])('a page with a bad change leaves ledger and cursor as they were (%#)', async (page, message) => {
+  await mutate(store, change('CREATE', record({ id: 'mine', notes: '我的' })))
   await expect(applyDelta(store, BOOK, page, 7)).rejects.toThrow(message)
-  expect(await rows()).toEqual([])
+  expect(await rows()).toEqual([['mine', 1, '我的']])
   expect(await cursor()).toBeUndefined()
 })
 

@@ -1,5 +1,6 @@
 import type { MetadataKind } from '@/ledger/types'
 import { chunksOf } from './chunks'
+import { bootstrapKey, type BootstrapState } from './bootstrap-state'
 import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
 import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from './metadata-rules'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
@@ -30,7 +31,7 @@ export async function applyDelta(
     'readwrite',
     async (transaction) => {
       const cursor = (await transaction.meta.value<number>(cursorKey(bookId))) ?? 0
-      const news = changes.filter(({ seq }) => seq > cursor).toSorted((a, b) => a.seq - b.seq)
+      const news = changes.filter(({ seq }) => seq > cursor).sort((a, b) => a.seq - b.seq)
       let applied = 0
       for (const some of chunksOf(news, CHANGES_AT_ONCE)) {
         applied += await applyChanges(transaction, bookId, some)
@@ -61,6 +62,8 @@ async function applyToRecords(transaction: StoreTransaction, bookId: string, cha
   for (const change of changes) {
     const row = rows.get(change.entity_id)!
     if (change.seq <= (row.observed?.value ?? 0)) continue
+    // A waiting change is looked at later, when nobody could refuse the page any more.
+    if (!isDeletion(change)) changedState(change)
     if (row.isWaiting) {
       putRemoteReview(transaction, bookId, change)
       continue

@@ -2,6 +2,7 @@ import { formatMinorUnits } from '@/ledger/money'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
+import { observedKey } from './mirror-row'
 import { createTransfer, deleteTransfer, updateTransfer } from './mutate-transfer'
 import type { LeftRows } from './projection-intents'
 import type { StoreTransaction } from './store-transaction'
@@ -37,11 +38,14 @@ export async function mutateRecord(
 async function create(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
   const payload: TransactionPayload = event.payload
   const receiptKey = sourceReceiptKey(payload)
-  const [stored, receipt] = await Promise.all([
+  const [stored, receipt, seen] = await Promise.all([
     transaction.get('transactions', [payload.book_id, payload.id]),
     receiptKey && transaction.meta.value<TransactionRow>(receiptKey),
+    receiptKey && transaction.meta.record(observedKey(payload.book_id, payload.id)),
   ])
   if (receipt) return replay(event, receipt)
+  // Another device had made it, and somebody has deleted it since.
+  if (seen && !stored) return replay(event, payload)
   if (stored) {
     if (!receiptKey || sourceReceiptKey(stored) !== receiptKey) {
       throw new Error('创建目标已存在，不能覆盖旧账目')

@@ -94,7 +94,7 @@ function isCompleteTransfer(payload: TransactionPayload): boolean {
 }
 
 function isCompletePair(legs: TransactionRow[], { version, currency }: TransactionRow): boolean {
-  const kinds = legs.map((leg) => leg.business_kind).toSorted()
+  const kinds = legs.map((leg) => leg.business_kind).sort()
   return (
     PAIRS.includes(kinds.join()) &&
     legs[0]!.account_id !== legs[1]!.account_id &&

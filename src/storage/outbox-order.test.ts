@@ -52,7 +52,7 @@ test.each<[string, OutboxEvent[], string]>([
     '0',
   ],
 ])('%s', (_, events, sendable) => {
-  const chosen = selectSendableEvents(queue(...events).toReversed())
+  const chosen = selectSendableEvents(queue(...events).reverse())
   expect(chosen.map((event) => event.sync_id).join(' ')).toBe(sendable)
 })
 
@@ -66,7 +66,7 @@ const numbered = (sync_id: string, local_seq?: number, client_timestamp = 5) =>
   change('CREATE', {}, 'transaction', { sync_id, local_seq, client_timestamp })
 
 test('events go by their number, then their time, then their name', () => {
-  const sorted = [numbered('d', 1), numbered('c'), numbered('b'), numbered('a', undefined, 6)].toSorted(
+  const sorted = [numbered('d', 1), numbered('c'), numbered('b'), numbered('a', undefined, 6)].sort(
     compareOutboxEvents,
   )
   expect(sorted.map(({ sync_id }) => sync_id)).toEqual(['b', 'c', 'a', 'd'])

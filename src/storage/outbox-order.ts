@@ -42,7 +42,7 @@ export function namedEntries({ payload }: OutboxEvent): NamedEntry[] {
  * so one that is refused, on its way or waiting holds back all that follow it.
  */
 export function selectSendableEvents(events: OutboxEvent[], onlyIds?: Iterable<string>): OutboxEvent[] {
-  const ordered = events.toSorted(compareOutboxEvents)
+  const ordered = [...events].sort(compareOutboxEvents)
   const isBlocked = buildDependencyGate(ordered)
   const wanted = onlyIds && new Set(onlyIds)
   const seen = new Set<string>()

@@ -100,7 +100,7 @@ function checkTransfers({ batch_id }: ConflictGroup, transactions: TransactionRo
 function isPair(legs: TransactionRow[], batchId: string): boolean {
   const [a, b] = legs
   if (legs.length !== 2 || !a?.account_id || !b?.account_id) return false
-  const kinds = legs.map((leg) => leg.business_kind).toSorted()
+  const kinds = legs.map((leg) => leg.business_kind).sort()
   return (
     legs.every((leg) => leg.batch_id === batchId) &&
     a.account_id !== b.account_id &&

@@ -30,7 +30,7 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
       const open = reviews.filter(isOpenReview)
       const refused = events.filter((event) => event.state === 'REJECTED')
       const books = new Set([...open, ...refused].map((item) => item.book_id))
-      const ordered = books.size ? events.toSorted(compareOutboxEvents) : []
+      const ordered = books.size ? [...events].sort(compareOutboxEvents) : []
       let reviewCount = 0
       for (const bookId of books) {
         const ofBook = <T extends { book_id: string }>(items: T[]) =>
@@ -46,6 +46,9 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
     },
   )
 }
+
+export const countOutbox = (store: LocalStore): Promise<number> =>
+  store.transaction(['outbox'], 'readonly', (transaction) => answer(transaction.store('outbox').count()))
 
 export interface StorageCounts {
   transactions: number

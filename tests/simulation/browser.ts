@@ -51,13 +51,18 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
       },
       {
         ownKeys: () => [...items.keys()],
-        getOwnPropertyDescriptor: (_, key) => ({ value: items.get(String(key)), enumerable: true, configurable: true }),
+        getOwnPropertyDescriptor: (_, key) => ({
+          value: items.get(String(key)),
+          enumerable: true,
+          configurable: true,
+        }),
       },
     )
   }
 
   const tellOthers = (key: string) => {
-    for (const page of others()) page.later(() => page.window.dispatchEvent(Object.assign(new Event('storage'), { key })))
+    for (const page of others())
+      page.later(() => page.window.dispatchEvent(Object.assign(new Event('storage'), { key })))
   }
 
   /** Does something in this page, if it is still there then. */
@@ -85,7 +90,8 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
       if (!isOpen) throw new Error('The page is closed.')
       const transaction = begin(...terms)
       transactions.add(transaction)
-      for (const end of ['complete', 'abort']) transaction.addEventListener(end, () => transactions.delete(transaction))
+      for (const end of ['complete', 'abort'])
+        transaction.addEventListener(end, () => transactions.delete(transaction))
       return transaction
     }
   }
@@ -118,6 +124,11 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
     isOpen: () => isOpen,
     hear(name: string, data: unknown) {
       for (const channel of channels) if (channel.name === name) channel.onmessage?.({ data })
+    },
+
+    putAway(isHidden: boolean) {
+      document.visibilityState = isHidden ? 'hidden' : 'visible'
+      document.dispatchEvent(new Event('visibilitychange'))
     },
 
     /** The page is gone from one moment to the next, whatever it was doing. */
@@ -160,7 +171,10 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
     setTimeout: later,
     clearTimeout: clock.clearTimer,
     performance: { now: clock.now },
-    crypto: { randomUUID: chance.uuid, subtle: { digest: async (_: string, data: ArrayBuffer) => sha256(data) } },
+    crypto: {
+      randomUUID: chance.uuid,
+      subtle: { digest: async (_: string, data: ArrayBuffer) => sha256(data) },
+    },
     AbortSignal: { timeout: (ms: number) => abortAfter(ms) },
     console: { ...console, warn: (...texts: unknown[]) => world.note(device.name, ...texts) },
   }
@@ -175,5 +189,5 @@ export function openWindow(world: World, device: Device, send: Send, session: Ma
   return browser
 }
 
-const sha256 = (data: ArrayBuffer) => 
+const sha256 = (data: ArrayBuffer) =>
   new Uint8Array(createHash('sha256').update(new Uint8Array(data)).digest()).buffer

@@ -16,7 +16,7 @@ const FATES = {
 }
 
 /** Sees every request that reaches the server, with the answer. */
-type Witness = (device: Device, request: Request, reply: Reply) => void
+export type Witness = (device: Device, request: Request, reply: Reply) => void
 
 /** The line between the devices and the server, which is as bad as the seed wants it. */
 export function openLine({ clock, chance }: World, server: Server, witness: Witness) {
@@ -25,15 +25,15 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
   async function deliver(browser: Browser, request: Request): Promise<Response> {
     const reply = await server.answer(request)
     witness(browser.device, request, reply)
-    const body = [204, 304].includes(reply.status) ? null : reply.body
-    return new Response(body, reply)
+    return responseOf(reply)
   }
 
   function send(browser: Browser, address: string, options: RequestInit): Promise<Response> {
     const { device } = browser
     const request: Request = {
       method: options.method ?? 'GET',
-      path: address,
+      // Short pages, so that there are many to be cut off between.
+      path: address.replace('limit=500', 'limit=25'),
       headers: Object.fromEntries(new Headers(options.headers)),
       body: options.body as string | undefined,
     }
@@ -42,7 +42,8 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
 
     return new Promise((resolve, reject) => {
       // Sometimes the device notices that the line is dead, sometimes nothing more is heard.
-      const breakOff = () => void (chance.happens(0.7) && browser.later(() => reject(new TypeError('Failed to fetch'))))
+      const breakOff = () =>
+        void (chance.happens(0.7) && browser.later(() => reject(new TypeError('Failed to fetch'))))
       options.signal?.addEventListener('abort', () => reject(options.signal!.reason))
       if (!device.isOnline) return reject(new TypeError('Failed to fetch'))
 
@@ -55,4 +56,17 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
     })
   }
   return line
+}
+
+/** As a browser gives it, except that the body needs no time of its own. */
+function responseOf(reply: Reply): Response {
+  const { status, headers, body } = reply
+  const response = {
+    ok: status >= 200 && status < 300,
+    status,
+    headers: new Headers(headers),
+    json: async () => JSON.parse(body),
+    clone: () => responseOf(reply),
+  }
+  return response as unknown as Response
 }

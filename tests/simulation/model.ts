@@ -1,15 +1,15 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { EntryType, TransactionRow } from '@/ledger/types'
+import type { EntryType, MetadataKind } from '@/ledger/types'
 
-// What the product promises. This knows only what people did, and in which order it reached the server:
+// What the product promises. The model knows only what people did, and in which order it reached the server:
 //
-// - What a person saved is booked once, however often it is sent.
-// - Whoever changes something must have seen it as it is now. Else nothing is booked, and they decide: theirs, or the
-//   household's.
-// - After a change that was refused nothing of the same thing is sent until that decision, and after a refused
-//   correction of a balance nothing that would move a balance.
+// - What somebody saved is booked once, however often it is sent.
+// - Who changes something must have seen it as it is. Else nothing is booked, and they are asked: theirs, or what stands?
+// - Until they have answered, whatever else they do to the same thing on that device waits.
+// - What two devices make of one plan is one record. Once deleted, it stays so.
+// - No money is booked on an account that is gone: a record that names one brings it back.
 
-/** Something that was booked. A transfer is one thing, though the ledger keeps a record for each account. */
+/** Something that was booked. A transfer is one thing, though the ledger keeps a record for each of its accounts. */
 export interface Entry {
   type: EntryType
   amount: number
@@ -20,132 +20,193 @@ export interface Entry {
   to?: string
 }
 
-export type Deed =
-  | { kind: 'record'; thing: string; entry: Entry }
-  | { kind: 'edit'; thing: string; saw: Entry; change: Partial<Entry> }
-  | { kind: 'delete'; thing: string; saw: Entry }
-  | { kind: 'count'; thing: string; saw: Money; balance: number }
+/** A category or an account. */
+export interface Label {
+  kind: MetadataKind
+  name: string
+  order: number
+}
 
-/** An account as a person sees it: what is on it, and what was on it when the book began. */
+/** An account's money as a person sees it: what is on it now, and what was on it when the book began. */
 export interface Money {
   balance: number
   opening: number
 }
 
-interface Book {
-  entries: Map<string, Entry>
-  openings: Map<string, number>
-}
+/** What somebody did, with what they saw before them. Several labels at once are a new order. */
+export type Deed = { thing: string } & (
+  | { does: 'record'; entry: Entry }
+  | { does: 'edit'; saw: Entry; change: Partial<Entry> }
+  | { does: 'delete'; saw: Entry }
+  | { does: 'count'; account: string; saw: Money; balance: number }
+  | { does: 'label'; label: Label }
+  | { does: 'relabel'; labels: { thing: string; saw: Partial<Label>; change: Partial<Label> }[] }
+  | { does: 'unlabel'; saw: Label }
+)
+
+/** The money on an account is another thing than the account. */
+export const moneyOf = (account: string) => `money on ${account}`
 
 export type Verdict = 'booked' | 'refused'
-
+export type Book = ReturnType<typeof createBook>
 export type Model = ReturnType<typeof createModel>
 
-export function createModel() {
-  const books = new Map<string, Book>()
-  /** What was done on a device and has not been booked, by the thing that it concerns. */
-  const waiting = new Map<string, Deed[]>()
-  const verdicts = new Map<string, Verdict>()
+/** One book as it stands on the server. */
+export function createBook(labels: [thing: string, label: Label][]) {
+  const entries = new Map<string, Entry>()
+  const shown = new Map(labels)
+  const gone = new Map<string, Label>()
+  const openings = new Map<string, number>()
+  const everBooked = new Set<string>()
 
-  const bookOf = (id: string) => books.get(id)!
-  const line = (device: string, book: string, thing: string) => {
-    const key = `${device} ${book} ${thing}`
-    if (!waiting.has(key)) waiting.set(key, [])
-    return waiting.get(key)!
+  function moneyOn(account: string): Money {
+    const opening = openings.get(account) ?? 0
+    const effects = [...entries.values()].map((entry) => effectOn(account, entry))
+    return { balance: effects.reduce((sum, effect) => sum + effect, opening), opening }
   }
 
-  function balanceOf({ entries, openings }: Book, account: string): Money {
-    const opening = openings.get(account)!
-    let balance = opening
-    for (const entry of entries.values()) balance += effectOn(account, entry)
-    return { balance, opening }
+  const isUsed = (account: string) =>
+    Boolean(openings.get(account)) ||
+    [...entries.values()].some(({ account: from, to }) => from === account || to === account)
+
+  /** An account that was made on a device may have been given up before the server heard of it. */
+  const isKnown = (account?: string) => !account || shown.has(account) || gone.has(account)
+
+  /** Whether the person saw what they changed as it is. What is gone already may be deleted again. */
+  function isSound(deed: Deed): boolean {
+    const { thing } = deed
+    switch (deed.does) {
+      case 'record':
+        return isKnown(deed.entry.account) && isKnown(deed.entry.to)
+      case 'edit':
+        return isDeepStrictEqual(entries.get(thing), deed.saw) && isKnown(deed.change.account)
+      case 'delete':
+        return !entries.has(thing) || isDeepStrictEqual(entries.get(thing), deed.saw)
+      case 'count':
+        return shown.has(deed.account) && isDeepStrictEqual(moneyOn(deed.account), deed.saw)
+      case 'relabel':
+        return deed.labels.every(({ thing: id, saw }) => shown.has(id) && includes(shown.get(id)!, saw))
+      case 'unlabel':
+        return !shown.has(thing) || (isDeepStrictEqual(shown.get(thing), deed.saw) && !isUsed(thing))
+      default:
+        return true
+    }
   }
 
-  /** Whether the person saw what they changed as it is now. */
-  function isUpToDate(book: Book, deed: Deed): boolean {
-    if (deed.kind === 'record') return true
-    if (deed.kind === 'count') return isDeepStrictEqual(balanceOf(book, deed.thing), deed.saw)
-    const entry = book.entries.get(deed.thing)
-    return entry ? isDeepStrictEqual(entry, deed.saw) : deed.kind === 'delete'
+  function book(thing: string, entry: Entry) {
+    everBooked.add(thing)
+    entries.set(thing, entry)
+    for (const account of [entry.account, entry.to]) {
+      if (account && gone.has(account)) {
+        shown.set(account, gone.get(account)!)
+        gone.delete(account)
+      }
+    }
   }
 
-  function carryOut(book: Book, deed: Deed) {
-    if (deed.kind === 'record') book.entries.set(deed.thing, deed.entry)
-    if (deed.kind === 'edit') book.entries.set(deed.thing, { ...deed.saw, ...deed.change })
-    if (deed.kind === 'delete') book.entries.delete(deed.thing)
-    if (deed.kind === 'count') {
-      const { balance, opening } = deed.saw
-      book.openings.set(deed.thing, opening + deed.balance - balance)
+  function carryOut(deed: Deed) {
+    const { thing } = deed
+    switch (deed.does) {
+      case 'record':
+        if (!everBooked.has(thing)) book(thing, deed.entry)
+        return
+      case 'edit':
+        return book(thing, { ...entries.get(thing)!, ...deed.change })
+      case 'delete':
+        return void entries.delete(thing)
+      case 'count':
+        return void openings.set(deed.account, deed.saw.opening + deed.balance - deed.saw.balance)
+      case 'label':
+        return void shown.set(thing, deed.label)
+      case 'relabel':
+        for (const { thing: id, change } of deed.labels) shown.set(id, { ...shown.get(id)!, ...change })
+        return
+      case 'unlabel':
+        if (shown.has(thing)) gone.set(thing, shown.get(thing)!)
+        shown.delete(thing)
     }
   }
 
   return {
-    openBook(id: string, accounts: string[]) {
-      books.set(id, { entries: new Map(), openings: new Map(accounts.map((account) => [account, 0])) })
+    entries,
+    labels: shown,
+    balances: () => new Map(accountsOf(shown).map((account) => [account, moneyOn(account).balance])),
+    receive(deed: Deed): Verdict {
+      if (!isSound(deed)) return 'refused'
+      carryOut(deed)
+      return 'booked'
     },
+  }
+}
 
-    /** A person did something, and the device says that it is saved. */
+/** All that was done, on every device, and what became of it. */
+export function createModel() {
+  const books = new Map<string, Book>()
+  /** What was done on a device and is not booked, by the thing that it is about. */
+  const lines = new Map<string, Deed[]>()
+  const verdicts = new Map<string, Verdict>()
+
+  function lineOf(device: string, book: string, thing: string): Deed[] {
+    const key = `${device} ${book} ${thing}`
+    if (!lines.has(key)) lines.set(key, [])
+    return lines.get(key)!
+  }
+
+  return {
+    books,
+
+    /** The device says that it is saved. */
     saved(device: string, book: string, deed: Deed) {
-      line(device, book, deed.thing).push(deed)
+      lineOf(device, book, deed.thing).push(deed)
     },
 
     /** A change reaches the server, perhaps not for the first time. */
     arrived(device: string, book: string, thing: string, syncId: string): Verdict {
       const known = verdicts.get(syncId)
       if (known) return known
-      const deeds = line(device, book, thing)
-      const deed = deeds[0]
-      if (!deed) throw new Error(`The server was sent something that nobody did: ${thing}`)
-      const verdict = isUpToDate(bookOf(book), deed) ? 'booked' : 'refused'
-      if (verdict === 'booked') {
-        carryOut(bookOf(book), deed)
-        deeds.shift()
-      }
+      const line = lineOf(device, book, thing)
+      if (!line.length) throw new Error(`${device} sent a change of ${thing} that nobody made.`)
+      const verdict = books.get(book)!.receive(line[0]!)
+      if (verdict === 'booked') line.shift()
       verdicts.set(syncId, verdict)
       return verdict
     },
 
-    /** The person gives up what they did on this device to one thing. */
+    /** Somebody gives up a change that was sent without an answer. If the server has not had it, it never will. */
+    calledOff(syncId: string) {
+      if (!verdicts.has(syncId)) verdicts.set(syncId, 'refused')
+    },
+
+    /** Somebody takes what stands on the server instead of their own. */
     yielded(device: string, book: string, thing: string) {
-      line(device, book, thing).length = 0
+      lineOf(device, book, thing).length = 0
     },
 
-    /** The person wants what they did on this device to hold, now that they have seen what the others did. */
+    /** Somebody has seen what stands on the server, and wants their own all the same. */
     insisted(device: string, book: string, thing: string, saw: Entry) {
-      const deeds = line(device, book, thing).splice(0)
-      const change = Object.assign({}, ...deeds.map((deed) => (deed.kind === 'edit' ? deed.change : {})))
-      const isDeletion = deeds.some((deed) => deed.kind === 'delete')
-      line(device, book, thing).push(isDeletion ? { kind: 'delete', thing, saw } : { kind: 'edit', thing, saw, change })
+      const line = lineOf(device, book, thing)
+      const change = Object.assign({}, ...line.map((deed) => (deed.does === 'edit' ? deed.change : {})))
+      const isDeletion = line.some(({ does }) => does === 'delete')
+      line.splice(
+        0,
+        Infinity,
+        isDeletion ? { thing, does: 'delete', saw } : { thing, does: 'edit', saw, change },
+      )
     },
 
-    waits: (device: string) => [...waiting].some(([key, deeds]) => key.startsWith(`${device} `) && deeds.length),
-    entries: (book: string) => bookOf(book).entries,
-    balances: (book: string) =>
-      new Map([...bookOf(book).openings.keys()].map((account) => [account, balanceOf(bookOf(book), account).balance])),
+    /** What was done on a device and is neither booked nor given up. */
+    open: (device: string): Deed[] =>
+      [...lines].flatMap(([key, deeds]) => (key.startsWith(`${device} `) ? deeds : [])),
   }
 }
 
-function effectOn(account: string, { type, amount, account: from, to }: Entry): number {
+const accountsOf = (labels: Map<string, Label>) =>
+  [...labels].flatMap(([thing, { kind }]) => (kind === 'account' ? thing : []))
+
+const includes = (label: Label, seen: Partial<Label>) => isDeepStrictEqual(label, { ...label, ...seen })
+
+export function effectOn(account: string, { type, amount, account: from, to }: Entry): number {
   if (type === 'TRANSFER') return (to === account ? amount : 0) - (from === account ? amount : 0)
   if (from !== account) return 0
   return type === 'INCOME' ? amount : -amount
-}
-
-/** What a list of records says, as a person reads it. */
-export function readEntries(rows: TransactionRow[]): Map<string, Entry> {
-  const entries = new Map<string, Entry>()
-  for (const row of rows) {
-    const thing = row.batch_id || row.id
-    const isIncoming = row.business_kind === 'TRANSFER_IN'
-    const other = entries.get(thing)
-    entries.set(thing, {
-      type: row.type,
-      amount: row.amount_minor!,
-      day: row.trans_date,
-      notes: row.notes ?? '',
-      account: isIncoming ? (other?.account ?? '') : row.account_id!,
-      ...(row.type === 'TRANSFER' && { to: isIncoming ? row.account_id! : (other?.to ?? '') }),
-    })
-  }
-  return entries
 }

@@ -5,20 +5,29 @@ import { useSyncStatus } from '@/link/sync-status'
 export { adjustAccountBalance } from '@/link/balance-adjustments'
 export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books'
 export { completeLogin } from '@/link/complete-login'
-export { migrateStoredToken } from '@/link/credentials'
+export { logout, migrateStoredToken } from '@/link/credentials'
+export {
+  createAccount,
+  createCategory,
+  deleteAccount,
+  deleteCategory,
+  reorderAccounts,
+  reorderCategories,
+  updateAccount,
+  updateCategory,
+} from '@/link/edit-entry-metadata'
 export { createTransaction, createTransfer, deleteTransaction, updateTransaction } from '@/link/entries'
 export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
-export {
-  ensureFinancialProjection,
-  getFinancialProjection,
-  refreshFinancialCheckpoint,
-} from '@/link/financial-projection'
+export { ensureFinancialProjection, getFinancialProjection } from '@/link/financial-projection'
 export { installLink } from '@/link/install'
+export { loadMonthBill } from '@/link/month-views'
+export { cancelPendingMutations } from '@/link/reconcile-book'
 export { fetchRecoverySnapshot } from '@/link/recovery-requests'
 export { startSyncEngine, syncNow } from '@/link/sync-engine'
 export { getActiveBookId } from '@/storage/active-book'
-export { getSyncCursor } from '@/storage/intake'
+export { listStaleDispatches } from '@/storage/delivery'
 export { installRepository } from '@/storage/install'
+export { getSyncCursor } from '@/storage/intake'
 export { listOutbox } from '@/storage/outbox'
 export { ensureRepositoryReady } from '@/storage/session'
 export { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'

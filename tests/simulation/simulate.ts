@@ -1,189 +1,208 @@
-import { isDeepStrictEqual } from 'node:util'
-import { createDevice, openWindow, type Browser, type Device } from './browser'
-import { createDeeds, type Person } from './deeds'
-import { openLine } from './line'
-import type { PageStarter } from './load-page'
 import { MINUTE } from './clock'
-import { createModel, readEntries } from './model'
-import { openServer, type Reply, type Request } from './server'
+import { createDeeds } from './deeds'
+import type { Device } from './browser'
+import { openHousehold, type Tab } from './household'
+import type { PageStarter } from './load-page'
+import { createBook, createModel, moneyOf } from './model'
+import { moneyOn, compare, entriesOn, labelsOn, readEntries, readLabels } from './screen'
+import type { Reply, Request } from './server'
 import { createWorld } from './world'
 
 const STEPS = 250
 
-const HAPPENINGS = {
-  record: 26,
-  edit: 20,
-  remove: 7,
-  transfer: 8,
-  count: 4,
-  switchBook: 6,
-  changeLine: 6,
-  crash: 6,
-  decide: 4,
-  syncNow: 4,
-}
-
 export async function simulate(seed: number, startPage: PageStarter) {
   const world = createWorld(seed)
   const { chance, clock, note } = world
-  const server = openServer()
   const model = createModel()
+  const household = await openHousehold(world, startPage, witness)
+  const { books, devices, line, tabs } = household
   try {
-    const line = openLine(world, server, witness)
-    const phone = { phone: '13800138000', password: 'correct horse' }
-    const registered = await server.answer({ method: 'POST', path: '/api/auth/register', headers: { 'content-type': 'application/json' }, body: JSON.stringify(phone) })
-    const login = JSON.parse(registered.body)
-
-    const devices = ['phone', 'laptop'].map(createDevice)
-    const people = new Map<Device, Person & { browser: Browser }>()
-    for (const device of devices) {
-      const person = await open(device, new Map())
-      await clock.wait(person.app.completeLogin(login))
-      if (device === devices[0]) await clock.wait(person.app.createBook('旅行'))
-      await clock.wait(person.app.loadBookList())
-      for (const { id } of person.app.getCachedBooks()) {
-        await clock.wait(person.app.switchBook(id))
-        await clock.wait(person.app.refreshEntryMetadata('categories'))
-        await clock.wait(person.app.refreshEntryMetadata('accounts'))
-        await clock.wait(person.app.syncNow())
-      }
-    }
-    const books = people.get(devices[0]!)!.app.getCachedBooks().map(({ id }) => id)
     for (const book of books) {
-      const accounts = await ask('/api/accounts', book)
-      model.openBook(book, accounts.map((account: any) => account.id))
+      const [categories, accounts] = [
+        await household.ask('/api/categories', book),
+        await household.ask('/api/accounts', book),
+      ]
+      model.books.set(
+        book,
+        createBook([...readLabels('category', categories.body), ...readLabels('account', accounts.body)]),
+      )
     }
-    const deeds = createDeeds(world, model)
+    const deeds = createDeeds(world, household, model)
+    const happenings: Record<string, [number, (tab: Tab) => unknown]> = {
+      record: [24, deeds.record],
+      edit: [20, deeds.edit],
+      remove: [7, deeds.remove],
+      transfer: [8, deeds.transfer],
+      count: [4, deeds.count],
+      runPlan: [3, deeds.runPlan],
+      addLabel: [2, deeds.addLabel],
+      rename: [3, deeds.rename],
+      arrange: [2, deeds.arrange],
+      dropLabel: [2, deeds.dropLabel],
+      switchBook: [6, turnTo],
+      changeLine: [6, ({ device }) => household.setOnline(device, !device.isOnline)],
+      crash: [4, crash],
+      crashWhileSaving: [4, deeds.crashWhileSaving],
+      newDevice: [0.4, () => (devices.length < 3 ? household.join('tablet') : undefined)],
+      putAway: [3, ({ browser }) => browser.putAway(chance.happens(0.5))],
+      giveUp: [4, giveUp],
+      signInAgain: [1, (tab) => household.signInAgain(tab)],
+      duplicate: [2, (tab) => (tabs(tab.device).length < 2 ? household.duplicate(tab) : undefined)],
+      restartServer: [1, household.restartServer],
+      syncNow: [4, ({ app }) => void app.syncNow()],
+      decide: [3, decide],
+      lookAtMonth: [4, ({ app }) => void app.loadMonthBill(`2027-0${chance.between(1, 3)}`).catch(() => {})],
+      lookAtAssets: [3, ({ app }) => void app.ensureFinancialProjection()],
+      look: [4, look],
+    }
+    const weights = Object.fromEntries(Object.entries(happenings).map(([name, [weight]]) => [name, weight]))
 
     line.isBad = true
     for (let step = 0; step < STEPS; step++) {
-      await clock.pass(chance.pick([0, 0, 300, 2_000, 5_000, 20_000, 70_000]))
-      const person = people.get(chance.pick(devices))!
-      const what = chance.weigh(HAPPENINGS)
-      if (what in deeds) {
-        await deeds[what as keyof typeof deeds](person)
-      } else if (what === 'switchBook') {
-        const book = chance.pick(books)
-        note(person.device.name, 'turns to', book)
-        await clock.wait(person.app.switchBook(book))
-      } else if (what === 'changeLine') {
-        setOnline(person, !person.device.isOnline)
-      } else if (what === 'crash') {
-        void person.app.syncNow()
-        for (let turns = chance.between(0, 200); turns > 0; turns--) await world.turn()
-        note(person.device.name, 'crashes')
-        person.browser.close()
-        await open(person.device, person.browser.session)
-      } else if (what === 'decide') {
-        // later
-      } else if (what === 'syncNow') {
-        void person.app.syncNow()
-      }
+      await clock.pass(chance.pick([50, 50, 300, 2_000, 5_000, 20_000, 70_000]))
+      await happenings[chance.weigh(weights)]![1](chance.pick(tabs()))
     }
 
     note('world', 'is well again')
     line.isBad = false
-    for (const person of people.values()) setOnline(person, true)
+    for (const device of devices) household.setOnline(device, true)
+    for (const { browser } of tabs()) browser.putAway(false)
     await clock.pass(3 * MINUTE)
     for (let round = 0; round < 10; round++) {
-      for (const person of people.values()) {
+      for (const device of devices) {
+        const [tab] = tabs(device) as [Tab]
         for (const book of books) {
-          await clock.wait(person.app.switchBook(book))
+          await clock.wait(tab.app.switchBook(book))
           await clock.pass(1 * MINUTE)
-          await clock.wait(person.app.syncNow())
-          await decideAll(person, book)
-          await clock.wait(person.app.syncNow())
+          await decide(tab)
+          await clock.wait(tab.app.syncNow())
         }
       }
-      if (![...people.values()].some((person) => model.waits(person.device.name) || person.app.listOutbox().length)) break
+      if (!devices.some((device) => model.open(device.name).length)) break
     }
-    for (const person of people.values()) {
+    for (const tab of tabs()) {
       for (const book of books) {
-        await clock.wait(person.app.switchBook(book))
+        await clock.wait(tab.app.switchBook(book))
         await clock.pass(1 * MINUTE)
-        compare(`${person.device.name} ${book}`, readEntries(person.app.listBookRows()), model.entries(book))
-        await clock.wait(person.app.refreshFinancialCheckpoint())
-        const { value, reason } = person.app.getFinancialProjection()
-        if (!value) throw new Error(`${person.device.name} shows no balances: ${reason}`)
-        const balances = new Map(value.accounts.map((account) => [account.id, Number(account.current_balance_minor)]))
-        compare(`${person.device.name} balances`, balances, model.balances(book))
-        if (person.app.chipText() !== '已同步') {
-          for (const id of books) for (const group of await clock.wait(person.app.loadConflictGroups(id).catch(()=>[]))) note('GROUP', group)
-          throw new Error(`chip says ${person.app.chipText()}`)
+        await clock.wait(tab.app.ensureFinancialProjection())
+        await clock.pass(1 * MINUTE)
+        if (!(await look(tab))) {
+          for (const event of tab.app.listOutbox()) note(tab.device.name, 'OUTBOX', event.book_id, event.sync_id, event.local_seq, event.state, event.entity_type, event.action, event.payload.id, event.dispatch ?? 'idle', event.payload)
+          for (const group of await clock.wait(tab.app.loadConflictGroups(book))) note('GROUP', group)
+          throw new Error(
+            `The chip says ${tab.app.chipText()}. ${tab.app.getFinancialProjection().reason} ${tab.app.listOutbox().length}`,
+          )
         }
       }
     }
-
+    for (const device of devices)
+      if (model.open(device.name).length)
+        throw new Error('open deeds ' + JSON.stringify(model.open(device.name)))
     return world.story
-
-    async function open(device: Device, session: Map<string, string>) {
-      const browser = openWindow(world, device, line.send, session)
-      const app = browser.start(startPage)
-      app.installRepository()
-      app.installLink()
-      app.migrateStoredToken()
-      await clock.wait(app.ensureRepositoryReady())
-      app.startSyncEngine()
-      const person = { device, app, browser }
-      people.set(device, person)
-      return person
-    }
-
-    async function ask(path: string, book: string) {
-      const reply = await server.answer({ method: 'GET', path: `${path}?book_id=${book}`, headers: { authorization: `Bearer ${login.token}` } })
-      return JSON.parse(reply.body)
-    }
   } catch (error) {
     throw Object.assign(error as Error, { story: world.story })
   } finally {
     world.end()
-    await server.remove()
+    await household.close()
   }
 
-  function setOnline(person: Person & { browser: Browser }, online: boolean) {
-    person.device.isOnline = online
-    note(person.device.name, online ? 'online' : 'offline')
-    for (const page of person.device.pages) page.later(() => page.window.dispatchEvent(new Event(online ? 'online' : 'offline')))
+  async function turnTo({ app, device }: Tab) {
+    const book = chance.pick(books)
+    note(device.name, 'turns to', book)
+    await clock.wait(app.switchBook(book))
   }
 
-  async function decideAll({ device, app }: Person, book: string) {
+  /** Gives up what was sent a while ago without an answer. */
+  async function giveUp({ app, device }: Tab) {
+    const stale = app.listStaleDispatches()
+    if (!stale.length) return
+    note(device.name, 'gives up', stale.map(({ sync_id }) => sync_id))
+    await clock.wait(app.cancelPendingMutations(stale.map(({ sync_id }) => sync_id)).catch(() => {}))
+  }
+
+  async function crash(tab: Tab) {
+    void tab.app.syncNow()
+    await household.crash(tab)
+    if (!tabs(tab.device).length) await household.open(tab.device, tab.browser.session)
+  }
+
+  /** Whoever reads that all is synced may rely on it. */
+  async function look({ app, device }: Tab): Promise<boolean> {
+    const id = app.getActiveBookId()
+    const { headers } = await household.ask('/api/categories', id)
+    if (app.chipText() !== '已同步' || app.getSyncCursor() !== Number(headers['x-coinquill-metadata-seq']))
+      return false
+    const book = model.books.get(id)!
+    compare(`${device.name}, records`, entriesOn(app), book.entries)
+    compare(`${device.name}, labels`, labelsOn(app), book.labels)
+    const balances = moneyOn(app)
+    if (balances)
+      compare(
+        `${device.name}, balances`,
+        new Map([...balances].map(([k, v]) => [k, v.balance])),
+        book.balances(),
+      )
+    return Boolean(balances)
+  }
+
+  async function decide({ device, app }: Tab) {
+    const book = app.getActiveBookId()
     for (;;) {
       const group = (await clock.wait(app.loadConflictGroups(book))).find(({ can_resolve }) => can_resolve)
       if (!group) return
-      const snapshot = await clock.wait(app.fetchRecoverySnapshot(book, group.entity_ids))
-      const thing = group.batch_id ?? group.entity_id
-      const server = readEntries(snapshot.transactions.filter((row) => !row.is_deleted)).get(thing)
-      const wants = group.entity_type === 'transaction' && chance.happens(0.6) ? 'RESUBMIT_LOCAL' : 'ADOPT_SERVER'
-      note(device.name, 'decides', wants, group.key)
-      const plan = await clock.wait(
-        app.prepareConflictPlan(group.key, snapshot, wants).catch((error) => {
-          note(device.name, error.message)
-          return app.prepareConflictPlan(group.key, snapshot, 'ADOPT_SERVER')
-        }),
-      )
-      await clock.wait(app.applyConflictPlan(plan))
-      if (plan.decision === 'RESUBMIT_LOCAL') model.insisted(device.name, book, thing, server!)
-      else model.yielded(device.name, book, thing)
+      try {
+        const snapshot = await clock.wait(app.fetchRecoverySnapshot(book, group.entity_ids))
+        const thing =
+          group.entity_type === 'account_adjust'
+            ? moneyOf(group.entity_id)
+            : (group.batch_id ?? group.entity_id)
+        const server = readEntries(snapshot.transactions.filter((row) => !row.is_deleted)).get(thing)
+        const wants =
+          group.entity_type === 'transaction' && chance.happens(0.6) ? 'RESUBMIT_LOCAL' : 'ADOPT_SERVER'
+        note(device.name, 'decides', wants, group.key)
+        const plan = await clock.wait(
+          app.prepareConflictPlan(group.key, snapshot, wants).catch((error) => {
+            note(device.name, error.message)
+            return app.prepareConflictPlan(group.key, snapshot, 'ADOPT_SERVER')
+          }),
+        )
+        await clock.wait(app.applyConflictPlan(plan))
+        if (plan.decision === 'RESUBMIT_LOCAL') model.insisted(device.name, book, thing, server!)
+        else for (const id of [thing, ...group.entity_ids]) model.yielded(device.name, book, id)
+      } catch (error) {
+        note(device.name, 'could not decide', error)
+        if (line.isBad) return
+        throw error
+      }
     }
   }
 
   function witness(device: Device, { path, body }: Request, reply: Reply) {
+    if (path.startsWith('/api/sync/cancel-mutations')) {
+      for (const { sync_id } of JSON.parse(body!).events) model.calledOff(sync_id)
+    }
     if (!path.startsWith('/api/sync/batch-push')) return
     const { events } = JSON.parse(body!)
     const { data } = JSON.parse(reply.body)
     for (const { sync_id, payload, entity_type, action } of events) {
-      const thing = entity_type === 'account_adjust' ? payload.account_id : payload.batch_id || payload.id
+      const thing =
+        entity_type === 'account_adjust' ? moneyOf(payload.account_id) : payload.batch_id || payload.id
       const expected = model.arrived(device.name, payload.book_id, thing, sync_id)
       const refusal = data.rejected.find((rejected: any) => rejected.sync_id === sync_id)
-      note('server', action, thing, payload.notes, payload.version, refusal ?? 'booked')
-      if ((expected === 'refused') !== Boolean(refusal)) throw new Error(`expected ${expected}, got ${JSON.stringify(refusal)} for ${thing}`)
-    }
-  }
-
-  function compare(what: string, found: Map<string, unknown>, expected: Map<string, unknown>) {
-    for (const thing of new Set([...found.keys(), ...expected.keys()])) {
-      const [a, b] = [found.get(thing), expected.get(thing)]
-      if (!isDeepStrictEqual(a, b)) throw new Error(`${what}: ${thing} is ${JSON.stringify(a)}, expected ${JSON.stringify(b)}`)
+      note(
+        'server',
+        'from',
+        device.name,
+        sync_id,
+        action,
+        entity_type,
+        thing,
+        payload.notes ?? '',
+        payload.version ?? '',
+        refusal ?? 'booked',
+      )
+      if ((expected === 'refused') !== Boolean(refusal))
+        throw new Error(`expected ${expected}, got ${JSON.stringify(refusal)} for ${thing}`)
     }
   }
 }

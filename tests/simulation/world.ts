@@ -36,7 +36,10 @@ export function createWorld(seed: number) {
   const story: string[] = []
   function note(who: string, ...what: unknown[]) {
     const time = new Date(clock.now()).toISOString().slice(11, 23)
-    story.push([time, who, ...what.map((part) => (typeof part === 'string' ? part : JSON.stringify(part)))].join(' '))
+    const texts = what.map((part) =>
+      typeof part === 'string' ? part : part instanceof Error ? part.message : JSON.stringify(part),
+    )
+    story.push([time, who, ...texts].join(' ').replace(/(\w{8})-\w{4}-4\w{3}-8\w{3}-\w{12}/g, '$1'))
   }
 
   return { chance, clock, turn: work.turn, story, note, end }

@@ -16,6 +16,7 @@ const CHANGES = [
   'sync:bootstrap_completed',
   'projection:updated',
   'budget:updated',
+  'online',
 ]
 const OTHER_LEDGER = ['sync:book_changed', 'auth:login', 'auth:logout']
 
@@ -40,7 +41,8 @@ export function useBudget(shown: () => boolean, onAnother: () => void) {
     const identity = captureIdentity()
     const isWanted = () => turn === latestLoad && isIdentityCurrent(identity)
     loading.value = true
-    showKnown()
+    problem.value = ''
+    void follow()
     try {
       const found = await fetchBudgetSummary(period.type, period.year, period.month)
       if (isWanted() && shown()) show(found)
@@ -55,8 +57,8 @@ export function useBudget(shown: () => boolean, onAnother: () => void) {
   function showKnown() {
     if (!shown()) return
     show(getLocalBudgetSummary(period.type, period.year, period.month))
-    const isMissing = !summary.value && !loading.value
-    problem.value = isMissing ? '预算基线待更新或存在待核对账目；基本记账仍可正常使用。' : ''
+    if (summary.value) problem.value = ''
+    else if (!loading.value) problem.value ||= '预算基线待更新或存在待核对账目；基本记账仍可正常使用。'
   }
 
   /** Figures never give way to older ones: until newer ones come, those on the page stay as what they were. */

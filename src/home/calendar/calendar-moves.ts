@@ -24,7 +24,9 @@ export function readSwipe(right: number, down: number, byMouse = false): Swipe |
 }
 
 /** A sum in few letters: 1.2万, 300, 12.5. */
-export const shortAmount = (value: number) =>
-  value >= 10_000 ? `${withOneDecimal(value / 10_000)}万` : withOneDecimal(value)
+export function shortAmount(value: number): string {
+  if (value >= 100_000_000) return `${withOneDecimal(value / 100_000_000)}亿`
+  return value >= 10_000 ? `${withOneDecimal(value / 10_000)}万` : withOneDecimal(value)
+}
 
 const withOneDecimal = (value: number) => value.toFixed(1).replace(/\.0$/, '')

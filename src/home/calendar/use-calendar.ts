@@ -1,7 +1,8 @@
-import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { daysInMonth, deviceDate } from '@/ledger/calendar'
-import type { DayGroup } from '@/ledger/types'
-import { getLocalBudgetSummary } from '@/link/budgets'
+import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import type { DayGroup, MonthView } from '@/ledger/types'
+import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/month-views'
 import { listen } from '@/platform/events'
 import { calendarGrid, monthAfter, monthOf, type CalendarDay, type Month } from '@/shell/keypad/calendar-grid'
@@ -53,7 +54,7 @@ export function useCalendar(isOpen: () => boolean) {
   function show(shown: Month) {
     month.value = shown
     selected.value = dayIn(shown, selected.value)
-    void load()
+    load()
   }
 
   function move(forward: boolean) {
@@ -74,23 +75,36 @@ export function useCalendar(isOpen: () => boolean) {
     else if (swipe) isWeek.value = swipe === 'week'
   }
 
-  /** What the device holds shows at once, and what the server adds follows. */
-  async function load() {
-    const { year, month: number } = month.value
-    const period = monthText(year, number)
-    take(buildMonthBill(period).days)
-    const budget = getLocalBudgetSummary('MONTH', year, number)?.overall_total_budget ?? 0
-    dailyBudget.value = budget / daysInMonth(year, number)
+  /** What the device knows shows at once, and what the server adds follows, if the month is still shown then. */
+  function load() {
+    void loadDays(month.value)
+    void loadBudget(month.value)
+  }
+
+  async function loadDays(shown: Month) {
+    const period = monthText(shown.year, shown.month)
+    takeDays(buildMonthBill(period))
     const answer = await loadMonthBill(period).catch(() => undefined)
-    if (answer && month.value.year === year && month.value.month === number) take(answer.days)
+    if (answer && shown === month.value) takeDays(answer)
   }
 
-  function take(groups: DayGroup[]) {
-    days.value = new Map(groups.map((day) => [day.date_str, day]))
+  async function loadBudget(shown: Month) {
+    takeBudget(getLocalBudgetSummary('MONTH', shown.year, shown.month))
+    const answer = await fetchBudgetSummary('MONTH', shown.year, shown.month).catch(() => undefined)
+    if (answer && shown === month.value) takeBudget(answer)
   }
 
-  watch(isOpen, (opened) => opened && void load(), { immediate: true })
-  onBeforeUnmount(listen('sync:book_changed', () => isOpen() && void load()))
+  function takeDays(bill: MonthView) {
+    days.value = new Map(bill.days.map((day) => [day.date_str, day]))
+  }
+
+  function takeBudget(budget?: BudgetSummary) {
+    const { year, month: number } = month.value
+    dailyBudget.value = (budget?.overall_total_budget ?? 0) / daysInMonth(year, number)
+  }
+
+  watch(isOpen, (opened) => opened && load(), { immediate: true })
+  onScopeDispose(listen('sync:book_changed', () => isOpen() && load()))
 
   return {
     selected,

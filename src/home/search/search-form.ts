@@ -1,5 +1,6 @@
-import { deviceDate } from '@/ledger/calendar'
+import { daysInMonth, deviceDate } from '@/ledger/calendar'
 import type { SearchFilters } from '@/link/search'
+import { monthOf, partsOf, previousMonth } from '../months'
 
 export type SearchRange = 'ALL' | 'THIS_MONTH' | 'LAST_3_MONTHS' | 'THIS_YEAR' | 'CUSTOM'
 
@@ -27,25 +28,26 @@ export const newSearchForm = (): SearchForm => ({
 })
 
 export function filtersOf(form: SearchForm): SearchFilters {
+  const [start_date, end_date] = daysOf(form)
   const text = form.text.trim()
   return {
     [form.isTag ? 'tag' : 'keyword']: text,
     type: form.type,
     source: form.source,
+    start_date,
+    end_date,
     page_size: 20,
-    ...daysOf(form),
   }
 }
 
-/** The first and the last day, by the calendar of the device. */
-export function daysOf({ range, start, end }: Pick<SearchForm, 'range' | 'start' | 'end'>, now = new Date()) {
-  const year = now.getFullYear()
-  const month = now.getMonth()
-  if (range === 'THIS_MONTH') return between(new Date(year, month, 1), new Date(year, month + 1, 0))
-  if (range === 'LAST_3_MONTHS') return between(new Date(year, month - 2, 1), now)
-  if (range === 'THIS_YEAR') return between(new Date(year, 0, 1), new Date(year, 11, 31))
-  if (range === 'CUSTOM') return { start_date: start || undefined, end_date: end || undefined }
-  return {}
-}
+type Range = Pick<SearchForm, 'range' | 'start' | 'end'>
 
-const between = (from: Date, to: Date) => ({ start_date: deviceDate(from), end_date: deviceDate(to) })
+/** By the calendar of the device. An empty day sets no limit. */
+export function daysOf({ range, start, end }: Range, today = deviceDate()): [first: string, last: string] {
+  const month = monthOf(today)
+  const { year, number } = partsOf(month)
+  if (range === 'THIS_MONTH') return [`${month}-01`, `${month}-${daysInMonth(year, number)}`]
+  if (range === 'LAST_3_MONTHS') return [`${previousMonth(previousMonth(month))}-01`, today]
+  if (range === 'THIS_YEAR') return [`${year}-01-01`, `${year}-12-31`]
+  return range === 'CUSTOM' ? [start, end] : ['', '']
+}

@@ -89,7 +89,8 @@ export function useRecordSearch(isOpen: () => boolean) {
       // The records have changed under the search.
       if (name === 'AbortError') return void load(NOTHING_FOUND)
       error.value = message || '搜索失败，请重试'
-      found.value = { ...found.value, has_more: false }
+      // Without its revision the list gives way to the next answer.
+      found.value = { ...found.value, has_more: false, revision: undefined }
     } finally {
       if (mine === request) cancel()
     }

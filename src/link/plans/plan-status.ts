@@ -19,3 +19,9 @@ export const readPlanStatus = (planId: string): PlanRunStatus =>
 
 export const writePlanStatus = (planId: string, status: PlanRunStatus) =>
   writeCopy(planStatusKey(planId), status)
+
+/** What was wrong with a plan says nothing about it after it was changed. */
+export function forgetPlanError(planId: string) {
+  const { date, error } = readPlanStatus(planId)
+  if (error) writePlanStatus(planId, { date })
+}

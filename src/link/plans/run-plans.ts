@@ -69,7 +69,9 @@ async function bookDuePlans(): Promise<ScheduledPlan[]> {
     if (!isIdentityCurrent(identity)) break
     if (!plan.enabled) continue
     try {
-      if (!dueDateOfPlan(plan)) continue
+      const due = dueDateOfPlan(plan)
+      // The ledger would notice as well, but not without a write at every return to the page.
+      if (!due || due === readPlanStatus(plan.id).date) continue
       const { replayed } = await runScheduledPlan(plan)
       if (!replayed) booked.push(plan)
     } catch (error) {

@@ -1,4 +1,4 @@
-export type PlanCycle = 'MONTHLY' | 'WEEKLY' | 'DAILY'
+type PlanCycle = 'MONTHLY' | 'WEEKLY' | 'DAILY'
 
 /** An expense or income that comes again and again, and that each period books once. */
 export interface ScheduledPlan {

@@ -6,7 +6,7 @@ import { getAuthToken, hasStoredUser } from '../credentials'
 import { apiFetch } from '../request'
 import { requestKey, shareInFlight } from '../share-in-flight'
 import type { ScheduledPlan } from './scheduled-plan'
-import { changePlans, mergePlans, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
+import { changePlans, mergePlans, NO_PLANS, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
 
 const MOST_ROUNDS = 5
 const REPLACED_MEANWHILE = 412
@@ -59,7 +59,7 @@ async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
   const path = serverPath`/api/preferences/scheduled-plans?book_id=${identity.bookId}`
   const ask = (options: RequestInit) => apiFetch(path, { ...options, signal: AbortSignal.timeout(8_000) })
 
-  const sent = readPlans() ?? { plans: [], changed: [] }
+  const sent = readPlans() ?? NO_PLANS
   const reply = await ask({})
   let confirmed = await readReply(reply, identity)
   if (sent.changed.length) {

@@ -11,6 +11,8 @@ export interface StoredPlans {
   changed: string[]
 }
 
+export const NO_PLANS: StoredPlans = { plans: [], changed: [] }
+
 /** Older installs showed what plans are with these. */
 const DEMONSTRATIONS = ['p_rent', 'p_salary', 'p_vip']
 
@@ -28,22 +30,21 @@ export function readPlans(): StoredPlans | undefined {
 
 /** Changes the list as a person would, and notes what must be sent. */
 export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[]): ScheduledPlan[] {
-  const { plans: former, changed } = readPlans() ?? { plans: [], changed: [] }
+  const { plans: former, changed } = readPlans() ?? NO_PLANS
   const plans = realPlans(change(former))
-  const ids = new Set([...changed, ...former.map(({ id }) => id), ...plans.map(({ id }) => id)])
-  const isChanged = (id: string) => changed.includes(id) || !isSame(id, former, plans)
-  writePlans({ plans, changed: [...ids].filter(isChanged) })
+  const differing = [...former, ...plans].filter(({ id }) => !isSame(id, former, plans)).map(({ id }) => id)
+  writePlans({ plans, changed: [...new Set([...changed, ...differing])] })
   return plans
 }
 
 /** Takes in the list that the server holds since it heard of `sent`. What was changed here after that stays. */
 export function takeConfirmedPlans(confirmed: ScheduledPlan[], sent: StoredPlans) {
-  const now = readPlans()
-  const changed = now?.changed.filter((id) => !isSame(id, sent.plans, now.plans)) ?? []
-  const plans = mergePlans(confirmed, { plans: now?.plans ?? [], changed })
-  if (deepEqual(now, { plans, changed })) return
+  const known = readPlans()
+  const now = known ?? NO_PLANS
+  const changed = now.changed.filter((id) => !isSame(id, sent.plans, now.plans))
+  const plans = mergePlans(confirmed, { plans: now.plans, changed })
   writePlans({ plans, changed })
-  if (!deepEqual(now?.plans, plans)) announce('scheduled:plans-replaced')
+  if (!deepEqual(known?.plans, plans)) announce('scheduled:plans-replaced')
 }
 
 /** The server's list with what was changed here: new plans first, edited ones in their places, deleted ones gone. */
@@ -59,7 +60,7 @@ export function mergePlans(theirs: ScheduledPlan[], { plans, changed }: StoredPl
 /** Calls when the list was replaced by the server's, or changed in another tab. The result ends it. */
 export function onPlansReplaced(reload: () => void): () => void {
   const { on, dispose } = createDisposables()
-  on(window, 'scheduled:plans-replaced', reload)
+  on(window, 'scheduled:plans-replaced', () => reload())
   on(window, 'storage', ({ key }: StorageEvent) => {
     if (key === plansKey()) reload()
   })

@@ -72,7 +72,9 @@ export function accountsFor(
 ) {
   const offered = offeredAccounts(known, preferences)
   if (!own || offered.some(({ id }) => id === own.id)) return offered
-  return [known.find(({ id }) => id === own.id) ?? { ...own, sub_title: '账户已不存在' }, ...offered]
+  // Before any account is known, nobody can say that one is missing.
+  const missing = { ...own, sub_title: known.length ? '账户已不存在' : undefined }
+  return [known.find(({ id }) => id === own.id) ?? missing, ...offered]
 }
 
 /** Old records hold one address that is no list. */

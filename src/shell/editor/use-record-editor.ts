@@ -19,6 +19,8 @@ export function useRecordEditor(row: TransactionRow) {
   const before = readRecord(row, getCurrentBookCurrency())
   const record = ref(structuredClone(before))
   const saving = ref(false)
+  /** Money on its way between two accounts can't become earned or spent, nor take another way. */
+  const isTransfer = before.type === 'TRANSFER'
   const knownCategories = shallowRef<CategoryRow[]>([])
   const knownAccounts = shallowRef<AccountRow[]>([])
 
@@ -26,12 +28,21 @@ export function useRecordEditor(row: TransactionRow) {
   const accounts = computed(() => accountsFor(before, knownAccounts.value, getCachedPreferences()))
   const account = computed(() => accounts.value.find(({ id }) => id === record.value.account?.id) ?? null)
 
-  /** Whose tags and notes are offered. */
-  const topic = computed(
-    () => record.value.category?.name || (record.value.type === 'EXPENSE' ? '餐饮' : '工资'),
+  /** Money left the account, rather than reached it. */
+  const isSpent = computed(
+    () => record.value.type === 'EXPENSE' || Boolean(isTransfer && row.business_kind?.endsWith('_OUT')),
   )
-  const history = recentRecords(row.book_id)
-  const suggestions = computed(() => suggestNotes(topic.value, record.value.category?.id, history))
+
+  /** The name under which tags and notes are offered. */
+  const topic = computed(() => {
+    const { type, category } = record.value
+    if (isTransfer) return '转账'
+    return category?.name || (type === 'EXPENSE' ? '餐饮' : '工资')
+  })
+  const history = isTransfer ? [] : recentRecords(row.book_id)
+  const suggestions = computed(() =>
+    isTransfer ? [] : suggestNotes(topic.value, record.value.category?.id, history),
+  )
 
   readMetadata()
   void loadMetadata()
@@ -111,7 +122,8 @@ export function useRecordEditor(row: TransactionRow) {
     account,
     topic,
     suggestions,
-    isTransfer: before.type === 'TRANSFER',
+    isTransfer,
+    isSpent,
     chooseType,
     chooseAccount,
     chooseNotes,

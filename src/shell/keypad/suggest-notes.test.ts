@@ -37,7 +37,8 @@ test('only short notes of this category are learnt', () => {
     suggest(
       record(twenty, 1),
       record(`${twenty}一`, 1),
-      record('  ', 2, { raw_notes: ' 原始备注 ' }),
+      record('  ', 2, { raw_notes: '#聚餐 原始备注 ' }),
+      record('', 2, { raw_notes: '#聚餐' }),
       record('别处', 1, { category_name: '别的' }),
       record('改过名', 3, { category_name: '别的', category_id: 'c1' }),
     ),

@@ -40,13 +40,13 @@ function rankNotes(rows: readonly PastRecord[]): string[] {
   const now = Date.now()
   const uses = new Map<string, { score: number; last: number }>()
   for (const row of rows) {
-    const note = row.notes?.trim() || row.raw_notes?.trim()
+    const note = row.notes?.trim() || withoutTag(row.raw_notes)
     if (!note || note.length > LONGEST_NOTE) continue
     const time = timeOf(row, now)
     const { score, last } = uses.get(note) ?? { score: 0, last: 0 }
     uses.set(note, { score: score + weightByAge(now - time), last: Math.max(last, time) })
   }
-  const ranked = [...uses].toSorted(([, a], [, b]) => b.score - a.score || b.last - a.last)
+  const ranked = [...uses].sort(([, a], [, b]) => b.score - a.score || b.last - a.last)
   return ranked.map(([note]) => note)
 }
 
@@ -59,3 +59,6 @@ function timeOf({ trans_date, trans_time, created_at }: PastRecord, now: number)
   const onDevice = Date.parse(`${trans_date}T${trans_time || '12:00:00'}`)
   return onDevice || Date.parse(created_at ?? '') || now - 30 * DAY
 }
+
+/** The server puts the tag of a record in front of its raw notes. */
+const withoutTag = (notes?: string | null) => notes?.replace(/^\s*#\S+/, '').trim()

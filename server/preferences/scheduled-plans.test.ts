@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startHousehold, type Household } from '../testing/household'
+
+const PATH = '/api/preferences/scheduled-plans'
+
+let household: Household
+beforeAll(async () => {
+  household = await startHousehold()
+})
+afterAll(() => household.stop())
+
+test('a list built on an older one does not replace what another device has sent', async () => {
+  const person = await household.register()
+  const put = (plans: unknown, version: string) =>
+    household.call('PUT', `${PATH}?book_id=${person.bookId}`, plans, {
+      authorization: `Bearer ${person.token}`,
+      'if-match': version,
+    })
+  const read = () => person.get(`${PATH}?book_id=${person.bookId}`)
+  const { body, headers } = await read()
+  const version = headers.get('etag')!
+  expect(body).toEqual([])
+
+  expect(await put([{ id: 'rent' }], version)).toMatchObject({ status: 200, body: [{ id: 'rent' }] })
+  expect(await put([{ id: 'salary' }], version)).toMatchObject({ status: 412 })
+  expect((await read()).body).toEqual([{ id: 'rent' }])
+})

@@ -1,0 +1,160 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, ref, type EffectScope } from 'vue'
+import { fetchRecoverySnapshot } from '@/link/recovery-requests'
+import { later } from '@/link/test-household'
+import type { ConflictPlan } from '@/storage/conflict-plans'
+import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
+import { dinner, groupOf, refused, snapshotOf } from './test-conflict'
+import { useConflictReview, type ConflictReviewState } from './use-conflict-review'
+
+const here = vi.hoisted(() => ({ book: 'home', online: undefined as unknown as { value: boolean } }))
+
+vi.mock('@/link/recovery-requests', () => ({ fetchRecoverySnapshot: vi.fn() }))
+vi.mock('@/link/sync-requests', () => ({ fetchMutationStatus: vi.fn() }))
+vi.mock('@/link/sync-status', () => ({ useSyncStatus: () => ({ isOnline: here.online }) }))
+vi.mock('@/storage/delivery', () => ({
+  reopenUnverifiedConflictReviews: vi.fn(async () => 0),
+  reconcileStaleDispatch: vi.fn(async () => ({ acked: ['a'], released: [], cancelled: [], blocked: [] })),
+}))
+vi.mock('@/storage/identity', () => ({
+  captureIdentity: () => ({ bookId: here.book }),
+  isIdentityCurrent: (identity: { bookId: string }) => identity.bookId === here.book,
+}))
+vi.mock('@/storage/settle-conflicts', () => ({
+  loadConflictGroups: vi.fn(),
+  prepareConflictPlan: vi.fn(),
+  applyConflictPlan: vi.fn(),
+}))
+
+const group = groupOf([refused({ intent: { amount: '98.00' } })])
+const plan = { plan_id: 'plan' } as ConflictPlan
+const tell = { resolved: vi.fn(), close: vi.fn() }
+let scope: EffectScope
+let review: ConflictReviewState
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  Object.assign(here, { book: 'home', online: ref(true) })
+  vi.mocked(loadConflictGroups).mockResolvedValue([group])
+  vi.mocked(fetchRecoverySnapshot).mockImplementation(async () => snapshotOf([dinner()]))
+  vi.mocked(prepareConflictPlan).mockResolvedValue(plan)
+  vi.mocked(applyConflictPlan).mockResolvedValue({
+    receipt_id: 'plan',
+    replayed: false,
+    inserted: 0,
+    new_sync_ids: ['new'],
+  })
+})
+afterEach(() => scope.stop())
+
+async function open() {
+  scope = effectScope()
+  review = scope.run(() => useConflictReview('home', tell))!
+  await flushPromises()
+}
+
+test('a decision is shown first and done once it is confirmed', async () => {
+  await open()
+  await review.prepare('RESUBMIT_LOCAL')
+  expect(review.plan.value).toBe(plan)
+  expect(applyConflictPlan).not.toHaveBeenCalled()
+
+  vi.mocked(loadConflictGroups).mockResolvedValue([])
+  await review.confirm()
+  expect(applyConflictPlan).toHaveBeenCalledExactlyOnceWith(plan)
+  expect(tell.resolved).toHaveBeenCalled()
+  expect(review.groups.value).toEqual([])
+  expect(review.success.value).toBe('已生成 1 项新操作，等待同步；原始操作保留在归档中。')
+})
+
+test('nothing is done when the server has changed since the preview', async () => {
+  await open()
+  await review.prepare('ADOPT_SERVER')
+  vi.mocked(fetchRecoverySnapshot).mockResolvedValue(snapshotOf([dinner({ amount: '77.00', version: 3 })]))
+  await review.confirm()
+  expect(applyConflictPlan).not.toHaveBeenCalled()
+  expect(review.error.value).toContain('云端流水、权限或引用已变化')
+  expect(review.plan.value).toBeUndefined()
+  expect(review.snapshot.value?.transactions[0]?.amount).toBe('77.00')
+})
+
+test('a refused confirmation asks for the state of the server anew', async () => {
+  await open()
+  await review.prepare('ADOPT_SERVER')
+  vi.mocked(applyConflictPlan).mockRejectedValue(new Error('冲突组已被其他标签页修改'))
+  await review.confirm()
+  expect(review.error.value).toBe('冲突组已被其他标签页修改')
+  expect(review.success.value).toBe('')
+  expect([review.plan.value, review.snapshot.value, review.canAdopt.value]).toEqual([
+    undefined,
+    undefined,
+    false,
+  ])
+})
+
+test('only what was corrected goes into the plan', async () => {
+  await open()
+  expect(review.corrections.value).toEqual({ amount: '98.00', trans_date: '2027-01-01', notes: '火锅' })
+  review.correct('notes', '火锅和奶茶')
+  review.correct('amount', '99')
+  review.correct('amount', '98.00')
+  await review.prepare('RESUBMIT_LOCAL')
+  await review.prepare('ADOPT_SERVER')
+  const patches = vi.mocked(prepareConflictPlan).mock.calls.map(([, , decision, patch]) => [decision, patch])
+  expect(patches).toEqual([
+    ['RESUBMIT_LOCAL', { notes: '火锅和奶茶' }],
+    ['ADOPT_SERVER', undefined],
+  ])
+})
+
+test('a late answer counts neither after another choice nor in another book', async () => {
+  const other = groupOf([refused({ payload: dinner({ id: 'tea' }) })], { key: 'tea', entity_ids: ['tea'] })
+  vi.mocked(loadConflictGroups).mockResolvedValue([group, other])
+  await open()
+  const answers = [later<ReturnType<typeof snapshotOf>>(), later<ReturnType<typeof snapshotOf>>()]
+  for (const { promise } of answers) vi.mocked(fetchRecoverySnapshot).mockReturnValueOnce(promise)
+  void review.select('tea')
+  void review.select('dinner')
+  answers[1]!.settle(snapshotOf([dinner({ notes: '对的' })]))
+  answers[0]!.settle(snapshotOf([dinner({ id: 'tea' })]))
+  await flushPromises()
+  expect(review.snapshot.value?.transactions[0]?.notes).toBe('对的')
+
+  const late = later<ReturnType<typeof snapshotOf>>()
+  vi.mocked(fetchRecoverySnapshot).mockReturnValueOnce(late.promise)
+  void review.select('tea')
+  here.book = 'travel'
+  window.dispatchEvent(new Event('sync:book_changed'))
+  late.settle(snapshotOf([dinner({ id: 'tea' })]))
+  await flushPromises()
+  expect(review.snapshot.value).toBeUndefined()
+  expect(tell.close).toHaveBeenCalledOnce()
+})
+
+test('offline there is a list but no decision; back online the server is asked', async () => {
+  here.online.value = false
+  await open()
+  expect([review.groups.value.length, review.canAdopt.value]).toEqual([1, false])
+  expect(fetchRecoverySnapshot).not.toHaveBeenCalled()
+  here.online.value = true
+  await flushPromises()
+  expect([review.canAdopt.value, review.canResubmit.value]).toEqual([true, true])
+})
+
+test('a list that can not be read is not an empty one', async () => {
+  vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Error('本地账本暂时无法读取'))
+  await open()
+  expect([review.isListed.value, review.error.value]).toEqual([false, '本地账本暂时无法读取'])
+  expect(tell.resolved).not.toHaveBeenCalled()
+  await review.reload()
+  expect([review.isListed.value, review.error.value]).toEqual([true, ''])
+})
+
+test('who may not delete may not send a deletion again, but take what the server has', async () => {
+  vi.mocked(loadConflictGroups).mockResolvedValue([groupOf([refused({ action: 'DELETE' })])])
+  const capabilities = { view: true, edit: true, delete: false }
+  vi.mocked(fetchRecoverySnapshot).mockResolvedValue(snapshotOf([dinner()], { capabilities }))
+  await open()
+  expect([review.canAdopt.value, review.canResubmit.value]).toEqual([true, false])
+})

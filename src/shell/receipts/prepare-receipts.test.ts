@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveReceiptAttachments } from '@/link/receipts'
+import { compressReceiptImage, prepareReceiptAttachments } from './prepare-receipts'
+
+vi.mock('@/link/receipts', () => ({
+  saveReceiptAttachments: vi.fn(async (images: { filename: string }[]) => images.map((one) => one.filename)),
+}))
+vi.mock('@/storage/session', () => ({ ensureRepositoryReady: vi.fn() }))
+vi.mock('@/storage/identity', () => ({ captureIdentity: vi.fn() }))
+
+const KIB = 1024
+
+/** Width, height and loading time by file; `0` wide can't be read. */
+let sizes: Map<Blob, [width: number, height: number, ms?: number]>
+let urls: Map<string, Blob>
+let mostOpen: number
+/** What the pen did, in order. */
+let drawn: string[]
+let encodedSize: number
+
+beforeEach(() => {
+  vi.mocked(saveReceiptAttachments).mockClear()
+  sizes = new Map()
+  urls = new Map()
+  drawn = []
+  mostOpen = 0
+  encodedSize = 10 * KIB
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
+    const url = `blob:${urls.size}-${Math.random()}`
+    urls.set(url, file as Blob)
+    mostOpen = Math.max(mostOpen, urls.size)
+    return url
+  })
+  vi.spyOn(URL, 'revokeObjectURL').mockImplementation((url) => void urls.delete(url))
+  vi.stubGlobal('Image', FakeImage)
+  const pen = {
+    set fillStyle(colour: string) {
+      drawn.push(colour)
+    },
+    fillRect: () => drawn.push('paper'),
+    drawImage: (_: unknown, __: number, ___: number, width: number, height: number) =>
+      drawn.push(`${width}×${height}`),
+  }
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(pen as never)
+  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation((done, type) =>
+    done(new Blob([new Uint8Array(encodedSize)], { type })),
+  )
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+class FakeImage {
+  onload?: () => void
+  onerror?: () => void
+  naturalWidth = 0
+  naturalHeight = 0
+  set src(url: string) {
+    const [width, height, ms = 0] = sizes.get(urls.get(url)!)!
+    Object.assign(this, { naturalWidth: width, naturalHeight: height })
+    setTimeout(() => (width ? this.onload : this.onerror)?.(), ms)
+  }
+}
+
+function picture(name: string, size: number, width = 1000, height = 800, ms?: number) {
+  const type = `image/${name.split('.')[1]}`
+  const file = new File([new Uint8Array(size)], name, { type })
+  sizes.set(file, [width, height, ms])
+  return file
+}
+
+test.each([
+  [4000, 3000, '1280×960'],
+  [3000, 4000, '960×1280'],
+  [1000, 800, '1000×800'],
+])('%i × %i pixels are drawn on white paper as %s', async (width, height, size) => {
+  const result = await compressReceiptImage(picture('a.png', 400 * KIB, width, height))
+  expect([result.type, result.size]).toEqual(['image/jpeg', encodedSize])
+  expect(drawn).toEqual(['#fff', 'paper', size])
+  expect(urls.size).toBe(0)
+})
+
+test('a picture stays as it is when it is small, when drawing saves nothing, or when it can not be drawn', async () => {
+  const small = picture('a.jpeg', 120 * KIB)
+  expect(await compressReceiptImage(small)).toBe(small)
+  expect(drawn).toEqual([])
+  const dense = picture('b.png', 5 * KIB)
+  expect(await compressReceiptImage(dense)).toBe(dense)
+  const broken = picture('c.png', 400 * KIB, 0)
+  expect(await compressReceiptImage(broken)).toBe(broken)
+})
+
+test('pictures keep their order, and no more than three are in memory', async () => {
+  const files = Array.from({ length: 10 }, (_, index) =>
+    picture(`${index}.jpeg`, 300 * KIB, 2000, 1000, index % 3 ? 1 : 8),
+  )
+  expect(await prepareReceiptAttachments(files)).toEqual(files.map(({ name }) => name))
+  expect(mostOpen).toBe(3)
+})
+
+test.each([
+  [
+    'eleven files',
+    () => Array.from({ length: 11 }, () => picture('a.jpeg', 1)),
+    '单笔明细最多支持 10 张凭证',
+  ],
+  ['a document', () => [picture('a.pdf', 1)], '请选择 10MB 以内的图片'],
+  ['a huge file', () => [picture('a.jpeg', 10 * KIB * KIB + 1)], '请选择 10MB 以内的图片'],
+  ['30 megapixels', () => [picture('a.jpeg', 1, 6000, 5000)], '图片无法读取或像素过大，请重新选择'],
+  [
+    'a broken one',
+    () => [picture('a.jpeg', 1), picture('b.jpeg', 1, 0)],
+    '图片无法读取或像素过大，请重新选择',
+  ],
+])('%s: nothing is kept', async (_, files, message) => {
+  await expect(prepareReceiptAttachments(files())).rejects.toThrow(message)
+  expect(saveReceiptAttachments).not.toHaveBeenCalled()
+})

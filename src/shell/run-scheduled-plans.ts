@@ -1,0 +1,39 @@
+import { watch } from 'vue'
+import { formatAmount } from '@/ledger/money'
+import { runDuePlans } from '@/link/plans/run-plans'
+import { backgroundSyncTick } from '@/link/sync-engine'
+import type { Disposables } from '@/platform/disposables'
+import { globalDialog, showAppAlert } from '@/ui/dialogs'
+import { ledgerUsable } from './login-state'
+
+/** Books the plans that are due: now, after a login, and at every return to the page. */
+export function followScheduledPlans({ on }: Disposables, refreshAllViews: () => void) {
+  const run = () => void runScheduledPlansAuto(refreshAllViews)
+  run()
+  on(window, 'auth:login-success', run)
+  on(document, 'visibilitychange', () => document.visibilityState === 'visible' && run())
+}
+
+async function runScheduledPlansAuto(refreshAllViews: () => void) {
+  if (!ledgerUsable.value) return
+  try {
+    // What another device has booked already is no news here.
+    await backgroundSyncTick()
+    const booked = await runDuePlans()
+    if (!booked.length) return
+    refreshAllViews()
+    await dialogClosed()
+    if (!ledgerUsable.value) return
+    const names = booked.map(({ title, amount }) => `【${title} ¥${formatAmount(amount)}】`)
+    void showAppAlert(`周期定时计划已自动完成记账入账：${names.join('、')}`, '定时记账自动入账', '⏰')
+  } catch (error) {
+    console.warn('runScheduledPlansAuto error:', error)
+  }
+}
+
+/** A notice would take the place of the question that someone is answering. */
+async function dialogClosed() {
+  while (globalDialog.visible) {
+    await new Promise((resolve) => watch(() => globalDialog.visible, resolve, { once: true }))
+  }
+}

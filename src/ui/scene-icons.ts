@@ -1,0 +1,98 @@
+/** A picture for something that comes again: a plan, a template. Those who use one keep its `emoji`. */
+export interface SceneIcon {
+  key: string
+  name: string
+  emoji: string
+  category: SceneGroup
+}
+
+export type SceneGroup = keyof typeof SCENE_GROUPS
+
+export const SCENE_GROUPS = {
+  food: '餐饮美食',
+  transport: '交通出行',
+  living: '居家房产',
+  shopping: '日用购物',
+  finance: '资产收入',
+  fun: '休闲娱乐',
+  health: '医疗健康',
+  work: '工作学习',
+}
+
+const ROWS: [key: string, name: string, emoji: string, category: SceneGroup][] = [
+  ['food_fast', '餐饮', '🍔', 'food'],
+  ['food_breakfast', '早餐', '🥐', 'food'],
+  ['food_lunch', '午餐', '🍱', 'food'],
+  ['food_noodle', '面食', '🍜', 'food'],
+  ['food_coffee', '咖啡', '☕', 'food'],
+  ['food_milktea', '奶茶', '🧋', 'food'],
+  ['food_hotpot', '火锅', '🍲', 'food'],
+  ['food_bbq', '烧烤', '🍢', 'food'],
+  ['food_fruit', '水果', '🍎', 'food'],
+  ['food_snack', '零食', '🍟', 'food'],
+  ['food_beer', '聚餐', '🍻', 'food'],
+  ['food_dumpling', '包子点心', '🥟', 'food'],
+  ['trans_metro', '地铁', '🚇', 'transport'],
+  ['trans_bus', '公交', '🚌', 'transport'],
+  ['trans_taxi', '打车', '🚕', 'transport'],
+  ['trans_car', '汽车', '🚗', 'transport'],
+  ['trans_gas', '加油', '⛽', 'transport'],
+  ['trans_parking', '停车', '🅿️', 'transport'],
+  ['trans_train', '高铁', '🚄', 'transport'],
+  ['trans_plane', '飞机', '✈️', 'transport'],
+  ['trans_bike', '单车', '🚲', 'transport'],
+  ['trans_etc', '过路费', '🛣️', 'transport'],
+  ['live_rent', '房租', '🏠', 'living'],
+  ['live_mortgage', '房贷', '🏢', 'living'],
+  ['live_water', '水费', '💧', 'living'],
+  ['live_electric', '电费', '⚡', 'living'],
+  ['live_gas', '燃气', '🔥', 'living'],
+  ['live_net', '宽带光纤', '🌐', 'living'],
+  ['live_clean', '保洁', '🧹', 'living'],
+  ['live_sofa', '家居', '🛋️', 'living'],
+  ['live_box', '快递', '📦', 'living'],
+  ['live_key', '物业', '🔑', 'living'],
+  ['shop_market', '超市', '🛒', 'shopping'],
+  ['shop_bag', '购物', '🛍️', 'shopping'],
+  ['shop_phone', '数码', '📱', 'shopping'],
+  ['shop_cloth', '服饰', '👗', 'shopping'],
+  ['shop_shoe', '鞋包', '👟', 'shopping'],
+  ['shop_cosmetic', '美妆', '💄', 'shopping'],
+  ['shop_gift', '礼物', '🎁', 'shopping'],
+  ['shop_baby', '母婴', '👶', 'shopping'],
+  ['shop_pet', '宠物', '🐱', 'shopping'],
+  ['shop_dog', '宠物主粮', '🐶', 'shopping'],
+  ['fin_salary', '工资收入', '💰', 'finance'],
+  ['fin_bonus', '奖金分红', '🏆', 'finance'],
+  ['fin_parttime', '兼职外包', '💵', 'finance'],
+  ['fin_invest', '理财收益', '📈', 'finance'],
+  ['fin_redpack', '人情红包', '🧧', 'finance'],
+  ['fin_bank', '银行转账', '🏦', 'finance'],
+  ['fin_card', '信用卡', '💳', 'finance'],
+  ['fin_coin', '零钱备用', '🪙', 'finance'],
+  ['fin_reimburse', '报销到账', '🧾', 'finance'],
+  ['fin_gold', '黄金贵金属', '✨', 'finance'],
+  ['fun_vip', '视频会员', '📺', 'fun'],
+  ['fun_music', '音乐电台', '🎵', 'fun'],
+  ['fun_game', '游戏充值', '🎮', 'fun'],
+  ['fun_movie', '电影展出', '🎟️', 'fun'],
+  ['fun_gym', '健身运动', '🏋️', 'fun'],
+  ['fun_travel', '度假旅行', '🏖️', 'fun'],
+  ['fun_hotel', '酒店住宿', '🏨', 'fun'],
+  ['fun_spa', '洗漱美发', '💇', 'fun'],
+  ['med_hospital', '医院挂号', '🏥', 'health'],
+  ['med_drug', '日常买药', '💊', 'health'],
+  ['med_insure', '健康保险', '🛡️', 'health'],
+  ['med_dental', '口腔洁牙', '🦷', 'health'],
+  ['work_book', '书籍培训', '📚', 'work'],
+  ['work_office', '办公用品', '📎', 'work'],
+  ['work_pc', '电脑外设', '💻', 'work'],
+  ['work_clock', '定时提醒', '⏰', 'work'],
+]
+
+export const SCENE_ICONS: SceneIcon[] = ROWS.map(([key, name, emoji, category]) => ({
+  key,
+  name,
+  emoji,
+  category,
+}))

@@ -1,0 +1,55 @@
+import { expect, record, register, test } from './household'
+
+test('everything in a record can be changed, and is found again', async ({ page }) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
+
+  await page.getByRole('button', { name: '火锅' }).click()
+  const editor = page.getByRole('dialog', { name: '修改账单流水' })
+  await editor.getByTitle('点击唤起数字算盘键盘快速计算与追加支出').click()
+  const calculator = page.getByRole('dialog', { name: '金额算盘与追加计算' })
+  for (const key of ['+', '1', '2', '=', '完成']) {
+    await calculator.getByRole('button', { name: key, exact: true }).click()
+  }
+  await editor.getByRole('group', { name: '分类' }).getByRole('button', { name: '购物' }).click()
+  await editor.getByLabel('备注').fill('锅和碗')
+  await editor.getByText('扣款账户').click()
+  await page.getByRole('button', { name: /^不关联账户/ }).click()
+  await editor.getByText('交易发生日期').click()
+  await page.getByRole('button', { name: /^昨天/ }).click()
+  await editor.getByTitle('点击查看与选择全部标签').click()
+  await page.getByRole('button', { name: '#日用' }).click()
+  await page.getByRole('button', { name: /^完成（已选 1/ }).click()
+  await editor.getByRole('button', { name: '保存修改' }).click()
+  await expect(editor).toBeHidden()
+  await page.reload()
+
+  await page.getByTitle('全局搜索账单').click()
+  const search = page.getByRole('dialog', { name: '搜索账单' })
+  await search.getByPlaceholder('搜索备注、标签、分类').fill('日用')
+  const found = search.getByRole('listitem')
+  await expect(found).toHaveCount(1)
+  for (const text of ['锅和碗', '#日用', '购物', '-80.00']) await expect(found).toContainText(text)
+  await search.getByPlaceholder('搜索备注、标签、分类').fill('火锅')
+  await expect(search.getByText('未找到符合条件的账单')).toBeVisible()
+  await expect(search.getByText('0笔支出: 0.00')).toBeVisible()
+})
+
+test('the calendar shows what each day cost, and a day leads to its new record', async ({ page }) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
+  await page.getByTitle('预算日历大盘').click()
+  const calendar = page.getByRole('dialog', { name: '预算日历' })
+  const today = calendar.getByRole('button', { pressed: true })
+  await expect(today).toContainText('-68')
+
+  const [year, month] = (await today.getAttribute('aria-label'))!.split('-')
+  await calendar.getByRole('button', { name: `${year}-${month}-01` }).click()
+  await calendar.getByTitle('为此日期快速记一笔').click()
+  const keypad = page.getByRole('dialog', { name: '记一笔' })
+  await keypad.getByRole('button', { name: '9', exact: true }).click()
+  await keypad.getByRole('button', { name: '完成', exact: true }).click()
+  await page.getByTitle('预算日历大盘').click()
+  await expect(calendar.getByRole('button', { name: `${year}-${month}-01` })).toContainText('-')
+  await expect(calendar.getByText('-9.00')).toBeVisible()
+})
