@@ -55,7 +55,7 @@ function rankCategories(records: TransactionRow[], categories: CategoryRow[]): S
     }
     share.amounts.push(amountOf(record))
   }
-  return [...shares.values()].toSorted((a, b) => (sumExact(a.amounts) < sumExact(b.amounts) ? 1 : -1))
+  return [...shares.values()].sort((a, b) => (sumExact(a.amounts) < sumExact(b.amounts) ? 1 : -1))
 }
 
 function pointOf({ trans_date, trans_time }: TransactionRow, { unit }: ChartPeriod): string {

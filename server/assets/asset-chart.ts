@@ -41,7 +41,7 @@ export function buildAssetChart(
       .filter(({ percentage }) => percentage > 0),
     ranking: own
       .filter((account) => balanceOf(account) > 0n)
-      .toSorted((a, b) => b.current_balance - a.current_balance)
+      .sort((a, b) => b.current_balance - a.current_balance)
       .map((account) => ({
         name: account.name,
         sub_title: account.sub_title,

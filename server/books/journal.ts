@@ -84,9 +84,8 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
 
   /** Sorted here: asked to sort, the database would walk through all that ever happened in the book. */
   function readRows(query: string, ...values: string[]) {
-    return database
-      .all<Stored>(query, bookId, ...values)
-      .toSorted((a, b) => a.seq - b.seq)
+    return [...database.all<Stored>(query, bookId, ...values)]
+      .sort((a, b) => a.seq - b.seq)
       .map(({ payload }) => JSON.parse(payload))
   }
 

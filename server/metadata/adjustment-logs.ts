@@ -13,7 +13,7 @@ export function adjustmentLogRoutes(app: FastifyInstance, database: Database) {
     items: openJournal(database, book.id)
       .listLive('account_adjust')
       .filter(({ account_id }) => account_id === params.account)
-      .toReversed(),
+      .reverse(),
   }))
 
   app.delete<Route>('/api/accounts/:account/adjustment-logs/:log', ({ book, params }) => {

@@ -17,4 +17,4 @@ export function metadataRoutes(app: FastifyInstance, database: Database) {
 }
 
 const inOrder = <Row extends { sort_order?: number }>(rows: Row[]) =>
-  rows.toSorted((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
+  [...rows].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))

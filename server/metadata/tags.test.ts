@@ -20,7 +20,7 @@ test('quick tags are added and removed as often as one likes', async () => {
   await add('交通', '打车')
   await add('__proto__', '怪')
   for (const tag of ['外卖', '外卖']) expect((await remove(encodeURIComponent(tag))).status).toBe(200)
-  expect(Object.entries(await all()).toSorted()).toEqual([
+  expect(Object.entries(await all()).sort()).toEqual([
     ['__proto__', ['怪']],
     ['交通', ['打车']],
     ['餐饮', ['面馆']],

@@ -41,7 +41,7 @@ test.each([
 test('a phone number belongs to one account, also when two register at once', async () => {
   const form = { phone: '13900000002', password: '123456' }
   const replies = await Promise.all([1, 2, 3].map(() => household.call('POST', '/api/auth/register', form)))
-  expect(replies.map(({ status }) => status).toSorted()).toEqual([200, 400, 400])
+  expect(replies.map(({ status }) => status).sort()).toEqual([200, 400, 400])
 })
 
 test('an invite code brings a friend in', async () => {
@@ -62,7 +62,7 @@ test('an unknown account and a wrong password can not be told apart', async () =
 test('whoever guesses has to wait, whether the account exists or not', async () => {
   const guess = async (phone: string) => {
     const replies = await Promise.all(Array.from({ length: 6 }, () => login(phone, 'guess')))
-    return replies.map(({ status }) => status).toSorted()
+    return replies.map(({ status }) => status).sort()
   }
   expect(await guess('18888888888')).toEqual([400, 400, 400, 400, 400, 429])
   const lin = await household.register('right one')

@@ -28,9 +28,9 @@ test('whatever is sent again after a lost reply is booked once, with the same an
   expect(twice.processed).toEqual([...first.processed, ...first.processed])
   expect(again).toEqual(first)
   await household.restart()
-  expect(await device.push(...events.toReversed())).toMatchObject({
-    processed: first.processed.toReversed(),
-    rejected: first.rejected.toReversed(),
+  expect(await device.push(...[...events].reverse())).toMatchObject({
+    processed: [...first.processed].reverse(),
+    rejected: [...first.rejected].reverse(),
   })
   expect(await device.pull()).toEqual(changes)
   expect(await device.balances()).toEqual([-25, 0, 0])

@@ -38,5 +38,5 @@ export function readRecoverySnapshot(database: Database, book: Membership, body:
 function checkIds(ids: unknown): string[] {
   const isFit = Array.isArray(ids) && ids.length <= MOST_IDS && ids.every((id) => typeof id === 'string')
   if (!isFit) throw new Refusal(422, '每次最多核对 200 笔流水')
-  return [...new Set<string>(ids)].toSorted()
+  return [...new Set<string>(ids)].sort()
 }

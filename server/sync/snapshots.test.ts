@@ -60,7 +60,7 @@ test('the checkpoint holds every fact with its postings, in one order', async ()
   )
   const [wallet, bank] = device.accounts.map(({ id }) => id)
   const { pages, rows } = await download('financial-checkpoint', () => device.push(create()))
-  expect(rows.map(({ id }) => id)).toEqual(['a', 'b', 'c', ...transfer.related_ids!].toSorted())
+  expect(rows.map(({ id }) => id)).toEqual(['a', 'b', 'c', ...transfer.related_ids!].sort())
   expect(Object.fromEntries(rows.map(({ id, posting_effects }) => [id, posting_effects]))).toEqual({
     a: { [wallet!]: '300' },
     b: { [wallet!]: '-1250' },
@@ -130,7 +130,7 @@ test('a recovery snapshot answers for every record it is asked about', async () 
     batch_checks: [
       { id: transfer.batch_id, available: false },
       { id: 'free', available: true },
-    ].toSorted((a, b) => (a.id! < b.id! ? -1 : 1)),
+    ].sort((a, b) => (a.id! < b.id! ? -1 : 1)),
   })
   expect(body.data.transactions.map(({ id, is_deleted, version }: any) => [id, is_deleted, version])).toEqual(
     [

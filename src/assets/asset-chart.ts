@@ -15,7 +15,7 @@ export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit
   const counted = accounts
     .map((account) => ({ ...account, amount: countAccount(account, counting) }))
     .filter(({ amount }) => amount)
-    .toSorted((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
+    .sort((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
   const whole = sizeOf(counted)
   const percentageOf = (part: typeof counted) => Math.round((sizeOf(part) / whole) * 1000) / 10
 

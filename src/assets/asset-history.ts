@@ -28,7 +28,7 @@ export function drawTrend(
   counting: Counting,
   { year, thisMonth, minorUnits }: { year: number; thisMonth: string; minorUnits: number },
 ): AssetChart['trend'] {
-  const booked = [...history.keys()].toSorted()
+  const booked = [...history.keys()].sort()
 
   function atEndOf(month: string, account: GroupedAccount): GroupedAccount {
     if (month === thisMonth) return account

@@ -171,7 +171,7 @@ describe('deleting a record', () => {
     confirmDialog()
     await until(() => globalDialog.title === '操作失败')
     expect(globalDialog.message).toBe('删除失败: 磁盘已满')
-    expect([shown().toSorted(), spent()]).toEqual([['地铁', '旧账', '火锅'].toSorted(), '86.30'])
+    expect([[...shown()].sort(), spent()]).toEqual([['地铁', '旧账', '火锅'].sort(), '86.30'])
     confirmDialog()
   })
 

@@ -5,7 +5,7 @@ export function canonicalJson(value: unknown): string {
 
   const record = value as Record<string, unknown>
   const members: string[] = []
-  for (const name of Object.keys(record).toSorted()) {
+  for (const name of Object.keys(record).sort()) {
     if (record[name] !== undefined) members.push(`${JSON.stringify(name)}:${canonicalJson(record[name])}`)
   }
   return `{${members.join(',')}}`

@@ -21,7 +21,7 @@ export function groupEntriesByDay(rows: Iterable<TransactionRow>): DayGroup[] {
     if (row.type === 'EXPENSE') day.expense += toTenThousandths(row)
     else if (row.type === 'INCOME') day.income += toTenThousandths(row)
   }
-  return [...days.values()].toSorted((a, b) => (a.date < b.date ? 1 : -1)).map(describeDay)
+  return [...days.values()].sort((a, b) => (a.date < b.date ? 1 : -1)).map(describeDay)
 }
 
 function describeDay({ date, expense, income, items }: Day): DayGroup {
@@ -31,6 +31,6 @@ function describeDay({ date, expense, income, items }: Day): DayGroup {
     weekday: weekdayName(date),
     total_expense: tenThousandthsToNumber(expense),
     total_income: tenThousandthsToNumber(income),
-    items: items.toSorted(compareEntriesDesc),
+    items: [...items].sort(compareEntriesDesc),
   }
 }

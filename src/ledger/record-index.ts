@@ -77,7 +77,7 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
 
   /** Newest first. */
   monthsForBook(bookId: string): string[] {
-    return [...(this.months.get(bookId)?.keys() ?? [])].toSorted().toReversed()
+    return [...(this.months.get(bookId)?.keys() ?? [])].sort().reverse()
   }
 
   private link(key: string, row: TransactionRow) {

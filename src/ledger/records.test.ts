@@ -49,7 +49,7 @@ test('the newest record comes first', () => {
     { trans_time: '12:30:00', created_at: '2024-05-06T04:00:00Z', id: 'r9' },
     {},
   ].map((fields) => ({ ...lunch, ...fields }))
-  const sorted = [undefined, ...rows.toReversed()].map((row) => row ?? null).toSorted(compareEntriesDesc)
+  const sorted = [undefined, ...[...rows].reverse()].map((row) => row ?? null).sort(compareEntriesDesc)
   expect(sorted).toEqual([...rows, null])
 })
 

@@ -85,7 +85,7 @@ export async function adjustAccountBalance(
 export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
   const known = readViewCache<AdjustmentLog[]>(logsView(accountId), Array.isArray) ?? []
   const logs = new Map([...known, ...listLocalAdjustmentLogs(accountId)].map((log) => [log.id, log]))
-  return [...logs.values()].toSorted((a, b) => (a.created_at < b.created_at ? 1 : -1))
+  return [...logs.values()].sort((a, b) => (a.created_at < b.created_at ? 1 : -1))
 }
 
 export async function fetchAdjustmentLogs(accountId: string) {

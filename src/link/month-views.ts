@@ -59,7 +59,7 @@ export function getMonthlySummaries(): MonthSummaryRow[] {
   if (!hasStoredUser() || !getActiveBookId() || !isRepositoryHydrated()) return []
   return [...monthTotals()]
     .map(([month, total]) => summarize(month, total))
-    .toSorted((a, b) => (a.year_month < b.year_month ? 1 : -1))
+    .sort((a, b) => (a.year_month < b.year_month ? 1 : -1))
 }
 
 export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {

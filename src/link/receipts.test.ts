@@ -42,7 +42,7 @@ test('nothing is kept when one picture is empty or too large', async () => {
 
 test('an upload that fails lets the next one pass, and is tried again', async () => {
   const digests = (await save('a', 'b', 'c')).map((address) => /by-hash\/(\w+)/.exec(address)![1])
-  const refused = digests.toSorted().at(-1)
+  const refused = [...digests].sort().at(-1)
   const items = digests.map((sha256) => ({
     book_id: 'book-1',
     sha256,

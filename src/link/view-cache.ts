@@ -34,7 +34,7 @@ function viewsOfBook(): string | undefined {
 function dropOldest(views: string) {
   const keys = storedKeys(views)
   if (keys.length <= MOST_VIEWS) return
-  const newestFirst = keys.map((key) => ({ key, time: savedAt(key) })).toSorted((a, b) => b.time - a.time)
+  const newestFirst = keys.map((key) => ({ key, time: savedAt(key) })).sort((a, b) => b.time - a.time)
   for (const { key } of newestFirst.slice(MOST_VIEWS)) localStorage.removeItem(key)
 }
 

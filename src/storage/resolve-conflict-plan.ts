@@ -91,7 +91,7 @@ async function readGroup(
     transaction.allBy('outbox', 'book_id', book_id),
     transaction.allBy('conflicts', 'book_id', book_id),
   ])
-  const ordered = events.toSorted(compareOutboxEvents)
+  const ordered = [...events].sort(compareOutboxEvents)
   const find = (rows: TransactionRow[] = []) =>
     buildConflictGroups(book_id, ordered, reviews, rows).find(({ key }) => key === group_key)
   const group = find()

@@ -36,7 +36,7 @@ export async function readMemory(store: LocalStore, check: () => void): Promise<
   })
   return {
     rows,
-    outbox: outbox.toSorted(compareOutboxEvents),
+    outbox: [...outbox].sort(compareOutboxEvents),
     metadata: new Map(meta.map(({ key, value }) => [key, value])),
     metadataToken: metaToken,
   }
@@ -64,7 +64,7 @@ export async function refreshMemory(
   if (syncIds?.length !== 0) {
     const read = new Set(syncIds)
     const others = syncIds ? memory.outbox.filter((event) => !read.has(event.sync_id)) : []
-    memory.outbox = [...others, ...slice.outbox].toSorted(compareOutboxEvents)
+    memory.outbox = [...others, ...slice.outbox].sort(compareOutboxEvents)
   }
 
   if (slice.metaComplete) memory.metadata.clear()

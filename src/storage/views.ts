@@ -119,7 +119,7 @@ export function listEntryMetadata<Kind extends MetadataKind>(
   const drafts = metadataFamily(session, entryDraftKey(bookId, kind))
   return mergeMetadataDrafts(cached, drafts)
     .map((row) => ({ ...row, ...(kind === 'account' && balanceOf(row)) }))
-    .toSorted((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) || compareTexts(a.id, b.id))
+    .sort((a, b) => Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) || compareTexts(a.id, b.id))
 }
 
 /** Names the state of the cached list: a list read from the server before it changed is out of date. */
@@ -165,7 +165,7 @@ function newestFirst(session: LedgerSession, rows: Iterable<TransactionRow>): Tr
   const isHidden = hiddenRows(session)
   const shown: TransactionRow[] = []
   for (const row of rows) if (!isHidden(row)) shown.push(copyRow(row))
-  return shown.toSorted(compareEntriesDesc)
+  return [...shown].sort(compareEntriesDesc)
 }
 
 /** A record whose deletion waits to be sent stays out of sight, also when the server still lists it. */

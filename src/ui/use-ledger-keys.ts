@@ -39,11 +39,11 @@ export function useLedgerKeys({ list, rows, focusedKey, measureView }: LedgerKey
   function itemToFocus(key: string, backwards: boolean, target: HTMLElement, element: HTMLElement) {
     const index = rows.value.findIndex((row) => row.key === element.dataset.ledgerKey)
     const next = () => rows.value.slice(index + 1).find(isItem)
-    const previous = () => rows.value.slice(0, index).findLast(isItem)
+    const previous = () => rows.value.slice(0, index).reverse().find(isItem)
     if (key === 'ArrowDown') return next()
     if (key === 'ArrowUp') return previous()
     if (key === 'Home') return rows.value.find(isItem)
-    if (key === 'End') return rows.value.findLast(isItem)
+    if (key === 'End') return rows.value.slice().reverse().find(isItem)
     if (key !== 'Tab') return undefined
 
     const inside = focusableIn(element)

@@ -80,7 +80,7 @@ export function summarizeBudgets(
     overall_remaining_percent: overall.remaining_percent,
     overall_is_overspent: overall.is_overspent,
     overall_adjustments: additionsTo(general),
-    categories: categories.toSorted(mostPressingFirst),
+    categories: [...categories].sort(mostPressingFirst),
     available_categories: [...plan.categories.values()]
       .filter((category) => category.type === 'EXPENSE' && !statuses[category.id])
       .map(({ id, name, icon_key }) => ({ id, name, icon_key })),

@@ -125,7 +125,7 @@ function withBalances(
   currency: string,
 ): ProjectedAccount[] {
   for (const id of postings.keys()) if (!accounts.has(id)) throw new Error('入账分录引用缺失账户')
-  return [...accounts.values()].toSorted(inOrder).map((account) => {
+  return [...accounts.values()].sort(inOrder).map((account) => {
     const balance = readExact(account.initial_balance_minor) + (postings.get(account.id) ?? 0n)
     return {
       ...account,

@@ -44,11 +44,8 @@ export function* buildSearchIndex(
   })
 
   const index: SearchIndex = { byId: new Map(), byDate: new Map(), days: [] }
-  for (const date of [...rowsByDate.keys()].toSorted().toReversed()) {
-    const entries = rowsByDate
-      .get(date)!
-      .toSorted(compareEntriesDesc)
-      .map((row) => createEntry(row, names))
+  for (const date of [...rowsByDate.keys()].sort().reverse()) {
+    const entries = [...rowsByDate.get(date)!].sort(compareEntriesDesc).map((row) => createEntry(row, names))
     for (const entry of entries) index.byId.set(entry.row.id, entry)
     const day = { date, entries }
     index.byDate.set(date, day)
@@ -85,10 +82,10 @@ export function updateSearchIndex(
     changedDays.add(day)
   }
   for (const day of changedDays) {
-    day.entries = day.entries.filter((entry) => !outdated.has(entry)).toSorted(newestEntryFirst)
+    day.entries = day.entries.filter((entry) => !outdated.has(entry)).sort(newestEntryFirst)
     if (!day.entries.length) index.byDate.delete(day.date)
   }
-  index.days = [...index.byDate.values()].toSorted((a, b) => (a.date < b.date ? 1 : -1))
+  index.days = [...index.byDate.values()].sort((a, b) => (a.date < b.date ? 1 : -1))
 }
 
 function createEntry(row: TransactionRow, names: EntryNames): SearchEntry {

@@ -37,7 +37,7 @@ const POPULAR =
 /** By id. */
 export const bankBrands: readonly Bank[] = CATEGORIES.flatMap((category) =>
   BANKS[category].map((row) => describeBank(row, category)),
-).toSorted((a, b) => (a.id < b.id ? -1 : 1))
+).sort((a, b) => (a.id < b.id ? -1 : 1))
 
 const banksByCode = new Map(bankBrands.map((bank) => [bank.code.toUpperCase(), bank]))
 

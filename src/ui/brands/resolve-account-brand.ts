@@ -2,7 +2,7 @@ import { BANK_KEYWORDS } from './bank-keywords'
 import { anyCard, bankBrands, findBank, specialBrands, type BankBrand } from './brands'
 
 /** The longest names first, so that none is taken for another one inside it. */
-const banksByNameLength = bankBrands.toSorted((a, b) => b.name.length - a.name.length)
+const banksByNameLength = [...bankBrands].sort((a, b) => b.name.length - a.name.length)
 
 /** Whose account this is, as far as its name and its type tell. The type may also be the code of a bank. */
 export function resolveAccountBrand(name?: string | null, type?: string | null): BankBrand {
