@@ -77,7 +77,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: ['open-budget'],
+    destinations: ['open-budget', 'open-asset'],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

@@ -5,7 +5,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import KeypadModal from './keypad/KeypadModal.vue'
 import { defineLazyModal } from './lazy-screen'
 import AuthModal from './login/AuthModal.vue'
-import { open, type LayerKey, type TabName } from './navigation'
+import { open, selectTab, type LayerKey, type TabName } from './navigation'
 import type { ShellActions } from './use-shell'
 
 interface Screen {
@@ -35,6 +35,7 @@ export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
     on: {
       'open-keypad-with-date': shell.openKeypadOn,
       'open-budget': () => (open.budget = true),
+      'open-asset': () => selectTab('asset'),
       'open-review': () => (open.review = true),
     },
   },

@@ -23,7 +23,7 @@ export function statusBarHeight(reported: number, harmony: boolean, android: boo
 const reportedHeight = () =>
   Number(askShell(() => androidBridge()?.getStatusBarHeightDp?.(), '获取原生状态栏高度失败:')) || 0
 
-/** Dark icons stand on the white top of the asset page, light ones on every other. */
+/** Dark icons stand on the pale top of the keypad, light ones on the coloured headers. */
 export function applyStatusBarStyle(light: boolean) {
   askShell(() => androidBridge()?.setStatusBarStyle?.(light))
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', light ? '#FFFFFF' : '#5D4777')

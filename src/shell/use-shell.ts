@@ -10,6 +10,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs'
 import { showToast } from '@/ui/toast'
 import { syncSkinWithCloud } from '@/ui/use-skin'
+import { keepFiguresReady } from './keep-figures-ready'
 import { isUserStored, ledgerUsable, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { activeTab, open } from './navigation'
 import { followScheduledPlans } from './run-scheduled-plans'
@@ -101,6 +102,7 @@ export function useShell() {
 
     scope.on(window, 'keydown', openKeypadByKeyboard)
     followScheduledPlans(scope, refreshAllViews)
+    keepFiguresReady(scope)
     scope.on(window, 'sync:completed', () => refreshAllViews(true))
     scope.on(window, 'auth:reauthenticate', () => (open.login = true))
     scope.on(window, 'auth:login-success', loginSucceeded)
@@ -118,9 +120,7 @@ export function useShell() {
     scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
   }
 
-  watch([activeTab, () => open.keypad], ([tab, keypad]) => applyStatusBarStyle(tab === 'asset' && !keypad), {
-    immediate: true,
-  })
+  watch(() => open.keypad, applyStatusBarStyle, { immediate: true })
   onMounted(start)
   onBeforeUnmount(scope.dispose)
 

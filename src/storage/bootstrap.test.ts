@@ -3,7 +3,7 @@ import type { TransactionRow } from '@/ledger/types'
 import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './bootstrap'
 import { applyDelta } from './delta'
 import { mutate } from './mutate'
-import { cacheRows, cursorKey } from './server-mirror'
+import { cacheEntryRows, cacheRows, cursorKey } from './server-mirror'
 import type { LocalStore } from './store'
 import { BOOK, change, contents, fed, openLedger, record } from './test-ledger'
 
@@ -72,6 +72,13 @@ test('the swap keeps what waits here and what was seen since', async () => {
     ['shown', 1, '刚列出'],
   ])
   expect((await contents(store)).meta[cursorKey(BOOK)]).toBe(12)
+})
+
+test('changes of categories since they were listed are still to come after the download', async () => {
+  await cacheEntryRows(store, BOOK, 'category', [{ id: 'c', name: '餐饮', type: 'EXPENSE' }], 0, ignore, 7)
+  await stageBootstrapPage(store, page([]), null, ignore)
+  await finishBootstrap(store, BOOK, 's1', ignore)
+  expect((await contents(store)).meta[cursorKey(BOOK)]).toBe(7)
 })
 
 test('a restart forgets the pages of the broken download', async () => {

@@ -1,6 +1,5 @@
 import type { MetadataKind } from '@/ledger/types'
 import { chunksOf } from './chunks'
-import { bootstrapKey, type BootstrapState } from './bootstrap-state'
 import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
 import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from './metadata-rules'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'

@@ -54,7 +54,7 @@ test('a prompt with nothing but spaces cannot be confirmed', async () => {
 test('a prompt that takes over from an alert takes the focus too', async () => {
   void showAppAlert('已保存')
   await shown()
-  expect(document.activeElement).toBe(dialog.get('[role=dialog]').element)
+  expect(document.activeElement).toBe(dialog.get('[type=submit]').element)
   void showAppPrompt('新标签')
   await shown()
   expect(document.activeElement).toBe(dialog.get('input').element)

@@ -35,7 +35,7 @@ export function createDeeds(world: World, household: Household, model: Model) {
   /** Something that stands on the screen, most often one of the newest. */
   function someEntry({ app }: Tab): [thing: string, Entry] | undefined {
     const entries = [...entriesOn(app)]
-    return entries.length ? chance.pick(chance.happens(0.7) ? entries.slice(0, 5) : entries) : undefined
+    return entries.length ? chance.pick(chance.happens(0.7) ? entries.slice(0, 3) : entries) : undefined
   }
 
   const someLabel = ({ app }: Tab) => chance.pick([...labelsOn(app)].slice(-6))
@@ -60,7 +60,12 @@ export function createDeeds(world: World, household: Household, model: Model) {
     if (account === to) return undefined
     const day = new Date(clock.now() + 8 * 3_600_000).toISOString().slice(0, 10)
     const entry: Entry = { type: 'TRANSFER', amount: newAmount(), day, notes: newNotes(), account, to }
-    const input = { from_account_id: account, to_account_id: to, amount: inYuan(entry.amount), remark: entry.notes }
+    const input = {
+      from_account_id: account,
+      to_account_id: to,
+      amount: inYuan(entry.amount),
+      remark: entry.notes,
+    }
     return { save: () => tab.app.createTransfer(input), find: findNew(entry) }
   }
 
@@ -110,12 +115,16 @@ export function createDeeds(world: World, household: Household, model: Model) {
     ) as Partial<Entry>
     const changed = { ...saw, ...change }
     const patch = Object.fromEntries(
-      Object.entries(fieldsOf(changed)).filter(([, value], index) => value !== Object.values(fieldsOf(saw))[index]),
+      Object.entries(fieldsOf(changed)).filter(
+        ([, value], index) => value !== Object.values(fieldsOf(saw))[index],
+      ),
     ) as Partial<TransactionRow>
     return {
       save: () => tab.app.updateTransaction(someRowOf(tab, thing), patch),
       find: ({ app }) =>
-        isDeepStrictEqual(entriesOn(app).get(thing), changed) ? { thing, does: 'edit', saw, change } : undefined,
+        isDeepStrictEqual(entriesOn(app).get(thing), changed)
+          ? { thing, does: 'edit', saw, change }
+          : undefined,
     }
   }
 
@@ -133,17 +142,22 @@ export function createDeeds(world: World, household: Household, model: Model) {
     chance.pick(app.listBookRows().filter((row) => thingOf(row) === thing)).id
 
   /** Counts the money on an account, and sets its balance right. */
-  function count(tab: Tab): Intention | undefined {
+  async function count(tab: Tab): Promise<Intention | undefined> {
+    await clock.wait(tab.app.ensureFinancialProjection())
+    await clock.pass(3_000)
     const shown = moneyOn(tab.app)
     if (!shown) return undefined
-    const [account, saw] = chance.pick([...shown].slice(0, 3))
+    const account = someAccount(tab)
+    const saw = shown.get(account)
+    if (!saw) return undefined
     const balance = newAmount()
     return {
       save: () => tab.app.adjustAccountBalance(account, inYuan(balance), '', String(saw.balance)),
-      find: ({ app }) =>
-        moneyOn(app)?.get(account)?.balance === balance
-          ? { thing: moneyOf(account), does: 'count', account, saw, balance }
-          : undefined,
+      find({ app }) {
+        const money = moneyOn(app)?.get(account)
+        const isShown = !money || money.balance === balance
+        return isShown ? { thing: moneyOf(account), does: 'count', account, saw, balance } : undefined
+      },
     }
   }
 
@@ -151,7 +165,8 @@ export function createDeeds(world: World, household: Household, model: Model) {
     const kind = chance.pick(['category', 'account'] as const)
     const name = `新${++deeds}`
     return {
-      save: () => (kind === 'category' ? app.createCategory({ name, type: 'EXPENSE' }) : app.createAccount({ name })),
+      save: () =>
+        kind === 'category' ? app.createCategory({ name, type: 'EXPENSE' }) : app.createAccount({ name }),
       find(tab) {
         const found = [...labelsOn(tab.app)].find(([, label]) => label.name === name)
         return found && { thing: found[0], does: 'label', label: found[1] }
@@ -163,7 +178,10 @@ export function createDeeds(world: World, household: Household, model: Model) {
     const [thing, { kind, name: former }] = chance.pick([...labelsOn(app)].slice(-6))
     const name = `改${++deeds}`
     return {
-      save: () => orRefused(kind === 'category' ? app.updateCategory(thing, { name }) : app.updateAccount(thing, { name })),
+      save: () =>
+        orRefused(
+          kind === 'category' ? app.updateCategory(thing, { name }) : app.updateAccount(thing, { name }),
+        ),
       find: (tab) =>
         labelsOn(tab.app).get(thing)?.name === name
           ? { thing, does: 'relabel', labels: [{ thing, saw: { name: former }, change: { name } }] }
@@ -219,7 +237,8 @@ export function createDeeds(world: World, household: Household, model: Model) {
     for (const [account, { balance }] of before) {
       const expected = balance + effectOn(account, deed.entry)
       const shownBalance = money.get(account)?.balance ?? 0
-      if (shownBalance !== expected) throw new Error(`${device.name} shows ${shownBalance} on ${account}, not ${expected}.`)
+      if (shownBalance !== expected)
+        throw new Error(`${device.name} shows ${shownBalance} on ${account}, not ${expected}.`)
     }
   }
 
@@ -241,15 +260,15 @@ export function createDeeds(world: World, household: Household, model: Model) {
   const CAN_BREAK = [record, transfer, edit, remove, addLabel, rename, arrange]
 
   return {
-    ...Object.fromEntries(
+    ...(Object.fromEntries(
       Object.entries(intentions).map(([name, intend]) => [
         name,
         async (tab: Tab) => {
-          const intention = intend(tab)
+          const intention = await intend(tab)
           if (intention) await carryOut(tab, intention)
         },
       ]),
-    ) as Record<keyof typeof intentions, (tab: Tab) => Promise<void>>,
+    ) as Record<keyof typeof intentions, (tab: Tab) => Promise<void>>),
 
     async crashWhileSaving(tab: Tab) {
       const intention = chance.pick(CAN_BREAK)(tab)

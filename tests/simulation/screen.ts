@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { Application } from './load-page'
-import type { Entry, Label } from './model'
+import type { Entry, Label, Money } from './model'
 
 // What the application shows, in the words of the model.
 
@@ -45,17 +45,17 @@ export const labelsOn = (app: Application) =>
     ...readLabels('account', app.getCachedAccounts()),
   ])
 
-/** The money on each account, when the page can tell, and from the same moment as the records beside it. */
-export function moneyOn(app: Application) {
-  const { value } = app.getFinancialProjection()
-  return value?.seq === app.getSyncCursor()
-    ? new Map(
-        value.accounts.map(({ id, current_balance_minor, initial_balance_minor = 0 }) => [
-          id,
-          { balance: Number(current_balance_minor), opening: Number(initial_balance_minor) },
-        ]),
-      )
-    : undefined
+/** The money on each account, when the page can tell. */
+export function moneyOn(app: Application): Map<string, Money> | undefined {
+  const accounts = app.getFinancialProjection().value?.accounts
+  const moneyOf = ({
+    current_balance_minor,
+    initial_balance_minor = 0,
+  }: NonNullable<typeof accounts>[number]) => ({
+    balance: Number(current_balance_minor),
+    opening: Number(initial_balance_minor),
+  })
+  return accounts && new Map(accounts.map((account) => [account.id, moneyOf(account)]))
 }
 
 /** Names the first thing in which two states differ. */

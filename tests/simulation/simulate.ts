@@ -33,7 +33,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
       edit: [20, deeds.edit],
       remove: [7, deeds.remove],
       transfer: [8, deeds.transfer],
-      count: [4, deeds.count],
+      count: [8, deeds.count],
       runPlan: [3, deeds.runPlan],
       addLabel: [2, deeds.addLabel],
       rename: [3, deeds.rename],
@@ -45,14 +45,14 @@ export async function simulate(seed: number, startPage: PageStarter) {
       crashWhileSaving: [4, deeds.crashWhileSaving],
       newDevice: [0.4, () => (devices.length < 3 ? household.join('tablet') : undefined)],
       putAway: [3, ({ browser }) => browser.putAway(chance.happens(0.5))],
-      giveUp: [4, giveUp],
+      giveUp: [8, giveUp],
       signInAgain: [1, (tab) => household.signInAgain(tab)],
       duplicate: [2, (tab) => (tabs(tab.device).length < 2 ? household.duplicate(tab) : undefined)],
       restartServer: [1, household.restartServer],
       syncNow: [4, ({ app }) => void app.syncNow()],
       decide: [3, decide],
       lookAtMonth: [4, ({ app }) => void app.loadMonthBill(`2027-0${chance.between(1, 3)}`).catch(() => {})],
-      lookAtAssets: [3, ({ app }) => void app.ensureFinancialProjection()],
+      lookAtAssets: [8, ({ app }) => void app.ensureFinancialProjection()],
       look: [4, look],
     }
     const weights = Object.fromEntries(Object.entries(happenings).map(([name, [weight]]) => [name, weight]))
@@ -87,7 +87,20 @@ export async function simulate(seed: number, startPage: PageStarter) {
         await clock.wait(tab.app.ensureFinancialProjection())
         await clock.pass(1 * MINUTE)
         if (!(await look(tab))) {
-          for (const event of tab.app.listOutbox()) note(tab.device.name, 'OUTBOX', event.book_id, event.sync_id, event.local_seq, event.state, event.entity_type, event.action, event.payload.id, event.dispatch ?? 'idle', event.payload)
+          for (const event of tab.app.listOutbox())
+            note(
+              tab.device.name,
+              'OUTBOX',
+              event.book_id,
+              event.sync_id,
+              event.local_seq,
+              event.state,
+              event.entity_type,
+              event.action,
+              event.payload.id,
+              event.dispatch ?? 'idle',
+              event.payload,
+            )
           for (const group of await clock.wait(tab.app.loadConflictGroups(book))) note('GROUP', group)
           throw new Error(
             `The chip says ${tab.app.chipText()}. ${tab.app.getFinancialProjection().reason} ${tab.app.listOutbox().length}`,
@@ -116,7 +129,11 @@ export async function simulate(seed: number, startPage: PageStarter) {
   async function giveUp({ app, device }: Tab) {
     const stale = app.listStaleDispatches()
     if (!stale.length) return
-    note(device.name, 'gives up', stale.map(({ sync_id }) => sync_id))
+    note(
+      device.name,
+      'gives up',
+      stale.map(({ sync_id }) => sync_id),
+    )
     await clock.wait(app.cancelPendingMutations(stale.map(({ sync_id }) => sync_id)).catch(() => {}))
   }
 
