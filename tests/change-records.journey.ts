@@ -1,6 +1,8 @@
-import { expect, record, register, test } from './household'
+import { expect, record, register, signIn, test } from './household'
 
 test('everything in a record can be changed, and is found again', async ({ page }) => {
+  // A day whose yesterday lies in the same month.
+  await page.clock.setFixedTime('2027-01-15T12:00:00+08:00')
   await register(page)
   await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
 
@@ -20,9 +22,16 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await editor.getByTitle('点击查看与选择全部标签').click()
   await page.getByRole('button', { name: '#日用' }).click()
   await page.getByRole('button', { name: /^完成（已选 1/ }).click()
+  await editor.getByTitle('添加消费小票或发票凭证').click()
+  await page.locator('input[type=file]').setInputFiles('public/logo.png')
+  await page.getByRole('button', { name: '完成 (1 张凭证)' }).click()
   await editor.getByRole('button', { name: '保存修改' }).click()
   await expect(editor).toBeHidden()
   await page.reload()
+
+  await page.getByRole('button', { name: '锅和碗' }).click()
+  await expect(editor.getByTitle('管理已保存的凭证')).toHaveText('1张')
+  await editor.getByRole('button', { name: '取消' }).click()
 
   await page.getByTitle('全局搜索账单').click()
   const search = page.getByRole('dialog', { name: '搜索账单' })
@@ -33,6 +42,29 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await search.getByPlaceholder('搜索备注、标签、分类').fill('火锅')
   await expect(search.getByText('未找到符合条件的账单')).toBeVisible()
   await expect(search.getByText('0笔支出: 0.00')).toBeVisible()
+})
+
+test('a deleted record is gone from the totals, the search and the next device', async ({
+  page,
+  browser,
+}) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
+  await record(page, { amount: '18', category: '交通', notes: '地铁' })
+  await page.getByRole('listitem').filter({ hasText: '火锅' }).getByTitle('删除该笔记账').click()
+  await page.getByRole('button', { name: '确认删除' }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(page.getByRole('list', { name: '账单明细' })).toContainText('支出: 18.00')
+  await page.getByTitle('全局搜索账单').click()
+  await expect(page.getByText('已展示全部共 1 笔账单')).toBeVisible()
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect(page.getByText('已同步')).toBeVisible({ timeout: 20_000 })
+
+  const other = await (await browser.newContext()).newPage()
+  await signIn(other)
+  await expect(other.getByRole('listitem')).toHaveCount(1)
+  await expect(other.getByRole('listitem')).toContainText('地铁')
+  await other.context().close()
 })
 
 test('the calendar shows what each day cost, and a day leads to its new record', async ({ page }) => {

@@ -36,16 +36,42 @@ export async function signIn(page: Page, phone = '13800138000') {
   await page.getByRole('button', { name: '我知道了' }).click()
 }
 
+/** Asks the server as the page would. */
+export function askServer(page: Page, path: string, body?: object) {
+  return page.evaluate(
+    async ([path, body]) => {
+      const { token } = JSON.parse(sessionStorage.getItem('cq_cloud_session_v1')!)
+      const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+      const reply = await fetch(path, { method: body ? 'POST' : 'GET', headers, body })
+      return reply.json()
+    },
+    [path, body && JSON.stringify(body)] as const,
+  )
+}
+
+/** Opens a book in another currency and goes on in it. */
+export async function openBook(page: Page, currency: string): Promise<string> {
+  const { id } = await askServer(page, '/api/books', { name: `${currency} 账本`, currency })
+  await page.evaluate((id) => {
+    const user = JSON.parse(localStorage.getItem('cq_user')!)
+    localStorage.setItem(`cq_active_book_${user.id}`, id)
+  }, id)
+  await page.reload()
+  return id
+}
+
 export interface Entry {
+  type?: '支出' | '收入'
   amount: string
   category: string
   notes?: string
 }
 
-/** Records an expense with the keypad, as a thumb would. */
-export async function record(page: Page, { amount, category, notes }: Entry) {
+/** Records with the keypad, as a thumb would. */
+export async function record(page: Page, { type = '支出', amount, category, notes }: Entry) {
   await page.getByTitle('记一笔').click()
   const keypad = page.getByRole('dialog')
+  await keypad.getByRole('button', { name: type, exact: true }).click()
   const categories = keypad.getByRole('group', { name: '分类' })
   await categories.getByRole('button', { name: category, exact: true }).click()
   for (const key of amount) await keypad.getByRole('button', { name: key, exact: true }).click()

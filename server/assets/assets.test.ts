@@ -1,19 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
 import type { ProjectedAccount } from '@/ledger/projection/asset-summary'
 import type { MonthSum } from '../accounting/record-sums'
 import { downloadCheckpoint, NOTHING_LOCAL } from '../testing/checkpoint'
 import { openDevice } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 import { buildAssetChart } from './asset-chart'
 
-let household: Household
-let person: Person
-beforeAll(async () => {
-  household = await startHousehold()
-  person = await household.register()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const person = await household.register()
 
 test.each(['CNY', 'JPY', 'KWD'])('in %s the server and a device see the same assets', async (currency) => {
   const { body: book } = await person.post('/api/books', { name: currency, currency })

@@ -1,14 +1,9 @@
 import { createHash } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let lin: Person
-beforeAll(async () => {
-  household = await startHousehold()
-  lin = await household.register()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const lin = await household.register()
 
 const png = (text: string) => Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.from(text)])
 

@@ -1,14 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { PRESET_IDS } from '@/ledger/presets'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let lin: Person
-beforeAll(async () => {
-  household = await startHousehold()
-  lin = await household.register()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const lin = await household.register()
 
 test('a new person has a book in CNY with categories and accounts of its own', async () => {
   const { body: books } = await lin.get('/api/books')

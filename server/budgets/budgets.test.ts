@@ -1,17 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { computeBudgetSummary } from '@/ledger/budgets/budget-engine'
 import { chinaToday, formatLocalDate } from '@/ledger/calendar'
 import { downloadCheckpoint, NOTHING_LOCAL } from '../testing/checkpoint'
-import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { openDevice } from '../testing/device'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
-beforeAll(async () => {
-  household = await startHousehold()
-  person = await household.register()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const person = await household.register()
 
 const { year, month } = chinaToday()
 const thisMonth = { period_type: 'MONTH', year, month }

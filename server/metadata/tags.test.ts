@@ -1,13 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let lin: Person
-beforeAll(async () => {
-  household = await startHousehold()
-  lin = await household.register()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const lin = await household.register()
 
 test('quick tags are added and removed as often as one likes', async () => {
   const path = (request: string) => `/api/categories/tags/${request}?book_id=${lin.bookId}`

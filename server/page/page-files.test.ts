@@ -1,15 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startHousehold, type Household } from '../testing/household'
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-beforeAll(async () => {
-  household = await startHousehold({
-    'sw.js': 'worker',
-    'assets/index-Bx3_9f-a.js': 'script',
-    'assets/skins/wallpaper-mountain.png': 'picture',
-  })
+const household = await startHousehold({
+  'sw.js': 'worker',
+  'assets/index-Bx3_9f-a.js': 'script',
+  'assets/skins/wallpaper-mountain.png': 'picture',
 })
-afterAll(() => household.stop())
 
 test.each([
   ['/', 'no-cache'],

@@ -1,13 +1,9 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startHousehold, type Household } from '../testing/household'
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
 
 const login = (username: string, password: string) =>
   household.call('POST', '/api/auth/login', { username, password })

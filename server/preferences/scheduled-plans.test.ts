@@ -1,13 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startHousehold, type Household } from '../testing/household'
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
 
 const PATH = '/api/preferences/scheduled-plans'
 
-let household: Household
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
 
 test('a list built on an older one does not replace what another device has sent', async () => {
   const person = await household.register()

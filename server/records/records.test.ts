@@ -1,27 +1,21 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { expect, test } from 'vitest'
+import { openDevice } from '../testing/device'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
-let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-  person = await household.register()
-  device = await openDevice(person)
-  const [food] = (await person.get(`/api/categories?book_id=${device.bookId}`)).body
-  const records = [
-    { id: 'a', trans_date: '2026-05-01', notes: '早餐', category_id: food.id, category_name: '旧名' },
-    { id: 'b', trans_date: '2026-05-01', trans_time: '12:00:00', notes: 'Noodles', tags: ['面馆', '外卖'] },
-    { id: 'c', trans_date: '2026-05-31', type: 'INCOME' as const, notes: null },
-    { id: 'd', trans_date: '2026-06-01', notes: '面馆' },
-    { id: 'e', trans_date: '2026-06-02', notes: '早餐', is_initial: 1 as const },
-    { id: 'f', trans_date: '2026-06-03', notes: '早餐' },
-  ]
-  await device.push(...records.map((fields) => device.event('transaction', 'CREATE', device.record(fields))))
-  await device.push(device.event('transaction', 'DELETE', { id: 'f' }))
-})
-afterAll(() => household.stop())
+const household = await startHousehold()
+const person = await household.register()
+const device = await openDevice(person)
+const [food] = (await person.get(`/api/categories?book_id=${device.bookId}`)).body
+const records = [
+  { id: 'a', trans_date: '2026-05-01', notes: '早餐', category_id: food.id, category_name: '旧名' },
+  { id: 'b', trans_date: '2026-05-01', trans_time: '12:00:00', notes: 'Noodles', tags: ['面馆', '外卖'] },
+  { id: 'c', trans_date: '2026-05-31', type: 'INCOME' as const, notes: null },
+  { id: 'd', trans_date: '2026-06-01', notes: '面馆' },
+  { id: 'e', trans_date: '2026-06-02', notes: '早餐', is_initial: 1 as const },
+  { id: 'f', trans_date: '2026-06-03', notes: '早餐' },
+]
+await device.push(...records.map((fields) => device.event('transaction', 'CREATE', device.record(fields))))
+await device.push(device.event('transaction', 'DELETE', { id: 'f' }))
 
 const month = (text: string) =>
   person.get(`/api/transactions/month?year_month=${text}&book_id=${device.bookId}`)

@@ -1,26 +1,20 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
+const household = await startHousehold()
 let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
 beforeEach(async () => {
-  person = await household.register()
-  device = await openDevice(person)
+  device = await openDevice(await household.register())
 })
 
 async function expenseCategories(): Promise<CategoryRow[]> {
-  const { body } = await person.get(`/api/categories?book_id=${device.bookId}`)
+  const { body } = await device.person.get(`/api/categories?book_id=${device.bookId}`)
   return (body as CategoryRow[]).filter(({ type }) => type === 'EXPENSE')
 }
 const accounts = async (): Promise<AccountRow[]> =>
-  (await person.get(`/api/accounts?book_id=${device.bookId}`)).body
+  (await device.person.get(`/api/accounts?book_id=${device.bookId}`)).body
 
 const order = (id: string, sort_order: number, base_sort_order: number) => ({
   id,
@@ -114,8 +108,8 @@ test.each([
   ['JPY', 10000, -2500, [7500, -2500]],
   ['KWD', 10001, 1, [10, 0.001]],
 ])('an account in %s is set to what was counted', async (currency, spent, counted, balances) => {
-  const { body: book } = await person.post('/api/books', { name: currency, currency })
-  device = await openDevice(person, book.id, currency)
+  const { body: book } = await device.person.post('/api/books', { name: currency, currency })
+  device = await openDevice(device.person, book.id, currency)
   const [wallet, bank] = device.accounts
   await device.push(device.event('transaction', 'CREATE', device.record({ amount_minor: spent })))
 
@@ -139,6 +133,6 @@ test.each([
     'CHANGED',
   ])
   const path = `/api/accounts/${wallet!.id}/adjustment-logs?book_id=${book.id}`
-  const { items } = (await person.get(path)).body
+  const { items } = (await device.person.get(path)).body
   expect(items).toMatchObject([{ id: events[0]!.sync_id, new_balance_minor: target, remark: '盘点' }])
 })

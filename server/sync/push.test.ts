@@ -1,22 +1,16 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
+const household = await startHousehold()
 let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
 beforeEach(async () => {
-  person = await household.register()
-  device = await openDevice(person)
+  device = await openDevice(await household.register())
 })
 
 const create = (fields = {}) => device.event('transaction', 'CREATE', device.record(fields))
 const ask = async (request: 'mutation-status' | 'cancel-mutations', ...events: object[]) =>
-  (await person.post(`/api/sync/${request}`, { book_id: device.bookId, events })).body.results
+  (await device.person.post(`/api/sync/${request}`, { book_id: device.bookId, events })).body.results
 
 test('whatever is sent again after a lost reply is booked once, with the same answer', async () => {
   const events = [create(), create({ amount: 'broken' }), create(), create({ account_id: 'nowhere' })]
@@ -61,7 +55,10 @@ test('one event of a batch can not harm the others, whatever it is', async () =>
     device.event('category', 'UPDATE', { id: 'x', orders: [null] }),
     device.event('account_adjust', 'CREATE', {}),
   ] as object[]
-  const other = await openDevice(person, (await person.post('/api/books', { name: '旅行' })).body.id)
+  const other = await openDevice(
+    device.person,
+    (await device.person.post('/api/books', { name: '旅行' })).body.id,
+  )
   const good = [create(), other.event('transaction', 'CREATE', other.record()), create()]
   const { processed, codes } = await device.push(good[0]!, ...bad, good[1]!, good[2]!)
   expect(processed).toEqual(good.map(({ sync_id }) => sync_id))

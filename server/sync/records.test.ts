@@ -1,13 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
+const household = await startHousehold()
 let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
 beforeEach(async () => {
   device = await openDevice(await household.register())
 })

@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
+const household = await startHousehold()
 let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
 beforeEach(async () => {
-  person = await household.register()
-  device = await openDevice(person)
+  device = await openDevice(await household.register())
 })
 
 const create = (fields = {}) => device.event('transaction', 'CREATE', device.record(fields))
@@ -22,7 +16,7 @@ async function download(request: string, meanwhile: () => Promise<unknown>) {
   const pages: any[] = []
   do {
     const cursor = pages.length ? `&cursor=${pages.at(-1).next_cursor}` : ''
-    const { status, body } = await person.get(
+    const { status, body } = await device.person.get(
       `/api/sync/${request}?book_id=${device.bookId}&limit=2${cursor}`,
     )
     expect(status).toBe(200)
@@ -84,22 +78,24 @@ test('the checkpoint holds every fact with its postings, in one order', async ()
 
 test('an unchanged checkpoint is not sent again, a changed one always is', async () => {
   const path = `/api/sync/financial-checkpoint?book_id=${device.bookId}`
-  const first = (await person.get(path)).body.data
+  const first = (await device.person.get(path)).body.data
   const ifUnchanged = { 'if-none-match': first.checkpoint_validator }
-  expect((await person.get(path, ifUnchanged)).status).toBe(304)
-  expect((await person.get(path)).body.data.snapshot_id).not.toBe(first.snapshot_id)
+  expect((await device.person.get(path, ifUnchanged)).status).toBe(304)
+  expect((await device.person.get(path)).body.data.snapshot_id).not.toBe(first.snapshot_id)
 
   // Nothing but a name has changed, and still the device waits for a checkpoint of that sequence.
-  const [food] = (await person.get(`/api/categories?book_id=${device.bookId}`)).body
+  const [food] = (await device.person.get(`/api/categories?book_id=${device.bookId}`)).body
   const rename = { id: food.id, data: { name: '吃饭' }, base: { name: '餐饮' } }
   await device.push(device.event('category', 'UPDATE', rename))
-  expect((await person.get(path, ifUnchanged)).body.data.seq).toBe(first.seq + 1)
+  expect((await device.person.get(path, ifUnchanged)).body.data.seq).toBe(first.seq + 1)
 })
 
 test.each(['x', 'bnVsbA', Buffer.from('{"seq":9e9}').toString('base64url')])(
   'the cursor %s asks for a new download',
   async (cursor) => {
-    const { status } = await person.get(`/api/sync/bootstrap?book_id=${device.bookId}&cursor=${cursor}`)
+    const { status } = await device.person.get(
+      `/api/sync/bootstrap?book_id=${device.bookId}&cursor=${cursor}`,
+    )
     expect(status).toBe(400)
   },
 )
@@ -107,7 +103,7 @@ test.each(['x', 'bnVsbA', Buffer.from('{"seq":9e9}').toString('base64url')])(
 test('the feed is read in pages that each say how far they reach', async () => {
   await device.push(...[1, 2, 3].map(() => create()))
   const page = async (since: number) =>
-    (await person.get(`/api/sync/delta?book_id=${device.bookId}&since_seq=${since}&limit=2`)).body.data
+    (await device.person.get(`/api/sync/delta?book_id=${device.bookId}&since_seq=${since}&limit=2`)).body.data
   expect(await page(41)).toMatchObject({ latest_seq: 43, has_more: true })
   expect(await page(43)).toMatchObject({ latest_seq: 44, has_more: false, changes: [{ seq: 44 }] })
   expect(await page(44)).toEqual({ book_id: device.bookId, changes: [], latest_seq: 44, has_more: false })
@@ -117,7 +113,7 @@ test('a recovery snapshot answers for every record it is asked about', async () 
   const transfer = device.transfer()
   await device.push(create({ id: 'kept' }), create({ id: 'gone' }), remove('gone'))
   await device.push(device.event('transaction', 'CREATE', transfer), remove(transfer.id))
-  const { body } = await person.post('/api/sync/recovery-snapshot', {
+  const { body } = await device.person.post('/api/sync/recovery-snapshot', {
     book_id: device.bookId,
     transaction_ids: ['never', 'kept', 'gone', 'kept'],
     batch_ids: [transfer.batch_id, 'free'],

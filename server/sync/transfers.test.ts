@@ -1,17 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
-import { startHousehold, type Household, type Person } from '../testing/household'
+import { startHousehold } from '../testing/household'
 
-let household: Household
-let person: Person
+const household = await startHousehold()
 let device: Device
-beforeAll(async () => {
-  household = await startHousehold()
-})
-afterAll(() => household.stop())
 beforeEach(async () => {
-  person = await household.register()
-  device = await openDevice(person)
+  device = await openDevice(await household.register())
 })
 
 const send = (action: 'CREATE' | 'UPDATE' | 'DELETE', record: object) =>
@@ -99,7 +93,7 @@ test('the history of a change shows both legs before and after it', async () => 
   await device.push(change)
   await send('UPDATE', { id, type, batch_id, related_ids, version: 2, trans_date: '2026-05-03' })
 
-  const { body } = await person.post('/api/sync/mutation-status', {
+  const { body } = await device.person.post('/api/sync/mutation-status', {
     book_id: device.bookId,
     events: [change],
     include_transfer_history: true,

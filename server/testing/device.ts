@@ -83,5 +83,5 @@ export async function openDevice(person: Person, bookId = person.bookId, currenc
     return (body as AccountRow[]).map(({ current_balance }) => current_balance)
   }
 
-  return { bookId, accounts, event, record, transfer, push, pull, latestSeq, balances }
+  return { person, bookId, accounts, event, record, transfer, push, pull, latestSeq, balances }
 }

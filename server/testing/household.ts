@@ -1,9 +1,10 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { afterAll } from 'vitest'
 import { startServer } from '../server'
 
-/** A real server on an empty folder, and requests to it as its household would send them. */
+/** A real server on an empty folder for the tests of a file, and requests to it as its household would send them. */
 export async function startHousehold(pageFiles: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'household-'))
   const settings = {
@@ -18,6 +19,10 @@ export async function startHousehold(pageFiles: Record<string, string> = {}) {
   }
 
   let server = await startServer(settings)
+  afterAll(async () => {
+    await server.stop()
+    rmSync(folder, { recursive: true })
+  })
   let people = 0
 
   async function call(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
@@ -61,10 +66,6 @@ export async function startHousehold(pageFiles: Record<string, string> = {}) {
     async restart() {
       await server.stop()
       server = await startServer(settings)
-    },
-    async stop() {
-      await server.stop()
-      rmSync(folder, { recursive: true })
     },
   }
 }

@@ -68,6 +68,12 @@ const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((ti
 const spent = () => view.findAll('dd')[1]!.text()
 const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
 
+async function loadOlderMonth() {
+  const more = view.findAll('button').find((button) => button.text().startsWith('上滑'))
+  await more!.trigger('click')
+  await until(() => !view.text().includes('正在加载'))
+}
+
 test('the records of the device show at once, and those of the server follow', async () => {
   await spend('火锅', 68)
   const reply = later<TransactionRow[]>()
@@ -120,18 +126,11 @@ test('older months follow below, and the list ends where the records begin', asy
   await spend('旧账', 1, '2026-11-20')
   await open()
   await settle()
-  const loadMore = async () => {
-    await view
-      .findAll('button')
-      .find((button) => button.text().startsWith('上滑'))!
-      .trigger('click')
-    await settle()
-  }
   expect(view.text()).toContain('上滑或点击加载 2026年12月 账单')
-  await loadMore()
-  await loadMore()
+  await loadOlderMonth()
+  await loadOlderMonth()
   expect(shown()).toEqual(['火锅', '旧账', '旅行'])
-  await loadMore()
+  await loadOlderMonth()
   expect(view.text()).toContain('已到达最早记账月份')
   expect(spent()).toBe('68.00')
 })
@@ -148,11 +147,7 @@ describe('deleting a record', () => {
     await spend('旧账', 500, '2026-12-20')
     await open()
     await settle()
-    await view
-      .findAll('button')
-      .find((button) => button.text().startsWith('上滑'))!
-      .trigger('click')
-    await settle()
+    await loadOlderMonth()
   })
 
   test('leaves the totals of the chosen month, whatever stands below', async () => {

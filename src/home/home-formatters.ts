@@ -1,9 +1,10 @@
 import type { Ref } from 'vue'
 import { weekdayName } from '@/ledger/calendar'
+import { monthOf } from '@/ledger/dates'
 import type { Book, DayGroup, MonthView } from '@/ledger/types'
 import { moneyText } from '@/ui/money-text'
 import type { LedgerHomeFormatters } from './ledger-home'
-import { fullMonthName, monthOf } from './months'
+import { fullMonthName } from './month-names'
 
 const HIDDEN = '***'
 

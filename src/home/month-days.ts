@@ -1,7 +1,7 @@
+import { monthOf } from '@/ledger/dates'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { DayGroup, MonthView } from '@/ledger/types'
-import { monthOf } from './months'
 
 /** The month on top, and below it the days of the older months that the list already showed. */
 export function aboveOlderDays(month: MonthView, shown: readonly DayGroup[] = []): MonthView {

@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
+import { monthAfter, monthOf } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/entries'
 import { syncNow } from '@/link/sync-engine'
@@ -14,7 +15,7 @@ import type { PullDone } from '@/ui/use-pull'
 import { useSkin } from '@/ui/use-skin'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
-import { monthOf, previousMonth, shortMonthName } from './months'
+import { shortMonthName } from './month-names'
 import { useHomeDialogs } from './use-home-dialogs'
 import { useListTouch } from './use-list-touch'
 import { useMonthLedger } from './use-month-ledger'
@@ -55,7 +56,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     loading: ledger.loading.value,
     hasOlderMonths: ledger.hasOlderMonths.value,
     loadingOlder: ledger.loadingOlder.value,
-    nextMonthToLoadLabel: shortMonthName(previousMonth(oldestMonth.value), selectedYearMonth.value),
+    nextMonthToLoadLabel: shortMonthName(monthAfter(oldestMonth.value, -1), selectedYearMonth.value),
     selectedYearMonth: selectedYearMonth.value,
     listScope: ledger.listScope.value,
     isSharedBook: Boolean(activeBook.value?.is_shared) || (activeBook.value?.member_count ?? 1) > 1,

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
+import { monthAfter, monthOf } from '@/ledger/dates'
 import type { Book, MonthView } from '@/ledger/types'
 import { getCachedBooks, loadBookList } from '@/link/books'
 import { hasStoredUser } from '@/link/credentials'
@@ -12,7 +13,6 @@ import {
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { aboveOlderDays, withoutRecord } from './month-days'
-import { monthOf, previousMonth } from './months'
 
 /**
  * The records of one month with older months below it. What the device holds shows at once; the server's answer
@@ -102,7 +102,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   async function loadPreviousMonth() {
     if (loadingOlder.value || !hasOlderMonths.value) return
     const list = latestList
-    const month = previousMonth(oldestMonth.value)
+    const month = monthAfter(oldestMonth.value, -1)
     loadingOlder.value = true
     try {
       const { days } = await loadMonthBill(month)

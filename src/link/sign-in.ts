@@ -38,6 +38,8 @@ export interface AuthConfig {
   allow_password_register: boolean
 }
 
+const UNENCRYPTED = '这个地址没有加密，不能在这里登录。请改用 https 开头的地址，或在运行服务的电脑上打开。'
+
 export const loginByPassword = login(
   (username: string, password: string) => ({
     ...post('/api/auth/login', { username, password }),
@@ -125,6 +127,8 @@ function login<Arguments extends unknown[]>(
 ) {
   const send = openEndpoint(request, failure, advice)
   return async (...values: Arguments): Promise<LoginResponse> => {
+    // Browsers keep their cryptography from such a page, and the ledger needs it.
+    if (!crypto.subtle) throw new Error(UNENCRYPTED)
     const reply: LoginResponse = await send(...values)
     if (!reply.require_2fa) await completeLogin(reply)
     return reply

@@ -39,7 +39,7 @@ export function defineLazyModal(load: () => Promise<ScreenModule>, key?: LayerKe
 let freshness = 0
 
 /** Some browsers remember that a module failed to load and never ask for its address again: a new address helps. */
-export async function loadAfresh(failure: unknown, load: () => Promise<ScreenModule>): Promise<ScreenModule> {
+async function loadAfresh(failure: unknown, load: () => Promise<ScreenModule>): Promise<ScreenModule> {
   const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)

@@ -14,7 +14,7 @@ export function applyStatusBarHeight() {
   if (harmony) root.classList.add('is-harmonyos')
 }
 
-export function statusBarHeight(reported: number, harmony: boolean, android: boolean) {
+function statusBarHeight(reported: number, harmony: boolean, android: boolean) {
   if (harmony) return reported < LOWEST_HARMONY_HEIGHT ? HARMONY_HEIGHT : reported
   if (reported > 0) return reported
   return android ? ANDROID_HEIGHT : 0

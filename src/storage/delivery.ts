@@ -127,7 +127,10 @@ export async function getSyncHealth(): Promise<SyncHealth> {
 /** A page that is closed while it saves can't tell the others what it has saved. */
 async function readUnannounced() {
   const count = await withSessionStore(countOutbox)
-  if (count !== ensureSession().outbox.length) await refreshSession({ rowKeys: [] })
+  const known = new Set(ensureSession().outbox.map((event) => event.sync_id))
+  if (count === known.size) return
+  await refreshSession({ rowKeys: [] })
+  await readEvents(ensureSession().outbox.filter((event) => !known.has(event.sync_id)))
 }
 
 function eventsOf(syncIds: string[]): OutboxEvent[] {

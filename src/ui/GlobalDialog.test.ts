@@ -64,7 +64,7 @@ test('a prompt that takes over from an alert takes the focus too', async () => {
 test('what destroys is red, and every line of the message stands by itself', async () => {
   const answer = showAppConfirm('第一行\n第二行。第三句。', '删除记账流水', '🗑️', '确认删除')
   await shown()
-  expect(dialog.get('[type=submit]').classes()).toContain('bg-danger')
+  expect(dialog.get('[type=submit]').classes()).toContain('danger-button')
   expect(dialog.findAll('p > span').map((line) => line.text())).toEqual(['第一行', '第二行。第三句。'])
   press('Escape')
   expect(await answer).toBe(false)

@@ -1,7 +1,7 @@
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 
 interface DialogFocusOptions {
-  /** Where the focus goes first; without it, to the first control. */
+  /** Where the focus goes first; without it, to what is marked `autofocus`, or else to the dialog itself. */
   first?: () => HTMLElement | null
   onEscape?: () => void
 }
@@ -32,8 +32,12 @@ export function useDialogFocus(
     document.addEventListener('keydown', onKeydown)
     await nextTick()
     taken = panel.value
-    const first = options.first?.() ?? controlsIn(taken)[0] ?? taken
-    if (isOnTop()) first?.focus({ preventScroll: true })
+    if (isOnTop()) focusFirst()
+  }
+
+  function focusFirst() {
+    const first = options.first?.() ?? panel.value?.querySelector<HTMLElement>('[autofocus]') ?? panel.value
+    first?.focus({ preventScroll: true })
   }
 
   function close() {
@@ -66,7 +70,7 @@ export function useDialogFocus(
     to?.focus()
   }
 
-  return { isOnTop }
+  return { isOnTop, focusFirst }
 }
 
 function controlsIn(panel: HTMLElement | null) {

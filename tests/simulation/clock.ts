@@ -9,14 +9,14 @@ interface Timer {
 export const MINUTE = 60_000
 
 /**
- * Work in progress (databases, the server) takes no time: `settle` waits for it. Everything that does take time, timers
- * and messages alike, rings in order when the clock gets there.
+ * Work in progress, in a database or on the server, takes no time: `settle` waits for it. Whatever does take time, a
+ * message on its way as much as a timer, rings in its turn when the clock gets there.
  */
-export function createClock(start: number, work: { settle(): Promise<void> }) {
+export function createClock(start: number, settle: () => Promise<void>) {
   const timers = new Map<number, Timer>()
   let time = start
   let made = 0
-  let failure: Error | undefined
+  let failure: unknown
 
   function setTimer(ring: () => unknown, delay = 0): number {
     made += 1
@@ -24,35 +24,40 @@ export function createClock(start: number, work: { settle(): Promise<void> }) {
     return made
   }
 
+  /** False when no timer is due until then. */
   async function ringNext(latest: number): Promise<boolean> {
-    let next: [number, Timer] | undefined
+    let next: [id: number, Timer] | undefined
     for (const entry of timers) if (!next || entry[1].at < next[1].at) next = entry
     if (!next || next[1].at > latest) return false
-    timers.delete(next[0])
-    time = Math.max(time, next[1].at)
-    const { ring } = next[1]
-    new Promise((resolve) => resolve(ring())).catch((error) => (failure ??= error))
-    await work.settle()
+
+    const [id, { at, ring }] = next
+    timers.delete(id)
+    time = at
+    Promise.resolve()
+      .then(ring)
+      .catch((error) => (failure ??= error))
+    await settle()
     if (failure) throw failure
     return true
   }
 
   async function pass(ms: number) {
     const end = time + ms
-    await work.settle()
+    await settle()
     while (await ringNext(end));
     time = end
   }
 
-  /** Lets as much time pass as it takes to get an answer. */
+  /** Lets as much time pass as an answer takes. */
   async function wait<T>(answer: Promise<T>): Promise<T> {
     let isOpen = true
-    const settled = () => (isOpen = false)
-    answer.then(settled, settled)
-    await work.settle()
-    while (isOpen && (await ringNext(time + 10 * MINUTE)));
-    if (isOpen) throw new Error('Nothing more happens, and the answer never comes.')
-    return answer
+    const close = () => (isOpen = false)
+    answer.then(close, close)
+    await settle()
+    do {
+      if (!isOpen) return answer
+    } while (await ringNext(time + 10 * MINUTE))
+    throw new Error('Nothing more happens, and the answer has not come.')
   }
 
   return { now: () => time, setTimer, clearTimer: (id?: number) => void timers.delete(id!), pass, wait }

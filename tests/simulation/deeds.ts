@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { TransactionRow } from '@/ledger/types'
-import type { Household, Tab } from './household'
-import { effectOn, moneyOf, type Deed, type Entry, type Label, type Model } from './model'
+import { formatLocalDate } from '@/ledger/calendar'
+import type { Page } from './device'
+import type { Household } from './household'
+import type { Application } from './load-page'
+import { effectOn, moneyIn, type Deed, type Entry, type Model } from './model'
 import { entriesOn, labelsOn, moneyOn, thingOf } from './screen'
 import type { World } from './world'
 
@@ -10,276 +12,269 @@ interface Intention {
   /** Gives false when the application says why it can't be done. */
   save(): Promise<unknown>
   /** Recognises on a screen that it was done. */
-  find(tab: Tab): Deed | undefined
+  find(app: Application): Deed | undefined
 }
+
+type Intend = (app: Application) => Intention | undefined | Promise<Intention | undefined>
 
 const PLANS = 30
 
+const EXPECTED_REFUSALS = [
+  // Another page of the device had deleted it, and was gone before it could tell.
+  '修改目标不存在',
+  '此资料尚有被拒绝的操作，请先在同步中心核对',
+  '账户有财务历史或待同步账目，请保留账户；可在账户展示设置中隐藏',
+  '完整账本基线中此账户仍有财务历史，请保留账户；可在账户展示设置中隐藏',
+  '仅能删除余额为零且没有财务历史的闲置账户',
+]
+
 /** What people do with their ledger. */
-export function createDeeds(world: World, household: Household, model: Model) {
-  const { chance, clock, note } = world
+export function createDeeds({ chance, clock, story }: World, household: Household, model: Model) {
+  const planAccounts = new Map<string, string>()
   let deeds = 0
-  const planAccounts: Record<string, string> = {}
 
   // No two deeds leave the same behind: what somebody saw tells how new it was.
   const newNotes = () => `第${++deeds}笔`
   const newAmount = () => ++deeds * 100 + chance.between(0, 99)
+  const newOrder = () => ++deeds + 1_000
   const someDay = () => `2027-0${chance.between(1, 3)}-${chance.between(10, 28)}`
-  const inYuan = (minor: number) => (minor / 100).toFixed(2)
 
-  function someAccount({ app }: Tab): string {
+  function someAccount(app: Application): string {
     const accounts = app.getCachedAccounts()
     return chance.pick([...accounts.slice(0, 2), ...accounts.slice(-2)]).id
   }
 
-  /** Something that stands on the screen, most often one of the newest. */
-  function someEntry({ app }: Tab): [thing: string, Entry] | undefined {
+  /** Most often one of the newest, so that people meet. */
+  function someEntry(app: Application): [thing: string, Entry] | undefined {
     const entries = [...entriesOn(app)]
     return entries.length ? chance.pick(chance.happens(0.7) ? entries.slice(0, 3) : entries) : undefined
   }
 
-  const someLabel = ({ app }: Tab) => chance.pick([...labelsOn(app)].slice(-6))
+  const someLabel = (app: Application) => chance.pick([...labelsOn(app)].slice(-6))
+  const someRowOf = (app: Application, thing: string) =>
+    chance.pick(app.listBookRows().filter((row) => thingOf(row) === thing)).id
 
-  function record(tab: Tab): Intention {
+  function record(app: Application): Intention {
     const entry: Entry = {
       type: chance.pick(['EXPENSE', 'INCOME']),
       amount: newAmount(),
       day: someDay(),
       notes: newNotes(),
-      account: someAccount(tab),
+      account: someAccount(app),
     }
-    const category_id = chance.pick(tab.app.getCachedCategories(entry.type as 'EXPENSE')).id
-    return {
-      save: () => tab.app.createTransaction({ ...fieldsOf(entry), category_id }),
-      find: findNew(entry),
-    }
+    const category_id = chance.pick(app.getCachedCategories('EXPENSE')).id
+    return { save: () => app.createTransaction({ ...fieldsOf(entry), category_id }), find: findNew(entry) }
   }
 
-  function transfer(tab: Tab): Intention | undefined {
-    const [account, to] = [someAccount(tab), someAccount(tab)]
+  function transfer(app: Application): Intention | undefined {
+    const [account, to] = [someAccount(app), someAccount(app)]
     if (account === to) return undefined
-    const day = new Date(clock.now() + 8 * 3_600_000).toISOString().slice(0, 10)
+    const day = formatLocalDate()
     const entry: Entry = { type: 'TRANSFER', amount: newAmount(), day, notes: newNotes(), account, to }
-    const input = {
-      from_account_id: account,
-      to_account_id: to,
-      amount: inYuan(entry.amount),
-      remark: entry.notes,
-    }
-    return { save: () => tab.app.createTransfer(input), find: findNew(entry) }
+    const { amount, notes } = fieldsOf(entry)
+    const input = { from_account_id: account, to_account_id: to, amount, remark: notes }
+    return { save: () => app.createTransfer(input), find: findNew(entry) }
   }
 
   /** A plan falls due on every device that is awake, and says the same on all of them. */
-  function runPlan(tab: Tab): Intention | undefined {
+  function runPlan(app: Application): Intention | undefined {
+    const book = app.getActiveBookId()
+    const account = planAccounts.get(book) ?? someAccount(app)
+    planAccounts.set(book, account)
+    if (!labelsOn(app).has(account)) return undefined
     const ref = `schedule:${chance.between(1, PLANS)}`
-    const accounts = tab.app.getCachedAccounts()
-    const book = tab.app.getActiveBookId()
-    planAccounts[book] ??= accounts[0]!.id
-    const account = planAccounts[book]
-    if (!accounts.some(({ id }) => id === account)) return undefined
     const entry: Entry = { type: 'EXPENSE', amount: 4_200, day: '2027-03-01', notes: ref, account }
     const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
     return {
-      save: async () => !(await tab.app.createTransaction(input)).replayed,
+      save: async () => !(await app.createTransaction(input)).replayed,
       find: findNew(entry),
     }
   }
 
-  const fieldsOf = (entry: Entry) => ({
-    type: entry.type,
-    amount: inYuan(entry.amount),
-    trans_date: entry.day,
-    notes: entry.notes,
-    account_id: entry.account,
-  })
-
-  const findNew =
-    (entry: Entry) =>
-    ({ app }: Tab): Deed | undefined => {
-      const found = [...entriesOn(app)].find(([, shown]) => isDeepStrictEqual(shown, entry))
-      return found && { thing: found[0], does: 'record', entry }
-    }
-
-  function edit(tab: Tab): Intention | undefined {
-    const found = someEntry(tab)
+  function edit(app: Application): Intention | undefined {
+    const found = someEntry(app)
     if (!found) return undefined
     const [thing, saw] = found
     const wish: Partial<Entry> = chance.pick([
       { notes: newNotes() },
       { amount: newAmount() },
       { notes: newNotes(), day: someDay() },
-      { notes: newNotes(), ...(saw.type !== 'TRANSFER' && { account: someAccount(tab) }) },
+      { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
-    const change = Object.fromEntries(
-      Object.entries(wish).filter(([field, value]) => value !== saw[field as keyof Entry]),
-    ) as Partial<Entry>
+    const change = differences(saw, { ...saw, ...wish })
     const changed = { ...saw, ...change }
-    const patch = Object.fromEntries(
-      Object.entries(fieldsOf(changed)).filter(
-        ([, value], index) => value !== Object.values(fieldsOf(saw))[index],
-      ),
-    ) as Partial<TransactionRow>
+    const patch = differences(fieldsOf(saw), fieldsOf(changed))
     return {
-      save: () => tab.app.updateTransaction(someRowOf(tab, thing), patch),
-      find: ({ app }) =>
-        isDeepStrictEqual(entriesOn(app).get(thing), changed)
+      save: () => unlessRefused(app.updateTransaction(someRowOf(app, thing), patch)),
+      find: (screen) =>
+        isDeepStrictEqual(entriesOn(screen).get(thing), changed)
           ? { thing, does: 'edit', saw, change }
           : undefined,
     }
   }
 
-  function remove(tab: Tab): Intention | undefined {
-    const found = someEntry(tab)
+  function remove(app: Application): Intention | undefined {
+    const found = someEntry(app)
     if (!found) return undefined
     const [thing, saw] = found
     return {
-      save: () => tab.app.deleteTransaction(someRowOf(tab, thing)),
-      find: ({ app }) => (entriesOn(app).has(thing) ? undefined : { thing, does: 'delete', saw }),
+      save: () => app.deleteTransaction(someRowOf(app, thing)),
+      find: (screen) => (entriesOn(screen).has(thing) ? undefined : { thing, does: 'delete', saw }),
     }
   }
 
-  const someRowOf = ({ app }: Tab, thing: string) =>
-    chance.pick(app.listBookRows().filter((row) => thingOf(row) === thing)).id
-
-  /** Counts the money on an account, and sets its balance right. */
-  async function count(tab: Tab): Promise<Intention | undefined> {
-    await clock.wait(tab.app.ensureFinancialProjection())
+  /** Counts the money in an account, and sets its balance right. */
+  async function count(app: Application): Promise<Intention | undefined> {
+    await clock.wait(app.ensureFinancialProjection())
     await clock.pass(3_000)
-    const shown = moneyOn(tab.app)
-    if (!shown) return undefined
-    const account = someAccount(tab)
-    const saw = shown.get(account)
+    const account = someAccount(app)
+    const saw = moneyOn(app)?.get(account)
     if (!saw) return undefined
     const balance = newAmount()
     return {
-      save: () => tab.app.adjustAccountBalance(account, inYuan(balance), '', String(saw.balance)),
-      find({ app }) {
-        const money = moneyOn(app)?.get(account)
-        const isShown = !money || money.balance === balance
-        return isShown ? { thing: moneyOf(account), does: 'count', account, saw, balance } : undefined
+      save: () => app.adjustAccountBalance(account, inYuan(balance), '', String(saw.balance)),
+      find(screen) {
+        const shown = moneyOn(screen)?.get(account)
+        const isDone = !shown || shown.balance === balance
+        return isDone ? { thing: moneyIn(account), does: 'count', account, saw, balance } : undefined
       },
     }
   }
 
-  function addLabel({ app }: Tab): Intention {
-    const kind = chance.pick(['category', 'account'] as const)
+  function addLabel(app: Application): Intention {
     const name = `新${++deeds}`
+    const isCategory = chance.happens(0.5)
     return {
-      save: () =>
-        kind === 'category' ? app.createCategory({ name, type: 'EXPENSE' }) : app.createAccount({ name }),
-      find(tab) {
-        const found = [...labelsOn(tab.app)].find(([, label]) => label.name === name)
+      save: () => (isCategory ? app.createCategory({ name, type: 'EXPENSE' }) : app.createAccount({ name })),
+      find(screen) {
+        const found = [...labelsOn(screen)].find(([, label]) => label.name === name)
         return found && { thing: found[0], does: 'label', label: found[1] }
       },
     }
   }
 
-  function rename({ app }: Tab): Intention {
-    const [thing, { kind, name: former }] = chance.pick([...labelsOn(app)].slice(-6))
-    const name = `改${++deeds}`
+  function rename(app: Application): Intention {
+    const [id, { kind, name: former }] = someLabel(app)
+    const change = { name: `改${++deeds}` }
     return {
       save: () =>
-        orRefused(
-          kind === 'category' ? app.updateCategory(thing, { name }) : app.updateAccount(thing, { name }),
-        ),
-      find: (tab) =>
-        labelsOn(tab.app).get(thing)?.name === name
-          ? { thing, does: 'relabel', labels: [{ thing, saw: { name: former }, change: { name } }] }
+        unlessRefused(kind === 'category' ? app.updateCategory(id, change) : app.updateAccount(id, change)),
+      find: (screen) =>
+        labelsOn(screen).get(id)?.name === change.name
+          ? { thing: id, does: 'relabel', labels: [{ id, saw: { name: former }, change }] }
           : undefined,
     }
   }
 
-  function arrange({ app }: Tab): Intention | undefined {
-    const kind = chance.pick(['category', 'account'] as const)
-    const rows = kind === 'account' ? app.getCachedAccounts() : app.getCachedCategories('EXPENSE')
-    const chosen = [chance.pick(rows), chance.pick(rows)]
-    if (chosen[0] === chosen[1]) return undefined
-    const labels = chosen.map(({ id, sort_order: order = 0 }) => ({
-      thing: id,
+  function arrange(app: Application): Intention | undefined {
+    const isCategory = chance.happens(0.5)
+    const rows: { id: string; sort_order?: number }[] = isCategory
+      ? app.getCachedCategories('EXPENSE')
+      : app.getCachedAccounts()
+    const [first, second] = [chance.pick(rows), chance.pick(rows)]
+    if (first === second) return undefined
+    const labels = [first, second].map(({ id, sort_order: order = 0 }) => ({
+      id,
       saw: { order },
-      change: { order: 1_000 + ++deeds },
+      change: { order: newOrder() },
     }))
-    const orders = labels.map(({ thing, change }) => ({ id: thing, sort_order: change.order }))
-    const { thing, change } = labels[0]!
+    const orders = labels.map(({ id, change }) => ({ id, sort_order: change.order }))
     return {
-      save: () => orRefused(kind === 'account' ? app.reorderAccounts(orders) : app.reorderCategories(orders)),
-      find: (tab) =>
-        labelsOn(tab.app).get(thing)?.order === change.order ? { thing, does: 'relabel', labels } : undefined,
+      save: () => unlessRefused(isCategory ? app.reorderCategories(orders) : app.reorderAccounts(orders)),
+      find: (screen) =>
+        labelsOn(screen).get(first.id)?.order === orders[0]!.sort_order
+          ? { thing: first.id, does: 'relabel', labels }
+          : undefined,
     }
   }
 
-  function dropLabel(tab: Tab): Intention {
-    const { app } = tab
-    const [thing, saw] = someLabel(tab)
+  function dropLabel(app: Application): Intention {
+    const [thing, saw] = someLabel(app)
     return {
-      save: () => orRefused(saw.kind === 'category' ? app.deleteCategory(thing) : app.deleteAccount(thing)),
-      find: (other) => (labelsOn(other.app).has(thing) ? undefined : { thing, does: 'unlabel', saw }),
+      save: () =>
+        unlessRefused(saw.kind === 'category' ? app.deleteCategory(thing) : app.deleteAccount(thing)),
+      find: (screen) => (labelsOn(screen).has(thing) ? undefined : { thing, does: 'unlabel', saw }),
     }
   }
 
-  /** Categories and accounts are refused on the device already when they could not be changed. */
-  const orRefused = (saved: Promise<unknown>) =>
-    saved.catch((error: Error) => {
-      if (!EXPECTED_REFUSALS.includes(error.message)) throw error
-      return false
-    })
-
-  /** What is said to be saved stands on the screen at once, and in the balances, whatever becomes of the line. */
-  async function carryOut(tab: Tab, { save, find }: Intention) {
-    const { app, device } = tab
-    const before = moneyOn(app)
-    if ((await clock.wait(save())) === false) return
-    const deed = find(tab)
-    if (!deed) throw new Error(`${device.name} says that it is saved, but does not show it.`)
-    keep(tab, deed)
+  /** Does it. What is said to be saved stands on the screen at once, whatever becomes of the line. */
+  const doing = (intend: Intend) => async (page: Page) => {
+    const { app, device } = page
+    const intention = await intend(app)
+    if (!intention) return
     const money = moneyOn(app)
-    if (!money || !before || deed.does !== 'record') return
-    for (const [account, { balance }] of before) {
-      const expected = balance + effectOn(account, deed.entry)
-      const shownBalance = money.get(account)?.balance ?? 0
-      if (shownBalance !== expected)
-        throw new Error(`${device.name} shows ${shownBalance} on ${account}, not ${expected}.`)
-    }
+    if ((await clock.wait(intention.save())) === false) return
+    const deed = intention.find(app)
+    if (!deed) throw new Error(`${device.name} says that it is saved, and does not show it.`)
+    keep(page, deed)
+    if (deed.does === 'record') checkBalances(page, deed.entry, money)
   }
 
   /** The page is gone before it has said anything. The next one shows whether it was saved. */
-  async function breakOff(tab: Tab, { save, find }: Intention) {
-    void save()
-    await household.crash(tab)
-    const next = await household.open(tab.device, tab.browser.session)
-    const deed = find(next)
+  async function crashWhileSaving(page: Page) {
+    const intention = chance.pick([record, transfer, edit, remove, addLabel, rename, arrange])(page.app)
+    if (!intention) return
+    void intention.save()
+    await household.crash(page)
+    const next = await household.open(page.device, page.session)
+    const deed = intention.find(next.app)
     if (deed) keep(next, deed)
   }
 
-  function keep({ app, device }: Tab, deed: Deed) {
-    note(device.name, deed)
+  function keep({ app, device }: Page, deed: Deed) {
+    story.tell(device.name, deed)
     model.saved(device.name, app.getActiveBookId(), deed)
   }
 
-  const intentions = { record, transfer, runPlan, edit, remove, count, addLabel, rename, arrange, dropLabel }
-  const CAN_BREAK = [record, transfer, edit, remove, addLabel, rename, arrange]
-
   return {
-    ...(Object.fromEntries(
-      Object.entries(intentions).map(([name, intend]) => [
-        name,
-        async (tab: Tab) => {
-          const intention = await intend(tab)
-          if (intention) await carryOut(tab, intention)
-        },
-      ]),
-    ) as Record<keyof typeof intentions, (tab: Tab) => Promise<void>>),
-
-    async crashWhileSaving(tab: Tab) {
-      const intention = chance.pick(CAN_BREAK)(tab)
-      if (intention) await breakOff(tab, intention)
-    },
+    record: doing(record),
+    transfer: doing(transfer),
+    runPlan: doing(runPlan),
+    edit: doing(edit),
+    remove: doing(remove),
+    count: doing(count),
+    addLabel: doing(addLabel),
+    rename: doing(rename),
+    arrange: doing(arrange),
+    dropLabel: doing(dropLabel),
+    crashWhileSaving,
   }
 }
 
-const EXPECTED_REFUSALS = [
-  '此资料尚有被拒绝的操作，请先在同步中心核对',
-  '账户有财务历史或待同步账目，请保留账户；可在账户展示设置中隐藏',
-  '完整账本基线中此账户仍有财务历史，请保留账户；可在账户展示设置中隐藏',
-  '仅能删除余额为零且没有财务历史的闲置账户',
-]
+/** The balances follow a new record at once, also without a network. */
+function checkBalances({ app, device }: Page, entry: Entry, before: ReturnType<typeof moneyOn>) {
+  const now = moneyOn(app)
+  for (const [account, { balance }] of (now && before) ?? []) {
+    const expected = balance + effectOn(account, entry)
+    const shown = now!.get(account)?.balance
+    if (shown !== expected) throw new Error(`${device.name} shows ${shown} in ${account}, not ${expected}.`)
+  }
+}
+
+const inYuan = (minor: number) => (minor / 100).toFixed(2)
+
+const fieldsOf = ({ type, amount, day, notes, account }: Entry) => ({
+  type,
+  amount: inYuan(amount),
+  trans_date: day,
+  notes,
+  account_id: account,
+})
+
+const findNew =
+  (entry: Entry) =>
+  (screen: Application): Deed | undefined => {
+    const found = [...entriesOn(screen)].find(([, shown]) => isDeepStrictEqual(shown, entry))
+    return found && { thing: found[0], does: 'record', entry }
+  }
+
+const differences = <T extends object>(former: T, changed: T): Partial<T> =>
+  Object.fromEntries(
+    Object.entries(changed).filter(([field, value]) => value !== former[field as keyof T]),
+  ) as Partial<T>
+
+const unlessRefused = (saved: Promise<unknown>) =>
+  saved.catch((error: Error) => {
+    if (!EXPECTED_REFUSALS.includes(error.message)) throw error
+    return false
+  })

@@ -1,64 +1,72 @@
-import type { Browser, Device } from './browser'
+import type { Device, Page } from './device'
 import type { Reply, Request, Server } from './server'
 import type { World } from './world'
 
-/** What becomes of a request. */
-const FATES = {
-  answered: 70,
-  /** It never arrives. */
-  lost: 6,
-  /** The server does what was asked, and the device never hears of it. */
-  unheard: 12,
-  /** Something on the way sends it once more, perhaps much later. */
-  repeated: 8,
-  /** It takes longer than anyone waits for it. */
-  late: 4,
-}
+type Fate = 'answered' | 'lost' | 'unheard' | 'repeated' | 'late' | 'busy'
+
+const FATES: [weight: number, Fate][] = [
+  [70, 'answered'],
+  // It never arrives.
+  [6, 'lost'],
+  // The server does what was asked, and the device never hears of it.
+  [12, 'unheard'],
+  // Something on the way sends it again, perhaps much later.
+  [8, 'repeated'],
+  // It takes longer than anybody waits for it.
+  [4, 'late'],
+  // Something on the way answers that it is overloaded.
+  [3, 'busy'],
+]
 
 /** Sees every request that reaches the server, with the answer. */
 export type Witness = (device: Device, request: Request, reply: Reply) => void
 
-/** The line between the devices and the server, which is as bad as the seed wants it. */
+/** The line between the devices and the server. A bad one does to each request what chance wants. */
 export function openLine({ clock, chance }: World, server: Server, witness: Witness) {
   const line = { isBad: false, send }
 
-  async function deliver(browser: Browser, request: Request): Promise<Response> {
+  async function deliver(device: Device, request: Request): Promise<Reply> {
     const reply = await server.answer(request)
-    witness(browser.device, request, reply)
-    return responseOf(reply)
+    witness(device, request, reply)
+    return reply
   }
 
-  function send(browser: Browser, address: string, options: RequestInit): Promise<Response> {
-    const { device } = browser
+  function send(page: Page, path: string, options: RequestInit): Promise<Response> {
+    const { device, later } = page
+    const { method = 'GET', headers, body, signal } = options
     const request: Request = {
-      method: options.method ?? 'GET',
-      // Short pages, so that there are many to be cut off between.
-      path: address.replace('limit=500', 'limit=25'),
-      headers: Object.fromEntries(new Headers(options.headers)),
-      body: options.body as string | undefined,
+      method,
+      // Short pages: there are many, and the line can break between any two of them.
+      path: path.replace('limit=500', 'limit=25'),
+      headers: Object.fromEntries(new Headers(headers)),
+      body: body as string | undefined,
     }
     const fate = line.isBad ? chance.weigh(FATES) : 'answered'
-    const travel = () => (fate === 'late' ? chance.between(20_000, 50_000) : chance.between(10, 400))
+    const delay = () => (fate === 'late' ? chance.between(20_000, 50_000) : chance.between(10, 400))
 
     return new Promise((resolve, reject) => {
-      // Sometimes the device notices that the line is dead, sometimes nothing more is heard.
-      const breakOff = () =>
-        void (chance.happens(0.7) && browser.later(() => reject(new TypeError('Failed to fetch'))))
-      options.signal?.addEventListener('abort', () => reject(options.signal!.reason))
-      if (!device.isOnline) return reject(new TypeError('Failed to fetch'))
+      const breakOff = () => reject(new TypeError('Failed to fetch'))
+      // Sometimes the device notices that the line is dead, sometimes it waits for an answer.
+      const fallSilent = () => void (chance.happens(0.7) && later(breakOff))
+      signal?.addEventListener('abort', () => reject(signal.reason))
+      if (!device.isOnline) return breakOff()
 
       clock.setTimer(async () => {
-        if (fate === 'lost' || !device.isOnline) return breakOff()
-        const reply = await deliver(browser, request)
-        if (fate === 'repeated') clock.setTimer(() => deliver(browser, request), chance.between(0, 120_000))
-        browser.later(() => (fate === 'unheard' || !device.isOnline ? breakOff() : resolve(reply)), travel())
-      }, travel())
+        if (fate === 'lost' || !device.isOnline) return fallSilent()
+        if (fate === 'busy') return later(() => resolve(new Response('', { status: 503 })))
+        const reply = await deliver(device, request)
+        if (fate === 'repeated') clock.setTimer(() => deliver(device, request), chance.between(0, 120_000))
+        later(
+          () => (fate === 'unheard' || !device.isOnline ? fallSilent() : resolve(responseOf(reply))),
+          delay(),
+        )
+      }, delay())
     })
   }
   return line
 }
 
-/** As a browser gives it, except that the body needs no time of its own. */
+/** What a browser makes of a reply, except that reading it takes no time. */
 function responseOf(reply: Reply): Response {
   const { status, headers, body } = reply
   const response = {

@@ -3,13 +3,36 @@ import { build, type Rolldown } from 'vite'
 
 export type Application = typeof import('./page')
 
-/** Starts the application's modules anew, with these things of the browser in place of the process's own. */
-export type PageStarter = (browser: object) => Application
+/** What the application finds around it in a browser, and nothing more. */
+const BROWSER = [
+  'AbortSignal',
+  'BroadcastChannel',
+  'IDBKeyRange',
+  'MessageChannel',
+  'clearTimeout',
+  'console',
+  'crypto',
+  'document',
+  'fetch',
+  'indexedDB',
+  'localStorage',
+  'location',
+  'navigator',
+  'performance',
+  'sessionStorage',
+  'setTimeout',
+  'window',
+] as const
+
+export type Browser = Record<(typeof BROWSER)[number], unknown>
+
+/** Starts the application with modules of its own, in the browser that is given. */
+export type PageStarter = (browser: Browser) => Application
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
-/** Packs what a page runs into one function, so that every page has modules of its own and opens in no time. */
-export async function loadPage(browserNames: string[]): Promise<PageStarter> {
+/** Packs all that a page runs into one function, so that the next page opens in no time. */
+export async function loadPage(): Promise<PageStarter> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -22,7 +45,8 @@ export async function loadPage(browserNames: string[]): Promise<PageStarter> {
       lib: { entry: here('./page.ts'), formats: ['iife'], name: 'page' },
     },
   })
-  const [{ output }] = built as Rolldown.RolldownOutput[]
-  const start = new Function(...browserNames, `${output[0].code}\nreturn page`)
-  return (browser) => start(...browserNames.map((name) => browser[name as keyof typeof browser]))
+  const { code } = (built as Rolldown.RolldownOutput[])[0]!.output[0]
+  // oxlint-disable-next-line no-new-func -- the code is our own
+  const start = new Function(...BROWSER, `${code}\nreturn page`)
+  return (browser) => start(...BROWSER.map((name) => browser[name]))
 }

@@ -3,10 +3,10 @@ import type { EntryType, MetadataKind } from '@/ledger/types'
 
 // What the product promises. The model knows only what people did, and in which order it reached the server:
 //
-// - What somebody saved is booked once, however often it is sent.
+// - What somebody saved is booked, and booked once, however often it is sent.
 // - Who changes something must have seen it as it is. Else nothing is booked, and they are asked: theirs, or what stands?
-// - Until they have answered, whatever else they do to the same thing on that device waits.
-// - What two devices make of one plan is one record. Once deleted, it stays so.
+// - Until they have answered, whatever else they do to the same thing on that device waits with it.
+// - What several devices make of one plan is one record. Once deleted, it stays so.
 // - No money is booked on an account that is gone: a record that names one brings it back.
 
 /** Something that was booked. A transfer is one thing, though the ledger keeps a record for each of its accounts. */
@@ -27,52 +27,53 @@ export interface Label {
   order: number
 }
 
-/** An account's money as a person sees it: what is on it now, and what was on it when the book began. */
+/** An account as a person counts it: what is on it now, and what was on it when the book began. */
 export interface Money {
   balance: number
   opening: number
 }
 
-/** What somebody did, with what they saw before them. Several labels at once are a new order. */
+/** What somebody did to one thing, with what they saw before them. */
 export type Deed = { thing: string } & (
   | { does: 'record'; entry: Entry }
   | { does: 'edit'; saw: Entry; change: Partial<Entry> }
   | { does: 'delete'; saw: Entry }
   | { does: 'count'; account: string; saw: Money; balance: number }
   | { does: 'label'; label: Label }
-  | { does: 'relabel'; labels: { thing: string; saw: Partial<Label>; change: Partial<Label> }[] }
+  /** A new name, or a new order of several. */
+  | { does: 'relabel'; labels: { id: string; saw: Partial<Label>; change: Partial<Label> }[] }
   | { does: 'unlabel'; saw: Label }
 )
-
-/** The money on an account is another thing than the account. */
-export const moneyOf = (account: string) => `money on ${account}`
 
 export type Verdict = 'booked' | 'refused'
 export type Book = ReturnType<typeof createBook>
 export type Model = ReturnType<typeof createModel>
 
-/** One book as it stands on the server. */
-export function createBook(labels: [thing: string, label: Label][]) {
-  const entries = new Map<string, Entry>()
-  const shown = new Map(labels)
-  const gone = new Map<string, Label>()
-  const openings = new Map<string, number>()
-  const everBooked = new Set<string>()
+/** The money on an account is another thing than the account's name. */
+export const moneyIn = (account: string) => `money in ${account}`
 
-  function moneyOn(account: string): Money {
+/** One book as it stands on the server. */
+export function createBook(labels: Map<string, Label>) {
+  const entries = new Map<string, Entry>()
+  const goneLabels = new Map<string, Label>()
+  const openings = new Map<string, number>()
+  /** How often each thing was booked, deleted ones included. */
+  const versions = new Map<string, number>()
+
+  function moneyOf(account: string): Money {
     const opening = openings.get(account) ?? 0
-    const effects = [...entries.values()].map((entry) => effectOn(account, entry))
-    return { balance: effects.reduce((sum, effect) => sum + effect, opening), opening }
+    const balance = [...entries.values()].reduce((sum, entry) => sum + effectOn(account, entry), opening)
+    return { balance, opening }
   }
+
+  /** Somebody may give up a new account, and with it all that the server would ever have heard of it. */
+  const isKnown = (account?: string) => !account || labels.has(account) || goneLabels.has(account)
 
   const isUsed = (account: string) =>
     Boolean(openings.get(account)) ||
-    [...entries.values()].some(({ account: from, to }) => from === account || to === account)
+    [...entries.values()].some((entry) => entry.account === account || entry.to === account)
 
-  /** An account that was made on a device may have been given up before the server heard of it. */
-  const isKnown = (account?: string) => !account || shown.has(account) || gone.has(account)
-
-  /** Whether the person saw what they changed as it is. What is gone already may be deleted again. */
+  /** Whether somebody saw what they changed as it is. What is gone already may be deleted once more. */
   function isSound(deed: Deed): boolean {
     const { thing } = deed
     switch (deed.does) {
@@ -83,24 +84,15 @@ export function createBook(labels: [thing: string, label: Label][]) {
       case 'delete':
         return !entries.has(thing) || isDeepStrictEqual(entries.get(thing), deed.saw)
       case 'count':
-        return shown.has(deed.account) && isDeepStrictEqual(moneyOn(deed.account), deed.saw)
-      case 'relabel':
-        return deed.labels.every(({ thing: id, saw }) => shown.has(id) && includes(shown.get(id)!, saw))
-      case 'unlabel':
-        return !shown.has(thing) || (isDeepStrictEqual(shown.get(thing), deed.saw) && !isUsed(thing))
-      default:
+        return labels.has(deed.account) && isDeepStrictEqual(moneyOf(deed.account), deed.saw)
+      case 'label':
         return true
-    }
-  }
-
-  function book(thing: string, entry: Entry) {
-    everBooked.add(thing)
-    entries.set(thing, entry)
-    for (const account of [entry.account, entry.to]) {
-      if (account && gone.has(account)) {
-        shown.set(account, gone.get(account)!)
-        gone.delete(account)
-      }
+      case 'relabel':
+        return deed.labels.every(({ id, saw }) =>
+          isDeepStrictEqual(labels.get(id), { ...labels.get(id), ...saw }),
+        )
+      case 'unlabel':
+        return !labels.has(thing) || (isDeepStrictEqual(labels.get(thing), deed.saw) && !isUsed(thing))
     }
   }
 
@@ -108,41 +100,43 @@ export function createBook(labels: [thing: string, label: Label][]) {
     const { thing } = deed
     switch (deed.does) {
       case 'record':
-        if (!everBooked.has(thing)) book(thing, deed.entry)
-        return
+        return versions.has(thing) ? undefined : book(thing, deed.entry)
       case 'edit':
-        return book(thing, { ...entries.get(thing)!, ...deed.change })
+        return book(thing, { ...deed.saw, ...deed.change })
       case 'delete':
-        return void entries.delete(thing)
+        return entries.delete(thing)
       case 'count':
-        return void openings.set(deed.account, deed.saw.opening + deed.balance - deed.saw.balance)
+        return openings.set(deed.account, deed.saw.opening + deed.balance - deed.saw.balance)
       case 'label':
-        return void shown.set(thing, deed.label)
+        return labels.set(thing, deed.label)
       case 'relabel':
-        for (const { thing: id, change } of deed.labels) shown.set(id, { ...shown.get(id)!, ...change })
-        return
+        return deed.labels.forEach(({ id, change }) => labels.set(id, { ...labels.get(id)!, ...change }))
       case 'unlabel':
-        if (shown.has(thing)) gone.set(thing, shown.get(thing)!)
-        shown.delete(thing)
+        return move(thing, labels, goneLabels)
     }
   }
 
-  return {
-    entries,
-    labels: shown,
-    balances: () => new Map(accountsOf(shown).map((account) => [account, moneyOn(account).balance])),
-    receive(deed: Deed): Verdict {
-      if (!isSound(deed)) return 'refused'
-      carryOut(deed)
-      return 'booked'
-    },
+  function book(thing: string, entry: Entry) {
+    entries.set(thing, entry)
+    versions.set(thing, (versions.get(thing) ?? 0) + 1)
+    for (const account of [entry.account, entry.to]) move(account, goneLabels, labels)
   }
+
+  function receive(deed: Deed): Verdict {
+    if (!isSound(deed)) return 'refused'
+    carryOut(deed)
+    return 'booked'
+  }
+
+  const balances = () => new Map(accountsAmong(labels).map((account) => [account, moneyOf(account).balance]))
+
+  return { entries, labels, versions, balances, receive }
 }
 
-/** All that was done, on every device, and what became of it. */
+/** All that was done on every device, and what became of it. */
 export function createModel() {
   const books = new Map<string, Book>()
-  /** What was done on a device and is not booked, by the thing that it is about. */
+  /** What was done on a device and is not booked, in order, by the thing that it concerns. */
   const lines = new Map<string, Deed[]>()
   const verdicts = new Map<string, Verdict>()
 
@@ -165,8 +159,8 @@ export function createModel() {
       const known = verdicts.get(syncId)
       if (known) return known
       const line = lineOf(device, book, thing)
-      if (!line.length) throw new Error(`${device} sent a change of ${thing} that nobody made.`)
-      const verdict = books.get(book)!.receive(line[0]!)
+      if (!line[0]) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
+      const verdict = books.get(book)!.receive(line[0])
       if (verdict === 'booked') line.shift()
       verdicts.set(syncId, verdict)
       return verdict
@@ -177,7 +171,7 @@ export function createModel() {
       if (!verdicts.has(syncId)) verdicts.set(syncId, 'refused')
     },
 
-    /** Somebody takes what stands on the server instead of their own. */
+    /** Somebody takes what stands on the server, and gives up what they did. */
     yielded(device: string, book: string, thing: string) {
       lineOf(device, book, thing).length = 0
     },
@@ -195,18 +189,24 @@ export function createModel() {
     },
 
     /** What was done on a device and is neither booked nor given up. */
-    open: (device: string): Deed[] =>
+    waiting: (device: string): Deed[] =>
       [...lines].flatMap(([key, deeds]) => (key.startsWith(`${device} `) ? deeds : [])),
   }
 }
 
-const accountsOf = (labels: Map<string, Label>) =>
-  [...labels].flatMap(([thing, { kind }]) => (kind === 'account' ? thing : []))
-
-const includes = (label: Label, seen: Partial<Label>) => isDeepStrictEqual(label, { ...label, ...seen })
-
+/** What an entry adds to an account, or takes from it. */
 export function effectOn(account: string, { type, amount, account: from, to }: Entry): number {
   if (type === 'TRANSFER') return (to === account ? amount : 0) - (from === account ? amount : 0)
   if (from !== account) return 0
   return type === 'INCOME' ? amount : -amount
+}
+
+const accountsAmong = (labels: Map<string, Label>) =>
+  [...labels].flatMap(([id, { kind }]) => (kind === 'account' ? id : []))
+
+function move(id: string | undefined, from: Map<string, Label>, to: Map<string, Label>) {
+  const label = id && from.get(id)
+  if (!label) return
+  from.delete(id)
+  to.set(id, label)
 }

@@ -1,6 +1,6 @@
 import { useSyncStatus } from '@/link/sync-status'
 
-// What one open page of the application is to the simulation: how it starts, and what its screens call.
+// What an open page of the application is to the simulation: how it starts, and what its screens call.
 
 export { adjustAccountBalance } from '@/link/balance-adjustments'
 export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books'
@@ -28,7 +28,6 @@ export { getActiveBookId } from '@/storage/active-book'
 export { listStaleDispatches } from '@/storage/delivery'
 export { installRepository } from '@/storage/install'
 export { getSyncCursor } from '@/storage/intake'
-export { listOutbox } from '@/storage/outbox'
 export { ensureRepositoryReady } from '@/storage/session'
 export { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 export { listBookRows } from '@/storage/views'

@@ -19,14 +19,14 @@ export interface Reply {
 
 export type Server = ReturnType<typeof openServer>
 
-/** The household's server on an empty folder. Requests reach it without a network: the simulation has its own. */
+/** The household's server on an empty folder. It hears requests without a network: the simulation has its own. */
 export function openServer() {
   const folder = mkdtempSync(join(tmpdir(), 'simulation-'))
   let running = start()
 
   function start() {
     const database = openDatabase(folder)
-    // No power fails here, so nothing need wait for the disk.
+    // The power does not fail here, so nothing need wait for the disk.
     database.run('PRAGMA synchronous = OFF')
     return { database, app: createApp(database, folder) }
   }

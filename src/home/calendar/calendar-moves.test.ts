@@ -1,22 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayIn, daysAfter, readSwipe, shortAmount } from './calendar-moves'
-
-test.each([
-  [2027, 2, '2027-02-28'],
-  [2028, 2, '2028-02-29'],
-  [2027, 4, '2027-04-30'],
-  [2027, 12, '2027-12-31'],
-])('the 31st becomes in %i-%i the %s', (year, month, date) => {
-  expect(dayIn({ year, month }, '2027-01-31')).toBe(date)
-})
-
-test('a week leads over the end of a month, also when the clocks change', () => {
-  expect([daysAfter('2027-05-28', 7), daysAfter('2027-03-02', -7), daysAfter('2027-03-25', 7)]).toEqual([
-    '2027-06-04',
-    '2027-02-23',
-    '2027-04-01',
-  ])
-})
+import { readSwipe, shortAmount } from './calendar-moves'
 
 test.each([
   [-36, 10, false, 'next'],

@@ -1,19 +1,4 @@
-import { daysInMonth, deviceDate } from '@/ledger/calendar'
-import { monthText } from '../months'
-import { monthOf, type Month } from '@/shell/keypad/calendar-grid'
-
 export type Swipe = 'next' | 'previous' | 'week' | 'month'
-
-/** The same day of another month, or the last one when that month is shorter. */
-export function dayIn({ year, month }: Month, date: string): string {
-  const day = Math.min(Number(date.slice(8)), daysInMonth(year, month))
-  return `${monthText(year, month)}-${String(day).padStart(2, '0')}`
-}
-
-export function daysAfter(date: string, days: number): string {
-  const { year, month } = monthOf(date)
-  return deviceDate(new Date(year, month - 1, Number(date.slice(8)) + days))
-}
 
 /** What a drag over the calendar asks for. A hand with a mouse is less sure than a finger. */
 export function readSwipe(right: number, down: number, byMouse = false): Swipe | undefined {

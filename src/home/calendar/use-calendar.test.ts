@@ -46,12 +46,12 @@ const month = (year_month: string, rows: TransactionRow[] = []): MonthView => ({
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 test.each([
-  ['begins on a Monday and has 28 days', 2027, 2, 4, '2027-02-01'],
-  ['begins on a Sunday', 2027, 8, 6, '2027-07-26'],
-  ['begins on a Friday', 2027, 1, 5, '2026-12-28'],
-])('a month that %s', (_, year, number, weeks, first) => {
+  ['begins on a Monday and has 28 days', '2027-02', 4, '2027-02-01'],
+  ['begins on a Sunday', '2027-08', 6, '2027-07-26'],
+  ['begins on a Friday', '2027-01', 5, '2026-12-28'],
+])('a month that %s', (_, shown, weeks, first) => {
   const calendar = open()
-  calendar.show({ year, month: number })
+  calendar.show(shown)
   expect([calendar.weeks.value.length, calendar.weeks.value[0]![0]!.date]).toEqual([weeks, first])
 })
 
@@ -85,7 +85,7 @@ test('week by week the selected day moves on and brings its month', () => {
   calendar.follow('week')
   expect(calendar.selectedWeek.value).toBe(4)
   calendar.follow('next')
-  expect([calendar.selected.value, calendar.month.value]).toEqual(['2027-06-04', { year: 2027, month: 6 }])
+  expect([calendar.selected.value, calendar.month.value]).toEqual(['2027-06-04', '2027-06'])
   expect(loadMonthBill).toHaveBeenLastCalledWith('2027-06')
   calendar.selectToday()
   expect(calendar.weeks.value.flat().find(({ isToday }) => isToday)?.date).toBe('2027-01-31')

@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { daysInMonth, deviceDate } from '@/ledger/calendar'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import { daysInMonth, deviceDate } from '@/ledger/calendar'
+import { addDays, dayIn, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 import type { DayGroup, MonthView } from '@/ledger/types'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/month-views'
 import { listen } from '@/platform/events'
-import { calendarGrid, monthAfter, monthOf, type CalendarDay, type Month } from '@/shell/keypad/calendar-grid'
-import { monthText } from '../months'
-import { dayIn, daysAfter, type Swipe } from './calendar-moves'
+import { calendarGrid, type CalendarDay } from '@/ui/calendar-grid'
+import type { Swipe } from './calendar-moves'
 
 const MONDAY = 1
 
@@ -46,21 +46,20 @@ export function useCalendar(isOpen: () => boolean) {
 
   function select(date: string) {
     selected.value = date
-    const { year, month: number } = monthOf(date)
-    if (year !== month.value.year || number !== month.value.month) show({ year, month: number })
+    if (monthOf(date) !== month.value) show(monthOf(date))
   }
 
   /** Shows another month and selects the same day in it. */
-  function show(shown: Month) {
+  function show(shown: string) {
     month.value = shown
-    selected.value = dayIn(shown, selected.value)
+    selected.value = dayIn(shown, Number(selected.value.slice(8)))
     load()
   }
 
   function move(forward: boolean) {
     turn.value = { count: turn.value.count + 1, forward }
     const step = forward ? 1 : -1
-    if (isWeek.value) select(daysAfter(selected.value, 7 * step))
+    if (isWeek.value) select(addDays(selected.value, 7 * step))
     else show(monthAfter(month.value, step))
   }
 
@@ -81,16 +80,16 @@ export function useCalendar(isOpen: () => boolean) {
     void loadBudget(month.value)
   }
 
-  async function loadDays(shown: Month) {
-    const period = monthText(shown.year, shown.month)
-    takeDays(buildMonthBill(period))
-    const answer = await loadMonthBill(period).catch(() => undefined)
+  async function loadDays(shown: string) {
+    takeDays(buildMonthBill(shown))
+    const answer = await loadMonthBill(shown).catch(() => undefined)
     if (answer && shown === month.value) takeDays(answer)
   }
 
-  async function loadBudget(shown: Month) {
-    takeBudget(getLocalBudgetSummary('MONTH', shown.year, shown.month))
-    const answer = await fetchBudgetSummary('MONTH', shown.year, shown.month).catch(() => undefined)
+  async function loadBudget(shown: string) {
+    const { year, month: number } = readMonth(shown)
+    takeBudget(getLocalBudgetSummary('MONTH', year, number))
+    const answer = await fetchBudgetSummary('MONTH', year, number).catch(() => undefined)
     if (answer && shown === month.value) takeBudget(answer)
   }
 
@@ -99,7 +98,7 @@ export function useCalendar(isOpen: () => boolean) {
   }
 
   function takeBudget(budget?: BudgetSummary) {
-    const { year, month: number } = month.value
+    const { year, month: number } = readMonth(month.value)
     dailyBudget.value = (budget?.overall_total_budget ?? 0) / daysInMonth(year, number)
   }
 

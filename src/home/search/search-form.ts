@@ -1,6 +1,6 @@
-import { daysInMonth, deviceDate } from '@/ledger/calendar'
+import { deviceDate } from '@/ledger/calendar'
+import { dayIn, monthAfter, monthOf } from '@/ledger/dates'
 import type { SearchFilters } from '@/link/search'
-import { monthOf, partsOf, previousMonth } from '../months'
 
 export type SearchRange = 'ALL' | 'THIS_MONTH' | 'LAST_3_MONTHS' | 'THIS_YEAR' | 'CUSTOM'
 
@@ -45,9 +45,9 @@ type Range = Pick<SearchForm, 'range' | 'start' | 'end'>
 /** By the calendar of the device. An empty day sets no limit. */
 export function daysOf({ range, start, end }: Range, today = deviceDate()): [first: string, last: string] {
   const month = monthOf(today)
-  const { year, number } = partsOf(month)
-  if (range === 'THIS_MONTH') return [`${month}-01`, `${month}-${daysInMonth(year, number)}`]
-  if (range === 'LAST_3_MONTHS') return [`${previousMonth(previousMonth(month))}-01`, today]
+  const year = today.slice(0, 4)
+  if (range === 'THIS_MONTH') return [`${month}-01`, dayIn(month, 31)]
+  if (range === 'LAST_3_MONTHS') return [`${monthAfter(month, -2)}-01`, today]
   if (range === 'THIS_YEAR') return [`${year}-01-01`, `${year}-12-31`]
   return range === 'CUSTOM' ? [start, end] : ['', '']
 }

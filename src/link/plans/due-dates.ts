@@ -1,11 +1,12 @@
-import { daysInMonth, validateDate } from '@/ledger/calendar'
+import { validateDate } from '@/ledger/calendar'
+import { addDays, dayIn, mondayOf, monthAfter, monthOf, twoDigits } from '@/ledger/dates'
 import type { ScheduledPlan } from './scheduled-plan'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.
 
 export const PLAN_TIMEZONE = 'Asia/Shanghai'
 
-const DAY_MS = 24 * 60 * 60_000
+const WEEK_MS = 7 * 24 * 60 * 60_000
 
 /** The day for which the plan is to be booked now, if there is one. */
 export function dueDateOfPlan(plan: ScheduledPlan, now = new Date()): string | undefined {
@@ -22,7 +23,7 @@ export function dueDateOfPlan(plan: ScheduledPlan, now = new Date()): string | u
 /** The first day of the period after the present one. */
 export function nextCycleStartDate(plan: ScheduledPlan, now = new Date()): string {
   const today = todayOfPlan(plan, now)
-  if (plan.cycle === 'MONTHLY') return addDays(`${monthOf(today)}-01`, lengthOfMonth(today))
+  if (plan.cycle === 'MONTHLY') return `${monthAfter(monthOf(today), 1)}-01`
   return plan.cycle === 'WEEKLY' ? addDays(mondayOf(today), 7) : addDays(today, 1)
 }
 
@@ -44,8 +45,7 @@ export function validateDayOfCycle({ cycle, dayOfCycle }: ScheduledPlan): number
 /** The plan's day in the period of `today`; a month that is too short has it on its last day. */
 function dayOfPeriod(plan: ScheduledPlan, today: string): string {
   const day = validateDayOfCycle(plan)
-  if (plan.cycle === 'MONTHLY')
-    return addDays(`${monthOf(today)}-01`, Math.min(day, lengthOfMonth(today)) - 1)
+  if (plan.cycle === 'MONTHLY') return dayIn(monthOf(today), day)
   if (plan.cycle === 'WEEKLY') return addDays(mondayOf(today), day - 1)
   if (plan.cycle === 'DAILY') return today
   throw new Error('计划周期无效')
@@ -66,12 +66,6 @@ export function todayOfPlan({ timezone }: Pick<ScheduledPlan, 'timezone'>, now =
 function isoWeekOf(day: string): string {
   const thursday = addDays(mondayOf(day), 3)
   const year = thursday.slice(0, 4)
-  const week = Math.ceil(((Date.parse(thursday) - Date.parse(`${year}-01-01`)) / DAY_MS + 1) / 7)
-  return `${year}-W${String(week).padStart(2, '0')}`
+  const weeksBefore = Math.floor((Date.parse(thursday) - Date.parse(`${year}-01-01`)) / WEEK_MS)
+  return `${year}-W${twoDigits(weeksBefore + 1)}`
 }
-
-const monthOf = (day: string) => day.slice(0, 7)
-const lengthOfMonth = (day: string) => daysInMonth(Number(day.slice(0, 4)), Number(day.slice(5, 7)))
-const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
-const addDays = (day: string, days: number) =>
-  new Date(Date.parse(day) + days * DAY_MS).toISOString().slice(0, 10)

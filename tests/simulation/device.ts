@@ -1,0 +1,169 @@
+import { createHash } from 'node:crypto'
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
+import { openDatabases } from './databases'
+import type { Application, Browser, PageStarter } from './load-page'
+import type { World } from './world'
+
+/** A phone or a computer: what all its pages share. */
+export interface Device {
+  name: string
+  isOnline: boolean
+  storage: Map<string, string>
+  databases: IDBFactory
+  pages: Set<Page>
+}
+
+/** An open page of the application. */
+export interface Page {
+  device: Device
+  app: Application
+  /** What the tab keeps, also when it is opened again after a crash. */
+  session: Map<string, string>
+  /** Does something in this page, if it is still there then. */
+  later(task: () => unknown, delay?: number): number
+  announce(event: Event): void
+  hear(channel: string, message: unknown): void
+  /** Somebody looks at something else, or comes back. */
+  hide(isHidden: boolean): void
+  /** From one moment to the next the page is gone, whatever it was doing. */
+  close(): void
+}
+
+export type Send = (page: Page, path: string, options: RequestInit) => Promise<Response>
+
+type Channel = { name: string; onmessage?: (event: { data: unknown }) => void }
+
+export const createDevice = (name: string): Device => ({
+  name,
+  isOnline: true,
+  storage: new Map(),
+  databases: new IDBFactory(),
+  pages: new Set(),
+})
+
+/** Opens a page and starts the application's modules in it. */
+export function openPage(
+  { clock, chance, story }: World,
+  startPage: PageStarter,
+  send: Send,
+  device: Device,
+  session: Map<string, string>,
+): Page {
+  const window = new EventTarget()
+  const document = Object.assign(new EventTarget(), { visibilityState: 'visible' })
+  const databases = openDatabases(device.databases)
+  const channels = new Set<Channel>()
+  let isOpen = true
+
+  const later = (task: () => unknown, delay = 0) => clock.setTimer(() => void (isOpen && task()), delay)
+  const others = () => [...device.pages].filter((other) => other !== page)
+
+  class BroadcastChannel implements Channel {
+    onmessage?: Channel['onmessage']
+    constructor(readonly name: string) {
+      channels.add(this)
+    }
+    postMessage(message: unknown) {
+      const copy = structuredClone(message)
+      for (const other of others()) other.later(() => other.hear(this.name, copy), chance.between(0, 20))
+    }
+    close() {
+      channels.delete(this)
+    }
+  }
+
+  class MessageChannel {
+    port1: { onmessage?: () => void; close(): void } = { close() {} }
+    port2 = { postMessage: () => void later(() => this.port1.onmessage?.()) }
+  }
+
+  const tellOthers = (key: string) => {
+    for (const other of others()) {
+      other.later(() => other.announce(Object.assign(new Event('storage'), { key })))
+    }
+  }
+
+  function timeout(ms: number): AbortSignal {
+    const controller = new AbortController()
+    later(() => controller.abort(new DOMException('The answer took too long.', 'TimeoutError')), ms)
+    return controller.signal
+  }
+
+  const browser: Browser = {
+    AbortSignal: { timeout },
+    BroadcastChannel,
+    IDBKeyRange,
+    MessageChannel,
+    clearTimeout: clock.clearTimer,
+    console: { ...console, warn: (...texts: unknown[]) => story.tell(device.name, ...texts) },
+    crypto: { randomUUID: chance.uuid, subtle: { digest } },
+    document,
+    fetch: (path: string, options: RequestInit = {}) => send(page, path, options),
+    indexedDB: databases,
+    localStorage: storageOf(device.storage, tellOthers),
+    location: new URL('http://127.0.0.1:8008/'),
+    navigator: {
+      get onLine() {
+        return device.isOnline
+      },
+      userAgent: 'simulation',
+      storage: { persist: async () => true },
+    },
+    performance: { now: clock.now },
+    sessionStorage: storageOf(session),
+    setTimeout: later,
+    window,
+  }
+
+  const page: Page = {
+    device,
+    app: startPage(browser),
+    session,
+    later,
+    announce: (event) => void window.dispatchEvent(event),
+    hear(name, data) {
+      for (const channel of channels) if (channel.name === name) channel.onmessage?.({ data })
+    },
+    hide(isHidden) {
+      if (document.visibilityState === (isHidden ? 'hidden' : 'visible')) return
+      document.visibilityState = isHidden ? 'hidden' : 'visible'
+      document.dispatchEvent(new Event('visibilitychange'))
+    },
+    close() {
+      isOpen = false
+      device.pages.delete(page)
+      databases.lose()
+    },
+  }
+  device.pages.add(page)
+  return page
+}
+
+/** As in a browser, the stored texts are also properties. */
+function storageOf(items: Map<string, string>, tell: (key: string) => void = () => {}) {
+  const storage = {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem(key: string, value: string) {
+      items.set(key, String(value))
+      tell(key)
+    },
+    removeItem(key: string) {
+      if (items.delete(key)) tell(key)
+    },
+  }
+  return new Proxy(storage, {
+    ownKeys: () => [...items.keys()],
+    getOwnPropertyDescriptor: (_, key) => ({
+      value: items.get(String(key)),
+      enumerable: true,
+      configurable: true,
+    }),
+  })
+}
+
+const digest = async (_: string, data: BufferSource) =>
+  new Uint8Array(
+    createHash('sha256')
+      .update(new Uint8Array(data as ArrayBuffer))
+      .digest(),
+  ).buffer
