@@ -16,6 +16,7 @@ export default mergeConfig(
           },
         },
         { extends: true, test: { name: 'server', include: ['server/**/*.test.ts'], environment: 'node' } },
+        { extends: true, test: { name: 'simulation', include: ['tests/simulation/*.test.ts'] } },
       ],
     },
   }),

@@ -20,7 +20,7 @@ export function pageWorker(): Plugin {
   return {
     name: 'hehe-page-worker',
     apply: 'build',
-    config: () => ({ define: { __RELEASE__: JSON.stringify(PLACEHOLDER) } }),
+    config: () => ({ define: { PAGE_RELEASE: JSON.stringify(PLACEHOLDER) } }),
     configResolved(config) {
       folder = resolve(config.root, config.build.outDir)
     },

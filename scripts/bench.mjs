@@ -97,7 +97,6 @@ async function syncing(address) {
     times[count] = { pushed, ...fetched }
   }
   const [half, whole] = [times[10_000], times[20_000]]
-  const speed = (ms) => `每秒 ${Math.round(20_000 / (ms / 1000)).toLocaleString()} 笔`
   print(
     '上传两万笔',
     `${speed(whole.pushed)}，是一万笔用时的 ${(whole.pushed / half.pushed).toFixed(2)} 倍`,
@@ -164,4 +163,8 @@ function task(ms) {
 
 function print(what, result, aim) {
   console.log(`${what}：${result}（${aim}）`)
+}
+
+function speed(ms) {
+  return `每秒 ${Math.round(20_000 / (ms / 1000)).toLocaleString()} 笔`
 }

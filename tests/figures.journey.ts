@@ -78,6 +78,7 @@ async function figuresOfServer(page: Page, book: string): Promise<Figures> {
   const assets = await askServer(page, `/api/assets/summary?book_id=${book}`)
   const period = `period_type=MONTH&year=${year}&month=${Number(month)}`
   const budgets = await askServer(page, `/api/budgets/summary?book_id=${book}&${period}`)
-  const text = (figure: number) => figure.toLocaleString('en', { maximumFractionDigits: 3 })
   return { balance: text(assets.net_asset), left: text(budgets.overall_remaining) }
 }
+
+const text = (figure: number) => figure.toLocaleString('en', { maximumFractionDigits: 3 })

@@ -39,10 +39,10 @@ export async function signIn(page: Page, phone = '13800138000') {
 /** Asks the server as the page would. */
 export function askServer(page: Page, path: string, body?: object) {
   return page.evaluate(
-    async ([path, body]) => {
+    async ([address, content]) => {
       const { token } = JSON.parse(sessionStorage.getItem('cq_cloud_session_v1')!)
       const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
-      const reply = await fetch(path, { method: body ? 'POST' : 'GET', headers, body })
+      const reply = await fetch(address, { method: content ? 'POST' : 'GET', headers, body: content })
       return reply.json()
     },
     [path, body && JSON.stringify(body)] as const,
@@ -52,9 +52,9 @@ export function askServer(page: Page, path: string, body?: object) {
 /** Opens a book in another currency and goes on in it. */
 export async function openBook(page: Page, currency: string): Promise<string> {
   const { id } = await askServer(page, '/api/books', { name: `${currency} 账本`, currency })
-  await page.evaluate((id) => {
+  await page.evaluate((bookId) => {
     const user = JSON.parse(localStorage.getItem('cq_user')!)
-    localStorage.setItem(`cq_active_book_${user.id}`, id)
+    localStorage.setItem(`cq_active_book_${user.id}`, bookId)
   }, id)
   await page.reload()
   return id

@@ -1,7 +1,7 @@
-import type { ProjectedAccount } from '@/ledger/projection/asset-summary'
+import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import { showExact } from './amounts'
+import { shownAmount } from './amounts'
 import { sumRecords } from './record-sums'
 import { balancesOf } from './rules'
 
@@ -13,7 +13,7 @@ export function listAccounts(database: Database, book: { id: string; currency: s
     const balance = balances.get(account.id)!
     return {
       ...account,
-      current_balance: showExact(balance, book.currency),
+      current_balance: shownAmount(balance, book.currency),
       current_balance_minor: String(balance),
     }
   })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
-import { showExact } from './amounts'
+import { shownAmount } from './amounts'
 import { balancesOf, postingEffects, turnoverOf, type Countable } from './rules'
 
 const record = (fields: Partial<Countable>): Countable => ({
@@ -37,7 +37,7 @@ test.each([
     record({ account_id: 'card' }),
     record({ account_id: null, amount_minor: 0n }),
   ]
-  const shown = (amounts: Iterable<bigint>) => [...amounts].map((amount) => showExact(amount, currency))
+  const shown = (amounts: Iterable<bigint>) => [...amounts].map((amount) => shownAmount(amount, currency))
   expect(shown(balancesOf(accounts, records).values())).toEqual(balances)
   const { expense, income } = turnoverOf(records)
   expect(shown([expense, income])).toEqual(turnover)

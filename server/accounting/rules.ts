@@ -1,4 +1,5 @@
 import type { CheckpointAccount } from '@/ledger/checkpoint'
+import { postingDirection } from '@/ledger/projection/posting-direction'
 import type { TransactionRow } from '@/ledger/types'
 
 /** A record, or many that count alike with their amounts added up. */
@@ -8,26 +9,9 @@ export type Countable = Pick<TransactionRow, 'type' | 'business_kind' | 'account
 
 type Account = Pick<CheckpointAccount, 'id' | 'initial_balance_minor'>
 
-const TRANSFER_DIRECTIONS: Record<string, 1n | -1n> = {
-  TRANSFER_OUT: -1n,
-  SETTLEMENT_OUT: -1n,
-  TRANSFER_IN: 1n,
-  SETTLEMENT_IN: 1n,
-}
-
-/** Whether a record adds to its account or takes from it. A settlement in no account's money does neither. */
-export function directionOf({
-  type,
-  business_kind,
-}: Pick<Countable, 'type' | 'business_kind'>): 1n | -1n | 0n {
-  if (type === 'EXPENSE') return -1n
-  if (type === 'INCOME') return 1n
-  return TRANSFER_DIRECTIONS[business_kind ?? ''] ?? 0n
-}
-
 /** What a record adds to the balance of each account, in minor units. */
 export function postingEffects(record: Countable): Record<string, string> {
-  const effect = directionOf(record) * record.amount_minor
+  const effect = effectOf(record)
   return record.account_id && effect ? { [record.account_id]: String(effect) } : {}
 }
 
@@ -38,8 +22,7 @@ export function balancesOf(accounts: Account[], records: Countable[]): Map<strin
   )
   for (const record of records) {
     const balance = balances.get(record.account_id ?? '')
-    if (balance !== undefined)
-      balances.set(record.account_id!, balance + directionOf(record) * record.amount_minor)
+    if (balance !== undefined) balances.set(record.account_id!, balance + effectOf(record))
   }
   return balances
 }
@@ -54,3 +37,5 @@ export function turnoverOf(records: Countable[]): { expense: bigint; income: big
   }
   return turnover
 }
+
+const effectOf = (record: Countable) => BigInt(postingDirection(record)) * record.amount_minor

@@ -1,4 +1,5 @@
-import { chinaDateParts, daysInMonth, validateDate } from '@/ledger/calendar'
+import { validateDate } from '@/ledger/calendar'
+import { addDays, dayIn, mondayOf, monthAfter, monthOf, twoDigits } from '@/ledger/dates'
 
 /** The days that a chart covers, and how finely it tells them apart. */
 export interface ChartPeriod {
@@ -13,7 +14,6 @@ export interface ChartPoint {
   date_label: string
 }
 
-const DAY_MS = 24 * 60 * 60_000
 const MOST_DAILY_POINTS = 62
 const MOST_POINTS = 600
 
@@ -21,18 +21,16 @@ const MOST_POINTS = 600
 export function periodAround(kind: string, target: string): ChartPeriod {
   const date = validateDate(target)
   const year = date.slice(0, 4)
-  const month = date.slice(0, 7)
+  const month = monthOf(date)
   switch (kind) {
     case 'day':
       return { first: date, last: date, unit: 'hour' }
     case 'week': {
-      const monday = addDays(date, -((chinaDateParts(date).weekday + 6) % 7))
+      const monday = mondayOf(date)
       return { first: monday, last: addDays(monday, 6), unit: 'day' }
     }
-    case 'month': {
-      const days = daysInMonth(Number(year), Number(month.slice(5)))
-      return { first: `${month}-01`, last: `${month}-${days}`, unit: 'day' }
-    }
+    case 'month':
+      return { first: `${month}-01`, last: dayIn(month, 31), unit: 'day' }
     case 'year':
       return { first: `${year}-01-01`, last: `${year}-12-31`, unit: 'month' }
     default:
@@ -48,7 +46,7 @@ export function periodBetween(start: string, end: string): ChartPeriod {
 
 export function pointsOf({ first, last, unit }: ChartPeriod): ChartPoint[] {
   if (unit === 'hour') {
-    const hours = Array.from({ length: 24 }, (_, hour) => `${String(hour).padStart(2, '0')}:00`)
+    const hours = Array.from({ length: 24 }, (_, hour) => `${twoDigits(hour)}:00`)
     return hours.map((hour) => ({ full_date: `${first} ${hour}`, date_label: hour }))
   }
   if (unit === 'day') {
@@ -56,7 +54,7 @@ export function pointsOf({ first, last, unit }: ChartPeriod): ChartPoint[] {
     return days.map((day) => ({ full_date: day, date_label: day.slice(5) }))
   }
   const isOneYear = first.slice(0, 4) === last.slice(0, 4)
-  const months = listUntil(last, first.slice(0, 7), nextMonth)
+  const months = listUntil(last, monthOf(first), (month) => monthAfter(month, 1))
   return months.map((month) => ({
     full_date: month,
     date_label: isOneYear ? `${Number(month.slice(5))}月` : month,
@@ -69,8 +67,3 @@ function listUntil(last: string, first: string, next: (date: string) => string):
   for (let date = first; date <= last && dates.length < MOST_POINTS; date = next(date)) dates.push(date)
   return dates
 }
-
-const addDays = (date: string, days: number) =>
-  new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)
-
-const nextMonth = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)

@@ -1,6 +1,7 @@
 import { roundDivide } from '@/ledger/cents'
+import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
-import { percentOf, showExact, sumExact } from '../accounting/amounts'
+import { shownAmount } from '../accounting/amounts'
 import { pointsOf, type ChartPeriod } from './period'
 
 interface Share {
@@ -27,16 +28,16 @@ export function buildReport(
     amounts.set(point, (amounts.get(point) ?? 0n) + amountOf(record))
   }
   return {
-    total_amount: showExact(total, currency),
-    avg_amount: showExact(roundDivide(total, 1n, BigInt(begun || 1)), currency),
+    total_amount: shownAmount(total, currency),
+    avg_amount: shownAmount(roundDivide(total, 1n, BigInt(begun || 1)), currency),
     ranking: rankCategories(records, categories).map(({ amounts: parts, ...category }) => ({
       ...category,
-      total_amount: showExact(sumExact(parts), currency),
+      total_amount: shownAmount(sumExact(parts), currency),
       percentage: percentOf(sumExact(parts), total),
     })),
     trend: points.map((point) => ({
       ...point,
-      amount: showExact(amounts.get(point.full_date) ?? 0n, currency),
+      amount: shownAmount(amounts.get(point.full_date) ?? 0n, currency),
     })),
   }
 }

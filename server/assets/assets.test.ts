@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { formatMinorUnits } from '@/ledger/money'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
-import type { ProjectedAccount } from '@/ledger/projection/asset-summary'
+import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { MonthSum } from '../accounting/record-sums'
 import { downloadCheckpoint, NOTHING_LOCAL } from '../testing/checkpoint'
 import { openDevice } from '../testing/device'
@@ -14,8 +15,9 @@ test.each(['CNY', 'JPY', 'KWD'])('in %s the server and a device see the same ass
   const { body: book } = await person.post('/api/books', { name: currency, currency })
   const device = await openDevice(person, book.id, currency)
   const [, bank] = device.accounts
-  const card = { name: '信用卡', type: 'CREDIT_CARD', group_type: 'PAYABLE', initial_balance_minor: -70001 }
-  await device.push(
+  const debt = { initial_balance: formatMinorUnits(-70001, currency), initial_balance_minor: -70001 }
+  const card = { name: '信用卡', type: 'CREDIT_CARD', group_type: 'PAYABLE', ...debt }
+  const { codes } = await device.push(
     device.event('account', 'CREATE', { id: 'card', data: card }),
     device.event('transaction', 'CREATE', device.record({ amount_minor: 12345 })),
     device.event(
@@ -30,6 +32,7 @@ test.each(['CNY', 'JPY', 'KWD'])('in %s the server and a device see the same ass
       device.record({ account_id: bank!.id, is_initial: 1, type: 'INCOME' }),
     ),
   )
+  expect(codes).toEqual([])
   const local = computeFinancialProjection(await downloadCheckpoint(person, device), NOTHING_LOCAL)
   const { body: summary } = await person.get(`/api/assets/summary?book_id=${book.id}`)
   expect({ ...summary, local_projection: local.summary.local_projection }).toEqual(

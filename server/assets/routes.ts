@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { formatLocalDate } from '@/ledger/calendar'
-import { summarizeAssets } from '@/ledger/projection/asset-summary'
+import { summarizeAssets } from '@/ledger/assets/asset-summary'
 import { listAccounts } from '../accounting/accounts'
 import { sumMonths } from '../accounting/record-sums'
 import type { Database } from '../database/database'

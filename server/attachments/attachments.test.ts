@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { startHousehold } from '../testing/household'
+import { startHousehold, type Person } from '../testing/household'
 
 const household = await startHousehold()
 const lin = await household.register()

@@ -1,4 +1,4 @@
-import { showExact } from '../accounting/amounts'
+import { shownAmount } from '../accounting/amounts'
 import { sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
@@ -39,6 +39,6 @@ export function describeBook(database: Database, book: Membership) {
     member_count,
     is_shared: member_count > 1,
     transaction_count: records.reduce((total, { count }) => total + count, 0),
-    total_expense: showExact(turnoverOf(records).expense, currency),
+    total_expense: shownAmount(turnoverOf(records).expense, currency),
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { computeBudgetSummary } from '@/ledger/budgets/budget-engine'
 import { chinaToday, formatLocalDate } from '@/ledger/calendar'
 import { downloadCheckpoint, NOTHING_LOCAL } from '../testing/checkpoint'
-import { openDevice } from '../testing/device'
+import { openDevice, type Device } from '../testing/device'
 import { startHousehold } from '../testing/household'
 
 const household = await startHousehold()

@@ -1,7 +1,7 @@
+import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import type { Journal } from '../books/journal'
-import { Rejection, type Booking } from './booking'
-import { EDITABLE, editedFields, isUnchanged, newAccount, newCategory } from './metadata-fields'
+import { insist, Rejection, type Booking } from './booking'
 import { isId } from './pushed-event'
 
 // A change of a category or account names what the person had seen before it (`base`). When that no longer holds, someone
@@ -24,8 +24,7 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   const former = journal.find(kind, id)
   if (event.action === 'CREATE') {
     if (former) throw new Rejection('EXISTS', '资料已存在')
-    const fields = kind === 'category' ? newCategory(data) : newAccount(data, book.currency)
-    return journal.write(kind, 'CREATE', { ...fields, id, book_id: book.id })
+    return journal.write(kind, 'CREATE', { ...newFields(kind, data, book.currency), id, book_id: book.id })
   }
 
   const isGone = former?.action === 'DELETE'
@@ -34,14 +33,24 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
 
   const { row } = former
   if (event.action === 'DELETE') {
-    assertUnchanged(row, base, EDITABLE[kind])
+    assertUnchanged(row, base, metadataBaseFields(kind))
     if (kind === 'category') assertUnplanned(journal, id)
     else assertUnused(journal, row as AccountRow)
     return journal.write(kind, 'DELETE', { ...row, is_deleted: 1 })
   }
-  const fields = editedFields(kind, data)
+  const fields = insist(() => validateMetadataData(kind, 'UPDATE', data))
   assertUnchanged(row, base, Object.keys(fields))
   journal.write(kind, 'UPDATE', { ...row, ...fields })
+}
+
+function newFields(kind: MetadataKind, data: unknown, currency: string) {
+  if (kind === 'category') {
+    const category = insist(() => validateMetadataData(kind, 'CREATE', data))
+    return { ...(category as unknown as CategoryRow), is_preset: 0 as const }
+  }
+  const account = insist(() => validateMetadataData(kind, 'CREATE', { currency, ...(data as object) }))
+  if (account.currency !== currency) throw new Rejection('INVALID', '账户币种与账本不一致')
+  return { ...(account as unknown as AccountRow), is_system: 0 as const }
 }
 
 function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
@@ -51,12 +60,13 @@ function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
     const row = isId(order?.id) ? journal.findLive(kind, order.id) : undefined
     if (!row) throw new Rejection('NOT_FOUND', '需要排序的资料已不存在')
     assertUnchanged(row, { sort_order: order.base_sort_order }, ['sort_order'])
-    journal.write(kind, 'UPDATE', { ...row, ...editedFields(kind, { sort_order: order.sort_order }) })
+    const fields = insist(() => validateMetadataData(kind, 'UPDATE', { sort_order: order.sort_order }))
+    journal.write(kind, 'UPDATE', { ...row, ...fields })
   }
 }
 
 function assertUnchanged(row: CategoryRow | AccountRow, base: unknown, fields: string[]) {
-  if (!isUnchanged(row, base, fields)) throw new Rejection('CHANGED', '资料已在另一设备上修改，请核对')
+  if (!sawPresentValues(base, fields, row)) throw new Rejection('CHANGED', '资料已在另一设备上修改，请核对')
 }
 
 function assertUnplanned(journal: Journal, categoryId: string) {

@@ -1,4 +1,4 @@
-import type { AssetChart } from '@/link/asset-views'
+import type { AssetChart } from '@/ledger/assets/asset-chart'
 
 export interface TrendPoint {
   x: number

@@ -1,10 +1,10 @@
 import { computed, ref, type Ref } from 'vue'
 import { chinaDateParts, formatLocalMonth } from '@/ledger/calendar'
 import { currencyExponent } from '@/ledger/money'
-import type { AssetChart } from '@/link/asset-views'
-import { drawShares } from './asset-chart'
-import { drawTrend, readHistory } from './asset-history'
-import { accountsOf, type AssetSide } from './asset-totals'
+import type { AssetChart } from '@/ledger/assets/asset-chart'
+import { drawShares } from '@/ledger/assets/asset-chart'
+import { drawTrend, readHistory } from '@/ledger/assets/asset-history'
+import { accountsOf, type AssetSide } from '@/ledger/assets/asset-totals'
 import type { AssetFigures } from './use-asset-figures'
 
 const YEARS_BACK = 3
@@ -21,7 +21,7 @@ export function useAssetChart(figures: Readonly<Ref<AssetFigures>>, withReceivab
   const checkpoint = computed(() =>
     figures.value.summary?.local_projection ? figures.value.checkpoint : null,
   )
-  const history = computed(() => readHistory(checkpoint.value))
+  const history = computed(() => readHistory(checkpoint.value?.rows ?? []))
   const availableYears = computed(() =>
     checkpoint.value
       ? Array.from({ length: YEARS_BACK + 1 }, (_, index) => thisYear - YEARS_BACK + index)

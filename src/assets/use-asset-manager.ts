@@ -1,9 +1,9 @@
 import { computed, reactive, ref } from 'vue'
 import { useSyncStatus } from '@/link/sync-status'
-import { moneyText } from '@/ui/money-text'
+import { moneyText, splitMoneyText } from '@/ui/money-text'
 import { useSkin } from '@/ui/use-skin'
 import type { AssetPageActions, AssetPageModel } from './asset-page'
-import { accountsOf, debtRatio, sumAccounts, type AssetSide } from './asset-totals'
+import { accountsOf, debtRatio, sumAccounts, type AssetSide } from '@/ledger/assets/asset-totals'
 import { useAssetChart } from './use-asset-chart'
 import { useAssetFigures } from './use-asset-figures'
 import { useReceivables } from './use-receivables'
@@ -43,10 +43,7 @@ export function useAssetManager() {
 
   const a: AssetPageActions = {
     formatMoney,
-    splitMoneyParts(value) {
-      const [integer = '', decimals] = formatMoney(value).split('.')
-      return { integer, decimal: decimals ? `.${decimals}` : '' }
-    },
+    splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
     handlePullRefresh(done) {
       void loadData()
       done(navigator.onLine ? '已读取本地快照，后台更新' : '已读取本地资产快照')

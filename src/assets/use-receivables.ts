@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { announce } from '@/platform/events'
+import { remember } from '@/platform/remember'
 
 const STORAGE_KEY = 'cq_include_receivables_in_total'
 
@@ -8,12 +9,7 @@ export function useReceivables() {
   const included = ref(localStorage.getItem(STORAGE_KEY) !== 'false')
 
   function toggle() {
-    included.value = !included.value
-    try {
-      localStorage.setItem(STORAGE_KEY, String(included.value))
-    } catch {
-      // The choice holds until the page is closed.
-    }
+    included.value = remember(STORAGE_KEY, !included.value)
     announce('cq:receivables-toggle-changed', included.value)
   }
 

@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import { weekdayName } from '@/ledger/calendar'
 import { monthOf } from '@/ledger/dates'
 import type { Book, DayGroup, MonthView } from '@/ledger/types'
-import { moneyText } from '@/ui/money-text'
+import { moneyText, splitMoneyText } from '@/ui/money-text'
 import type { LedgerHomeFormatters } from './ledger-home'
 import { fullMonthName } from './month-names'
 
@@ -23,10 +23,7 @@ export function createHomeFormatters(shown: Shown): LedgerHomeFormatters {
   return {
     formatMoney,
 
-    splitMoneyParts(value) {
-      const [integer = '0', decimals] = formatMoney(value).split('.')
-      return { integer, decimal: decimals ? `.${decimals}` : '' }
-    },
+    splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
 
     formatDisplayDate(date) {
       const [, month, day] = date.split('-')

@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
-import { monthAfter, monthOf } from '@/ledger/dates'
+import { isDate, monthAfter, monthOf } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/entries'
 import { syncNow } from '@/link/sync-engine'
@@ -126,8 +126,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
 
   function handleTransactionSaved(row?: TransactionRow, followRecordMonth = false) {
     const date = (followRecordMonth && row?.trans_date) || ''
-    const isDate = /^\d{4}-\d{2}-\d{2}$/.test(date)
-    return ledger.loadData(isDate ? monthOf(date) : selectedYearMonth.value, true, true)
+    return ledger.loadData(isDate(date) ? monthOf(date) : selectedYearMonth.value, true, true)
   }
 
   let lastSeenMonth = formatLocalMonth()

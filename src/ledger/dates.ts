@@ -4,6 +4,8 @@ import { daysInMonth } from './calendar'
 
 const DAY_MS = 24 * 60 * 60_000
 
+export const isDate = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
+
 export const monthOf = (date: string) => date.slice(0, 7)
 
 /** The numbers of a month or a day; months count from 1. */

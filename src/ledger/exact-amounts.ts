@@ -13,3 +13,13 @@ export function showExact(total: bigint, currency: string, failure = '财务合�
   if (!Number.isSafeInteger(minor)) throw new Error(failure)
   return Number(formatMinorUnits(minor, currency))
 }
+
+export function sumExact(amounts: Iterable<bigint>): bigint {
+  let total = 0n
+  for (const amount of amounts) total += amount
+  return total
+}
+
+/** The share of a part in the whole, with one decimal. */
+export const percentOf = (part: bigint, whole: bigint) =>
+  whole > 0n ? Number((part * 1000n + whole / 2n) / whole) / 10 : 0

@@ -1,5 +1,6 @@
+import type { AssetChart } from '@/ledger/assets/asset-chart'
 import { parseBalanceMinor } from '@/ledger/money'
-import { summarizeAssets, type AssetSummary } from '@/ledger/projection/asset-summary'
+import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
 import type { LocalProjection } from '@/ledger/projection/financial-projection'
 import type { AccountRow } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -12,13 +13,6 @@ import { readViewCache, writeViewCache } from './view-cache'
 
 /** What the family owns and owes. Figures that the device worked out itself bear `local_projection`. */
 export type AssetsView = AssetSummary & Partial<Pick<LocalProjection['summary'], 'local_projection'>>
-
-export interface AssetChart {
-  total_asset?: number
-  trend: { date_label: string; amount: number }[]
-  distribution: { name: string; percentage: number; color: string }[]
-  ranking: { name: string; type?: string; sub_title?: string | null; amount: number; percentage: number }[]
-}
 
 /** The assets as far as the device knows them: without a request, and nothing rather than a guess. */
 export function getAssetsSummarySnapshot(): AssetsView | undefined {

@@ -1,9 +1,14 @@
+import {
+  metadataBaseFields,
+  normalizeMetadataValue,
+  validateMetadataData,
+  type EntryFields,
+} from '@/ledger/entry-fields'
 import type { AccountRow, CategoryRow, MetadataKind, OutboxAction } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
-import { metadataBaseFields, normalizeMetadataValue, validateMetadataData } from '@/storage/metadata-rules'
 import { enqueueMutation, listOutbox } from '@/storage/outbox'
-import type { EntryChange, EntryFields } from '@/storage/outbox-payloads'
+import type { EntryChange } from '@/storage/outbox-payloads'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from './books'

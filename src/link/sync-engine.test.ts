@@ -182,6 +182,23 @@ test('with nothing to send it asks for news every 15 seconds', async () => {
   await until(() => listBookRows().length === 1)
 })
 
+test('after a first download that took its time, the first news comes no later', async () => {
+  stopEngine()
+  emptyDevice()
+  await signInHere()
+  server = startSyncServer()
+  server.interrupt = () => void vi.advanceTimersByTime(200)
+  stopEngine = startSyncEngine()
+  await until(() => server.paths().includes('delta'))
+  await untilLabel('已同步')
+  server.sent.length = 0
+  for (let passed = 0; passed < 15_000; passed += 200) {
+    vi.advanceTimersByTime(200)
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
+  }
+  expect(server.paths()).toContain('delta')
+})
+
 const remoteRow = () => ({
   id: 'r',
   book_id: 'book-1',

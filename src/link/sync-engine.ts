@@ -32,9 +32,11 @@ let started = false
 let lastPullAt = -Infinity
 let lastReceiptsAt = -Infinity
 
-const nextStep = createAlarm(() => backgroundSyncTick().finally(scheduleNextStep))
+/** The next look is counted from the end of this one: from its beginning it would come too soon to ask for news. */
+const look = () => backgroundSyncTick().finally(scheduleNextStep)
+const nextStep = createAlarm(look)
 const nextPush = createAlarm(() => isOnline() && runSyncCycle())
-const firstStepOnline = createAlarm(() => backgroundSyncTick())
+const firstStepOnline = createAlarm(look)
 
 const isVisible = () => document.visibilityState === 'visible'
 const mayTalk = () => isOnline() && isVisible() && getAuthToken() !== undefined
@@ -152,7 +154,7 @@ export const backgroundSyncTick = coalesceRuns(async () => {
 
 function wake() {
   scheduleNextStep()
-  void backgroundSyncTick()
+  void look()
 }
 
 function startAnew() {
@@ -164,6 +166,7 @@ function startAnew() {
 
 function scheduleNextStep() {
   nextStep.clear()
+  if (!started) return
   const delay = nextSyncDelay({
     online: isOnline(),
     visible: isVisible(),

@@ -9,9 +9,9 @@ interface WorkerEvent extends Event {
 }
 
 /** The build writes the list of its files here. */
-declare const __RELEASE__: string
+declare const PAGE_RELEASE: string
 
-const shell = createPageShell(self as unknown as WorkerScope, JSON.parse(__RELEASE__) as Release)
+const shell = createPageShell(self as unknown as WorkerScope, JSON.parse(PAGE_RELEASE) as Release)
 
 const on = (name: string, handle: (event: WorkerEvent) => void) =>
   self.addEventListener(name, handle as unknown as EventListener)

@@ -4,14 +4,15 @@ import { WEB_ENTRY_ID, isNativeShell } from './run-mode'
 /** Lets the page start without a network from the next time on. */
 export function registerPageWorker() {
   if (!window.isSecureContext || !('serviceWorker' in navigator) || isNativeShell() || WEB_ENTRY_ID) return
-  const register = () =>
-    navigator.serviceWorker
-      .register('/sw.js', { updateViaCache: 'none' })
-      .then(connectServiceWorker)
-      .catch((error) => console.warn('[OfflineShell] 离线页面暂未缓存，将在下次启动重试:', error))
   if (document.readyState === 'complete') void register()
   else window.addEventListener('load', register, { once: true })
 }
+
+const register = () =>
+  navigator.serviceWorker
+    .register('/sw.js', { updateViaCache: 'none' })
+    .then(connectServiceWorker)
+    .catch((error) => console.warn('[OfflineShell] 离线页面暂未缓存，将在下次启动重试:', error))
 
 /** Tells the worker which release this page runs, and hears from it whether a newer one has come. */
 export function connectServiceWorker(registration: ServiceWorkerRegistration) {

@@ -1,4 +1,5 @@
 import { androidBridge, askShell, desktopBridge, nativeRuntime } from './bridges'
+import { remember } from './remember'
 
 export const IS_ADMIN_CONSOLE = location.pathname === '/admin-console/'
 export const WEB_ENTRY_ID = /^\/ledger\/([\w-]{24,86})\/?$/.exec(location.pathname)?.[1] ?? ''
@@ -92,13 +93,4 @@ function readCode(value: unknown) {
 function withV(name: string) {
   const trimmed = name.trim()
   return trimmed.startsWith('v') ? trimmed : `v${trimmed}`
-}
-
-function remember<T extends string | number>(key: string, value: T): T {
-  try {
-    localStorage.setItem(key, String(value))
-  } catch {
-    // The version is asked again next time.
-  }
-  return value
 }

@@ -1,17 +1,21 @@
+import {
+  metadataBaseFields,
+  normalizeMetadataValue,
+  sawPresentValues,
+  validateMetadataData,
+  type EntryFields,
+} from '@/ledger/entry-fields'
 import type { AccountRow, MetadataKind, OutboxEvent, TransactionRow } from '@/ledger/types'
 import {
   entryCacheKey,
   entryDraftKey,
   mergeMetadataDrafts,
-  metadataBaseFields,
-  normalizeMetadataValue,
-  validateMetadataData,
   type EntryCache,
   type EntryDraft,
   type EntryRow,
 } from './metadata-rules'
 import { isFinancialEvent, metadataEventIds, namedEntries } from './outbox-order'
-import type { EntryChange, EntryFields } from './outbox-payloads'
+import type { EntryChange } from './outbox-payloads'
 import type { LeftRows } from './projection-intents'
 import { bookRange } from './snapshot'
 import type { StoreTransaction } from './store-transaction'
@@ -146,15 +150,6 @@ async function deleteEntry(
     await refuseAccountInUse(transaction, current as AccountRow, entries.queued, event.book_id)
   }
   return { ...current, is_deleted: 1, sync_status: 'pending' }
-}
-
-/** Whether the person saw the entry as it is now when they changed it. */
-function sawPresentValues(base: EntryFields | undefined, fields: string[], current: EntryRow): boolean {
-  return (
-    base !== undefined &&
-    Object.keys(base).length === fields.length &&
-    fields.every((field) => base[field] === normalizeMetadataValue(current[field as keyof EntryRow], field))
-  )
 }
 
 async function refuseAccountInUse(

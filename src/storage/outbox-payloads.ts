@@ -1,3 +1,4 @@
+import type { EntryFields } from '@/ledger/entry-fields'
 import type { TransactionPayload } from '@/ledger/types'
 
 /** What an outbox event carries, by the entity it changes. */
@@ -24,8 +25,6 @@ export interface EntryChange {
   /** A new order; `id` is then its first entry. */
   orders?: EntryOrder[]
 }
-
-export type EntryFields = Record<string, string | number>
 
 export interface EntryOrder {
   id: string

@@ -14,6 +14,12 @@ export function moneyText(value: number | null | undefined, currency = 'CNY'): s
   return format.format(value || 0)
 }
 
+/** For sums with small decimals; a hidden one has none. */
+export function splitMoneyText(text: string): { integer: string; decimal: string } {
+  const [integer = '', decimals] = text.split('.')
+  return { integer, decimal: decimals ? `.${decimals}` : '' }
+}
+
 /** The amount of a record in the same form, exact to the last digit however large it is. */
 export function entryAmountText({ amount, amount_minor, currency = 'CNY' }: EntryAmount): string {
   const digits = CURRENCY_EXPONENTS[currency]

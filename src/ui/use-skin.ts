@@ -5,6 +5,7 @@ import { fetchPreferences } from '@/link/preferences'
 import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
+import { remember } from '@/platform/remember'
 import {
   applySkinToDocument,
   builtinSkins,
@@ -129,11 +130,3 @@ const selectionKey = () => `cq_skin_selection:${getUserKey()}`
 
 /** A skin from a package has to be installed before it can be shown, and nothing installs packages yet. */
 const isAvailable = (id: string) => !/^(usr|local)_/.test(id)
-
-function remember(key: string, value: string) {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // The skin holds until the page is closed.
-  }
-}

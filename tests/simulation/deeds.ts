@@ -199,15 +199,27 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
   /** Does it. What is said to be saved stands on the screen at once, whatever becomes of the line. */
   const doing = (intend: Intend) => async (page: Page) => {
-    const { app, device } = page
-    const intention = await intend(app)
-    if (!intention) return
-    const money = moneyOn(app)
-    if ((await clock.wait(intention.save())) === false) return
-    const deed = intention.find(app)
-    if (!deed) throw new Error(`${device.name} says that it is saved, and does not show it.`)
+    const intention = await intend(page.app)
+    if (!intention || (await clock.wait(intention.save())) === false) return undefined
+    const deed = intention.find(page.app)
+    if (!deed) throw new Error(`The ${page.device.name} says that it is saved, and does not show it.`)
     keep(page, deed)
-    if (deed.does === 'record') checkBalances(page, deed.entry, money)
+    return deed
+  }
+
+  /** The balances follow at once, too, also without a network. */
+  const movingMoney = (intend: Intend) => async (page: Page) => {
+    const { app, device } = page
+    const before = moneyOn(app)
+    const deed = await doing(intend)(page)
+    const now = moneyOn(app)
+    if (deed?.does !== 'record' || !before || !now) return
+    for (const [account, { balance }] of before) {
+      const expected = balance + effectOn(account, deed.entry)
+      const shown = now.get(account)?.balance
+      if (shown !== expected)
+        throw new Error(`${account} has ${shown} on the ${device.name}, not ${expected}.`)
+    }
   }
 
   /** The page is gone before it has said anything. The next one shows whether it was saved. */
@@ -227,8 +239,8 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   }
 
   return {
-    record: doing(record),
-    transfer: doing(transfer),
+    record: movingMoney(record),
+    transfer: movingMoney(transfer),
     runPlan: doing(runPlan),
     edit: doing(edit),
     remove: doing(remove),
@@ -238,16 +250,6 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     arrange: doing(arrange),
     dropLabel: doing(dropLabel),
     crashWhileSaving,
-  }
-}
-
-/** The balances follow a new record at once, also without a network. */
-function checkBalances({ app, device }: Page, entry: Entry, before: ReturnType<typeof moneyOn>) {
-  const now = moneyOn(app)
-  for (const [account, { balance }] of (now && before) ?? []) {
-    const expected = balance + effectOn(account, entry)
-    const shown = now!.get(account)?.balance
-    if (shown !== expected) throw new Error(`${device.name} shows ${shown} in ${account}, not ${expected}.`)
   }
 }
 

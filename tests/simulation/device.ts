@@ -99,6 +99,7 @@ export function openPage(
     crypto: { randomUUID: chance.uuid, subtle: { digest } },
     document,
     fetch: (path: string, options: RequestInit = {}) => send(page, path, options),
+    globalThis: {},
     indexedDB: databases,
     localStorage: storageOf(device.storage, tellOthers),
     location: new URL('http://127.0.0.1:8008/'),

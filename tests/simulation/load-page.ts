@@ -14,6 +14,7 @@ const BROWSER = [
   'crypto',
   'document',
   'fetch',
+  'globalThis',
   'indexedDB',
   'localStorage',
   'location',

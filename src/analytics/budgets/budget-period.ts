@@ -1,6 +1,7 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { chinaToday } from '@/ledger/calendar'
+import { twoDigits } from '@/ledger/dates'
 
 /** The period that the page shows. For a year the month has no meaning. */
 export interface ChosenPeriod {
@@ -16,7 +17,7 @@ export function thisMonth() {
 
 /** 05月 or 2024年 */
 export const periodName = ({ type, year, month }: ChosenPeriod) =>
-  type === 'MONTH' ? `${String(month).padStart(2, '0')}月` : `${year}年`
+  type === 'MONTH' ? `${twoDigits(month)}月` : `${year}年`
 
 export function isCurrentPeriod({ year, month }: Pick<BudgetSummary, 'year' | 'month'>): boolean {
   const now = thisMonth()

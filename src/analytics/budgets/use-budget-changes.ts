@@ -10,7 +10,7 @@ import {
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
 import { moneyText } from '@/ui/money-text'
-import { normalizeBudgetAmount, type TypedAmount } from './budget-amount'
+import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
 import type { BudgetPage } from './use-budget'
 
 /** The budget that a form is about. Without a category it is the one for everything. */
@@ -54,16 +54,16 @@ export function useBudgetChanges({ period, summary, currency, load }: BudgetPage
     month: period.type === 'MONTH' ? period.month : null,
   })
 
-  const write = (category_id: string | null, amount: TypedAmount) =>
+  const write = (category_id: string | null, amount: AmountInput) =>
     setBudget({ ...scopeOf(category_id), amount: normalizeBudgetAmount(amount, currency.value) })
 
-  const save = ({ category_id }: EditedBudget, amount: TypedAmount) =>
+  const save = ({ category_id }: EditedBudget, amount: AmountInput) =>
     change(() => write(category_id, amount), ['保存预算失败'])
 
-  const add = (category_id: string, amount: TypedAmount) =>
+  const add = (category_id: string, amount: AmountInput) =>
     change(() => write(category_id, amount), ['添加分类预算失败', '提示', '⚠️'])
 
-  const topUp = ({ category_id }: EditedBudget, amount: TypedAmount, reason: string) =>
+  const topUp = ({ category_id }: EditedBudget, amount: AmountInput, reason: string) =>
     change(() => {
       const delta = normalizeBudgetAmount(amount, currency.value)
       return adjustBudget({ ...scopeOf(category_id), delta, reason: reason.trim() || undefined })

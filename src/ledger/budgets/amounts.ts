@@ -1,5 +1,5 @@
 import type { BudgetRow } from '../checkpoint'
-import { showExact } from '../exact-amounts'
+import { percentOf, showExact } from '../exact-amounts'
 
 /** How a budget stands. Without a budget all but the spending is zero. */
 export interface BudgetAmounts {
@@ -19,7 +19,7 @@ export function budgetAmounts(budget: BudgetRow | undefined, spent: bigint, curr
   const added = BigInt(budget?.adjusted_minor ?? 0)
   const total = planned + added
   const show = (amount: bigint) => showBudgetAmount(amount, currency)
-  const percent = percentOf(spent, total)
+  const percent = total === 0n && spent > 0n ? 100 : percentOf(spent, total)
   return {
     budget_amount: show(planned),
     adjusted_amount: show(added),
@@ -39,10 +39,4 @@ export const showBudgetAmount = (amount: bigint, currency: string) =>
 export function roundTo(value: number, decimals: number): number {
   const scale = 10 ** decimals
   return (Math.sign(value) * Math.round(Math.abs(value) * scale)) / scale || 0
-}
-
-/** With one decimal. */
-function percentOf(spent: bigint, total: bigint): number {
-  if (total === 0n) return spent > 0n ? 100 : 0
-  return Number((spent * 1000n + total / 2n) / total) / 10
 }

@@ -1,4 +1,6 @@
 import type { BudgetRow, FinancialCheckpoint, ProjectionIntent } from '../checkpoint'
+import { twoDigits } from '../dates'
+import { sumExact } from '../exact-amounts'
 import { budgetAmounts } from './amounts'
 import { burnRate, type BurnRate } from './burn-rate'
 import {
@@ -54,7 +56,7 @@ export function summarizeBudgets(
       .map((adjustment) => describeAddition(adjustment, currency))
 
   const general = budgets.find(({ category_id }) => category_id === null)
-  const overall = budgetAmounts(general, sum(spending.values()), currency)
+  const overall = budgetAmounts(general, sumExact(spending.values()), currency)
   const categories = budgets.flatMap((budget) => {
     const category = plan.categories.get(budget.category_id ?? '')
     if (!category) return []
@@ -68,7 +70,7 @@ export function summarizeBudgets(
     period_type: type,
     year,
     month,
-    period_label: month ? `${String(month).padStart(2, '0')}月总预算` : `${year}年总预算`,
+    period_label: month ? `${twoDigits(month)}月总预算` : `${year}年总预算`,
     observed_seq: seq,
     coverage: { source: 'local', seq, saved_at },
     overall_budget: overall.budget_amount,
@@ -91,9 +93,3 @@ export function summarizeBudgets(
 
 const mostPressingFirst = (a: BudgetCategoryStatus, b: BudgetCategoryStatus) =>
   Number(b.is_overspent) - Number(a.is_overspent) || b.spent - a.spent
-
-function sum(amounts: Iterable<bigint>): bigint {
-  let total = 0n
-  for (const amount of amounts) total += amount
-  return total
-}

@@ -1,5 +1,6 @@
 import { chinaDateParts } from '../calendar'
 import type { BudgetAdjustment, BudgetRow } from '../checkpoint'
+import { twoDigits } from '../dates'
 import type { CategoryRow } from '../types'
 import { budgetAmounts, roundTo, showBudgetAmount, type BudgetAmounts } from './amounts'
 import type { BudgetPeriod } from './period'
@@ -80,6 +81,6 @@ function pacingRatio(
 function describeTime(text?: string | null): string {
   if (!text || Number.isNaN(Date.parse(text))) return ''
   const { month, day, hours, minutes } = chinaDateParts(text)
-  const [MM, DD, HH, mm] = [month, day, hours, minutes].map((value) => String(value).padStart(2, '0'))
+  const [MM, DD, HH, mm] = [month, day, hours, minutes].map(twoDigits)
   return `${MM}月${DD}日 ${HH}:${mm}`
 }

@@ -1,5 +1,6 @@
 import { validateDate } from '../calendar'
 import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '../checkpoint'
+import { monthOf } from '../dates'
 import { isDeletedRow } from '../records'
 import { inBatches, type SlicedWork } from '../slices'
 
@@ -20,7 +21,7 @@ export function* buildBudgetBase(checkpoint: FinancialCheckpoint): SlicedWork<Bu
   yield* inBatches(checkpoint.rows, (fact) => void facts.set(fact.id, fact))
   yield* inBatches(facts.values(), (fact) => {
     checkFact(checkpoint, fact)
-    const month = fact.trans_date.slice(0, 7)
+    const month = monthOf(fact.trans_date)
     let spending = months.get(month)
     if (!spending) months.set(month, (spending = new Map()))
     spend(spending, fact)

@@ -7,7 +7,7 @@ import type {
 import { readExact, showExact } from '../exact-amounts'
 import { currencyExponent } from '../money'
 import { finishInSlices, finishNow, orNothing } from '../slices'
-import { summarizeAssets, type AssetSummary, type ProjectedAccount } from './asset-summary'
+import { summarizeAssets, type AssetSummary, type ProjectedAccount } from '../assets/asset-summary'
 import { buildProjectionBase, changeFact, createFactOverlay, type ProjectionBase } from './facts'
 import { changeAccount, changeOpeningBalance } from './local-accounts'
 import { localFact } from './local-facts'

@@ -1,4 +1,5 @@
 import type { FinancialFact } from '../checkpoint'
+import { monthOf } from '../dates'
 import { readExact } from '../exact-amounts'
 
 export interface Totals {
@@ -54,7 +55,7 @@ function refer({ postings, references }: Totals, accountId: string, sign: 1 | -1
 }
 
 function applyToMonth(months: Totals['months'], fact: FinancialFact, sign: 1 | -1) {
-  const month = fact.trans_date.slice(0, 7)
+  const month = monthOf(fact.trans_date)
   const { income, expense, count } = months.get(month) ?? EMPTY_MONTH
   const amount = BigInt(sign * fact.amount_minor)
   if (count + sign === 0) months.delete(month)

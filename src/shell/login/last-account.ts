@@ -1,3 +1,4 @@
+import { remember } from '@/platform/remember'
 import { isNativeShell } from '@/platform/run-mode'
 
 const KEY = 'cq_last_phone'
@@ -14,11 +15,3 @@ export function readLastAccount(): string {
 
 export const rememberAccount = (account: string) => remember(KEY, account)
 export const rememberAvatar = (address?: string) => address && remember('cq_user_avatar', address)
-
-function remember(key: string, value: string) {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // The login stands all the same.
-  }
-}

@@ -1,14 +1,15 @@
-import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import type { AssetChart } from '@/link/asset-views'
+import type { FinancialFact } from '../checkpoint'
+import { monthOf, monthText } from '../dates'
+import type { AssetChart } from './asset-chart'
 import { sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
 
 /** What the records of each month added to each account, in minor units. */
 export type AssetHistory = ReadonlyMap<string, ReadonlyMap<string, number>>
 
-export function readHistory(checkpoint: FinancialCheckpoint | null): AssetHistory {
+export function readHistory(facts: Pick<FinancialFact, 'trans_date' | 'posting_effects'>[]): AssetHistory {
   const months = new Map<string, Map<string, number>>()
-  for (const { trans_date, posting_effects } of checkpoint?.rows ?? []) {
-    const month = trans_date.slice(0, 7)
+  for (const { trans_date, posting_effects } of facts) {
+    const month = monthOf(trans_date)
     const added = months.get(month) ?? new Map<string, number>()
     months.set(month, added)
     for (const id of Object.keys(posting_effects)) {
@@ -51,5 +52,4 @@ export function drawTrend(
     }))
 }
 
-const monthsOf = (year: number) =>
-  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`)
+const monthsOf = (year: number) => Array.from({ length: 12 }, (_, index) => monthText(year, index + 1))

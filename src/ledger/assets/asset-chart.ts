@@ -1,13 +1,11 @@
-import type { AssetChart } from '@/link/asset-views'
+import { ASSET_GROUPS } from './asset-summary'
 import { countAccount, sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
 
-const GROUP_COLOURS: Record<string, string> = {
-  DEBIT: '#0EA5E9',
-  VIRTUAL: '#10B981',
-  RECEIVABLE: '#F59E0B',
-  CUSTOM: '#8B5CF6',
-  CREDIT: '#F43F5E',
-  CASH: '#64748B',
+export interface AssetChart {
+  total_asset?: number
+  trend: { date_label: string; amount: number }[]
+  distribution: { name: string; percentage: number; color: string }[]
+  ranking: { name: string; type?: string; sub_title?: string | null; amount: number; percentage: number }[]
 }
 
 /** How the assets or debts are spread over groups and accounts. A debt takes its share of the net figure too. */
@@ -21,7 +19,7 @@ export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit
 
   return {
     total_asset: sumAccounts(accounts, counting),
-    distribution: Object.entries(GROUP_COLOURS).flatMap(([group, color]) => {
+    distribution: Object.entries(ASSET_GROUPS).flatMap(([group, { color }]) => {
       const part = counted.filter(({ group_type }) => group_type === group)
       return part.length ? { name: part[0]!.group_name, percentage: percentageOf(part), color } : []
     }),

@@ -1,6 +1,5 @@
-import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
-import type { ProjectedAccount } from '@/ledger/projection/asset-summary'
-import type { AssetsView } from '@/link/asset-views'
+import { tenThousandthsToNumber, toTenThousandths } from '../money'
+import type { AssetSummary, ProjectedAccount } from './asset-summary'
 
 /** What the family owns, what it owes, or the one less the other. */
 export type AssetSide = 'asset' | 'debt' | 'net'
@@ -16,7 +15,7 @@ export type GroupedAccount = ProjectedAccount & { group_type: string; group_name
 
 const HIGHEST_RATIO = 999
 
-export function accountsOf(assets?: AssetsView): GroupedAccount[] {
+export function accountsOf(assets?: AssetSummary): GroupedAccount[] {
   const groups = assets?.groups ?? []
   return groups.flatMap(({ items, group_type, group_name }) =>
     items.map((account) => ({ ...account, group_type, group_name })),

@@ -1,9 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import { drawShares } from './asset-chart'
-import { drawTrend, readHistory } from './asset-history'
-import { debtRatio, sumAccounts, type AssetSide, type GroupedAccount } from './asset-totals'
-import { linePath, placeTrend } from './trend-line'
+import { drawShares } from '@/ledger/assets/asset-chart'
+import { drawTrend, readHistory } from '@/ledger/assets/asset-history'
+import { debtRatio, sumAccounts, type AssetSide, type GroupedAccount } from '@/ledger/assets/asset-totals'
 
 const account = (group_type: string, current_balance: number, opening = 0): GroupedAccount => ({
   id: group_type,
@@ -67,7 +65,7 @@ describe('the charts', () => {
       fact('2026-11-02', { CASH: '500', DEBIT: '200' }),
       fact('2027-02-01', { CASH: '-9000' }),
     ]
-    const history = readHistory({ rows } as unknown as FinancialCheckpoint)
+    const history = readHistory(rows)
     // 5.00 were spent that the server has not booked yet.
     const accounts = [account('CASH', 0, 10000), account('DEBIT', 2)]
     const trendOf = (year: number) =>
@@ -84,16 +82,5 @@ describe('the charts', () => {
       ['2月', 7],
       ['3月', 2],
     ])
-  })
-
-  test.each([
-    [[], ''],
-    [[5], 'M 160 20'],
-    [[0, 0], 'M 10 85 L 310 85'],
-    [[0, 70], 'M 10 85 L 310 20'],
-    [[-100, 0, 100], 'M 10 85 L 160 52.5 L 310 20'],
-  ])('amounts of %j are drawn as %s', (amounts, path) => {
-    const trend = amounts.map((amount) => ({ date_label: '', amount }))
-    expect(linePath(placeTrend(trend))).toBe(path)
   })
 })

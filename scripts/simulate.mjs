@@ -1,0 +1,64 @@
+// Plays the simulation of several devices and a server, which `npm test` plays for a few seeds, for as many as one likes:
+//   npm run simulate -- --seeds 1000
+//   npm run simulate -- --seed 42      one seed, with its whole story
+import { fork } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+import { runnerImport } from 'vite'
+import { root } from './prepare.mjs'
+
+const { values } = parseArgs({ options: { seeds: { type: 'string' }, seed: { type: 'string' } } })
+const first = Number(values.seed ?? 1)
+const count = Number(values.seeds ?? (values.seed ? 1 : 100))
+
+if (process.send) await playForParent()
+else if (count === 1) await tellStory(first)
+else await playAll()
+
+async function prepareSeeds() {
+  const options = { root, logLevel: 'error', resolve: { alias: { '@': join(root, 'src') } } }
+  const { module } = await runnerImport(join(root, 'tests/simulation/play-seed.ts'), options)
+  return module.prepareSeeds()
+}
+
+async function tellStory(seed) {
+  const playSeed = await prepareSeeds()
+  const { story, failure } = await playSeed(seed)
+  console.log(story.join('\n'))
+  console.log(failure ? `\n${failure}` : `\nSeed ${seed} passes.`)
+  process.exit(failure ? 1 : 0)
+}
+
+async function playForParent() {
+  const playSeed = await prepareSeeds()
+  process.on('message', async (seed) => process.send({ seed, failure: (await playSeed(seed)).failure }))
+  process.send({})
+}
+
+/** Each processor plays one seed after the other. */
+async function playAll() {
+  const begun = Date.now()
+  const failed = []
+  let next = first
+  const players = Array.from({ length: Math.min(availableParallelism(), count) }, () => {
+    const player = fork(fileURLToPath(import.meta.url))
+    return new Promise((resolve) => {
+      player.on('message', ({ seed, failure }) => {
+        if (failure) {
+          failed.push(seed)
+          console.log(`\n${failure}`)
+        }
+        if (next === first + count) return player.kill()
+        player.send(next)
+        next += 1
+      })
+      player.on('exit', resolve)
+    })
+  })
+  await Promise.all(players)
+  const seconds = Math.round((Date.now() - begun) / 1000)
+  console.log(`${count - failed.length} of ${count} seeds pass, in ${seconds} s.`, ...failed)
+  process.exit(failed.length ? 1 : 0)
+}
