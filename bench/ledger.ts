@@ -2,7 +2,7 @@ import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
 import { fetchAccounts, fetchCategories } from '@/link/entry-metadata'
 import { registerAccount } from '@/link/sign-in'
 import { getActiveBookId } from '@/storage/active-book'
-import { mutateInTransaction } from '@/storage/mutate'
+import { putIntents } from '@/storage/projection-intents'
 import { resetRepositorySession, ensureRepositoryReady } from '@/storage/session'
 import { LocalStore } from '@/storage/store'
 import { storedUserId } from '@/platform/app-storage'
@@ -19,14 +19,15 @@ export async function openLedger(phone: string) {
 export async function sampleRecords(count: number, days: number): Promise<TransactionRow[]> {
   const categories = await fetchCategories('EXPENSE')
   const [account] = await fetchAccounts()
+  const book_id = getActiveBookId()
   const lastDay = Date.UTC(2026, 11, 31)
   return Array.from({ length: count }, (_, index) => {
     const day = new Date(lastDay - Math.floor((index * days) / count) * 86_400_000)
     const category = categories[index % categories.length] as CategoryRow
     const minor = 100 + ((index * 7919) % 50_000)
     return {
-      id: `bench-${String(index).padStart(6, '0')}`,
-      book_id: getActiveBookId(),
+      id: crypto.randomUUID(),
+      book_id,
       type: index % 20 ? 'EXPENSE' : 'INCOME',
       currency: 'CNY',
       amount: minor / 100,
@@ -58,16 +59,17 @@ export async function fillStore(rows: TransactionRow[]) {
   await readAnew()
 }
 
-/** Queues new records as the keypad would, many in one transaction. */
+/** Queues new records as the keypad would, all in one transaction. */
 export async function queueRecords(rows: TransactionRow[]) {
   const store = new LocalStore(storedUserId())
-  for (let start = 0; start < rows.length; start += 1000) {
-    await store.trackedTransaction(['transactions', 'outbox', 'meta'], 'readwrite', async (transaction) => {
-      for (const row of rows.slice(start, start + 1000)) {
-        await mutateInTransaction(transaction, newRecord(row))
-      }
-    })
-  }
+  await store.trackedTransaction(['transactions', 'outbox', 'meta'], 'readwrite', (transaction) => {
+    for (const event of newEvents(rows)) {
+      transaction.put('transactions', event.payload)
+      transaction.put('outbox', event)
+      putIntents(transaction, event, new Map([[event.payload.id, event.payload]]))
+    }
+    transaction.meta.set('outbox_seq', rows.length)
+  })
   await store.close()
   await readAnew()
 }
@@ -77,18 +79,16 @@ export async function readAnew() {
   await ensureRepositoryReady()
 }
 
-const newRecord = (row: TransactionRow): OutboxEvent => ({
-  sync_id: crypto.randomUUID(),
-  action: 'CREATE',
-  entity_type: 'transaction',
-  book_id: row.book_id,
-  payload: {
-    ...row,
-    id: crypto.randomUUID(),
-    amount: (row.amount_minor! / 100).toFixed(2),
-    sync_status: 'pending',
-  },
-  client_timestamp: Date.now(),
-  retry_count: 0,
-  state: 'PENDING',
-})
+export const newEvents = (rows: TransactionRow[]): OutboxEvent[] =>
+  rows.map((row, index) => ({
+    sync_id: crypto.randomUUID(),
+    action: 'CREATE',
+    entity_type: 'transaction',
+    book_id: row.book_id,
+    payload: { ...row, sync_status: 'pending' },
+    intent: row,
+    client_timestamp: Date.now(),
+    retry_count: 0,
+    local_seq: index + 1,
+    state: 'PENDING',
+  }))

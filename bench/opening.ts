@@ -1,4 +1,5 @@
 import { formatLocalMonth } from '@/ledger/calendar'
+import { syncNow } from '@/link/sync-engine'
 import { storedUserId } from '@/platform/app-storage'
 import { LocalStore } from '@/storage/store'
 import { fillStore, readAnew, sampleRecords } from './ledger'
@@ -19,6 +20,8 @@ export async function openRecords(count: number, rounds: number) {
 
 /** Records of the current month, for the home page. */
 export async function fillThisMonth(count: number) {
+  // The first sync of a device removes what the server lacks.
+  await syncNow()
   const month = formatLocalMonth()
   const rows = await sampleRecords(count, 28)
   await fillStore(rows.map((row) => ({ ...row, trans_date: `${month}-${row.trans_date.slice(8)}` })))

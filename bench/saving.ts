@@ -1,13 +1,15 @@
 import { createTransaction } from '@/link/entries'
 import { getActiveBookId } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
-import { META_CHANGES, upgradeDatabase } from '@/storage/schema'
+import { intentKey } from '@/storage/projection-intents'
+import { META_CHANGES } from '@/storage/schema'
 import { getActiveRow } from '@/storage/views'
+import { openBareDatabase, writeBare } from './bare'
 import { compare } from './measure'
 
 /** Saving one record until the views hold it, beside a bare transaction that writes the same records. */
 export async function saveRecords(rounds: number) {
-  const bare = await openBareDatabase()
+  const database = await openBareDatabase()
   const input = { type: 'EXPENSE', amount: '12.50', trans_date: '2027-01-01', notes: '豆浆油条' } as const
   const { id } = await createTransaction(input)
   const row = getActiveRow(id)
@@ -15,31 +17,18 @@ export async function saveRecords(rounds: number) {
   const book = getActiveBookId()
 
   const saveBare = () =>
-    new Promise<void>((resolve, reject) => {
-      const stores = ['transactions', 'outbox', 'meta', META_CHANGES]
-      const transaction = bare.transaction(stores, 'readwrite', { durability: 'strict' })
-      const next = crypto.randomUUID()
-      transaction.objectStore('transactions').put({ ...row, id: next })
-      transaction.objectStore('outbox').put({ ...event, sync_id: next })
-      transaction.objectStore('meta').put({ key: 'outbox_seq', value: 1 })
-      transaction
-        .objectStore('meta')
-        .put({ key: `projection-intent:${book}:transaction:${next}`, value: { row } })
-      transaction
-        .objectStore(META_CHANGES)
-        .put({ id: 'head', token: next, previous: id, keys: ['outbox_seq', next] })
-      transaction.oncomplete = () => resolve()
-      transaction.onabort = () => reject(transaction.error)
-    })
-
+    writeBare(
+      database,
+      ['transactions', 'outbox', 'meta', META_CHANGES],
+      (transactions, outbox, meta, changes) => {
+        const next = crypto.randomUUID()
+        const intent = intentKey(book, 'transaction', next)
+        transactions!.put({ ...row, id: next })
+        outbox!.put({ ...event, sync_id: next })
+        meta!.put({ key: 'outbox_seq', value: 1 })
+        meta!.put({ key: intent, value: { row } })
+        changes!.put({ id: 'head', token: next, previous: id, keys: ['outbox_seq', intent] })
+      },
+    )
   return compare(rounds, () => createTransaction(input), saveBare)
-}
-
-function openBareDatabase() {
-  return new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open('bare', 1)
-    request.onupgradeneeded = () => upgradeDatabase(request.result, request.transaction!)
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
 }

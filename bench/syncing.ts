@@ -1,27 +1,64 @@
+import type { OutboxEvent } from '@/ledger/types'
 import { loginByPassword } from '@/link/sign-in'
 import { syncNow } from '@/link/sync-engine'
-import { getActiveBookId } from '@/storage/active-book'
-import { listOutbox } from '@/storage/outbox'
+import { chunksOf } from '@/storage/chunks'
+import { countSendableEvents } from '@/storage/outbox'
 import { listBookRows } from '@/storage/views'
-import { queueRecords, sampleRecords } from './ledger'
+import { openBareDatabase, writeBare } from './bare'
+import { newEvents, queueRecords, sampleRecords } from './ledger'
 import { longestTask, time } from './measure'
 
-/** Pushes waiting records to the server; the result is how long it took. */
+/** Pushes waiting records to the server. */
 export async function pushRecords(count: number) {
   await queueRecords(await sampleRecords(count, 365))
-  return time(async () => {
-    while (listOutbox().length) await syncNow()
-  })
+  return syncUntil(() => !countSendableEvents())
 }
 
 /** Fetches a user's records on a device that holds none of them. */
 export async function fetchRecords(phone: string, count: number) {
-  let took = 0
   await loginByPassword(phone, 'bench-bench')
+  return syncUntil(() => listBookRows().length === count)
+}
+
+/**
+ * Only writes what a push writes: each event is claimed and then removed, each record is marked as booked and then put as
+ * the server tells it.
+ */
+export async function writeLikePushes(count: number) {
+  const events = newEvents(await sampleRecords(count, 365))
+  const database = await openBareDatabase()
+  const write = (some: typeof events, change: (event: OutboxEvent, ...stores: IDBObjectStore[]) => void) =>
+    writeBare(database, ['outbox', 'transactions', 'meta'], (...stores) => {
+      for (const event of some) change(event, ...stores)
+    })
+
+  await write(events, (event, outbox, transactions, meta) => {
+    outbox!.put(event)
+    transactions!.put(event.payload)
+    meta!.put({ key: `intent:${event.payload.id}`, value: event.payload })
+  })
+  return time(async () => {
+    for (const some of chunksOf(events, 500)) {
+      await write(some, (event, outbox) => outbox!.put(event))
+      await write(some, (event, outbox, transactions, meta) => {
+        outbox!.delete(event.sync_id)
+        transactions!.put(event.payload)
+        meta!.put({ key: `intent:${event.payload.id}`, value: event.payload })
+      })
+      await write(some, (event, _, transactions, meta) => {
+        transactions!.put(event.payload)
+        meta!.put({ key: `observed:${event.payload.id}`, value: 1 })
+      })
+    }
+  })
+}
+
+async function syncUntil(isDone: () => boolean) {
+  let ms = 0
   const task = await longestTask(async () => {
-    took = await time(async () => {
-      while (listBookRows(getActiveBookId()).length < count) await syncNow()
+    ms = await time(async () => {
+      while (!isDone()) await syncNow()
     })
   })
-  return { took, longestTask: task }
+  return { ms, longestTask: task }
 }

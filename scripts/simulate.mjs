@@ -33,7 +33,7 @@ async function tellStory(seed) {
 
 async function playForParent() {
   const playSeed = await prepareSeeds()
-  process.on('message', async (seed) => process.send({ seed, failure: (await playSeed(seed)).failure }))
+  process.on('message', async (seed) => process.send({ failure: (await playSeed(seed)).failure }))
   process.send({})
 }
 
@@ -42,23 +42,29 @@ async function playAll() {
   const begun = Date.now()
   const failed = []
   let next = first
+  const fail = (seed, failure) => {
+    failed.push(seed)
+    console.log(`\n${failure}`)
+  }
   const players = Array.from({ length: Math.min(availableParallelism(), count) }, () => {
     const player = fork(fileURLToPath(import.meta.url))
+    let playing
+    player.on('message', ({ failure }) => {
+      if (failure) fail(playing, failure)
+      playing = next < first + count ? next++ : undefined
+      if (playing) player.send(playing)
+      else player.disconnect()
+    })
     return new Promise((resolve) => {
-      player.on('message', ({ seed, failure }) => {
-        if (failure) {
-          failed.push(seed)
-          console.log(`\n${failure}`)
-        }
-        if (next === first + count) return player.kill()
-        player.send(next)
-        next += 1
+      player.on('exit', () => {
+        if (playing) fail(playing, `Seed ${playing} has ended its process.`)
+        resolve()
       })
-      player.on('exit', resolve)
     })
   })
   await Promise.all(players)
   const seconds = Math.round((Date.now() - begun) / 1000)
-  console.log(`${count - failed.length} of ${count} seeds pass, in ${seconds} s.`, ...failed)
-  process.exit(failed.length ? 1 : 0)
+  const played = next - first
+  console.log(`${played - failed.length} of ${count} seeds pass, in ${seconds} s.`, ...failed)
+  process.exit(played < count || failed.length ? 1 : 0)
 }

@@ -45,7 +45,8 @@ export async function startServer({ host, port, dataFolder, pageFolder }: Settin
 }
 
 export function createApp(database: Database, pageFolder: string) {
-  const app = fastify({ forceCloseConnections: 'idle' })
+  // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
+  const app = fastify({ forceCloseConnections: true })
   const trials = createPasswordTrials()
   addHeaders(app)
   answerErrors(app)

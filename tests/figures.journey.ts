@@ -51,6 +51,23 @@ for (const { currency, salary, rent, fares, ...figures } of BOOKS) {
   })
 }
 
+test('without a network, balances follow also for those who never looked at them before', async ({
+  page,
+  context,
+}) => {
+  const sums = page.waitForResponse(/financial-checkpoint/)
+  await register(page)
+  await (await sums).finished()
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+
+  await context.setOffline(true)
+  await record(page, { category: '餐饮', amount: '68' })
+  await page.getByRole('button', { name: '资产管家' }).click()
+  await expect(page.getByText('本地实时')).toBeVisible()
+  await expect(page.getByRole('listitem').filter({ hasText: '微信' })).toContainText('-68.00')
+})
+
 async function planToSpend(page: Page, amount: string, currency: string) {
   await page.getByRole('button', { name: '预算', exact: true }).click()
   await page.getByRole('button', { name: '设置总预算' }).last().click()

@@ -9,6 +9,8 @@ const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 export interface RunningServer {
   address: string
   stop(): Promise<void>
+  /** Starts it again after a stop, at the same address. */
+  start(): Promise<void>
 }
 
 export interface DataFolder {
@@ -21,10 +23,22 @@ export function emptyDataFolder(): DataFolder {
   return { path, remove: () => rmSync(path, { recursive: true, force: true }) }
 }
 
-/** Starts the server as `npm start` does, and waits for the address that it prints. */
-export async function startServer(dataFolder: string, port = 0): Promise<RunningServer> {
+export async function startServer(dataFolder: string): Promise<RunningServer> {
+  let running = await run(dataFolder)
+  const { address } = running
+  return {
+    address,
+    stop: () => running.stop(),
+    async start() {
+      running = await run(dataFolder, new URL(address).port)
+    },
+  }
+}
+
+/** Runs the server as `npm start` does, and waits for the address that it prints. */
+async function run(dataFolder: string, port = '0') {
   const child = spawn(process.execPath, [MAIN], {
-    env: { ...process.env, HEHE_DATA: dataFolder, HEHE_PORT: String(port), HEHE_HOST: '127.0.0.1' },
+    env: { ...process.env, HEHE_DATA: dataFolder, HEHE_PORT: port, HEHE_HOST: '127.0.0.1' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))

@@ -1,7 +1,19 @@
-import type { Page } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 import { expect, record, register, signIn, test } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
+
+/** A phone with one record, and a tablet on which the same person has just signed in. */
+async function openTwoDevices(browser: Browser) {
+  const contexts = [await browser.newContext(), await browser.newContext()] as const
+  const [phone, tablet] = [await contexts[0].newPage(), await contexts[1].newPage()]
+  await register(phone)
+  await record(phone, { amount: '68', category: '餐饮', notes: '火锅' })
+  await expect(chip(phone)).toHaveText('已同步')
+  await signIn(tablet)
+  await expect(tablet.getByRole('listitem')).toContainText('火锅')
+  return { phone, tablet }
+}
 
 async function rename(page: Page, from: string, to: string) {
   await page.getByRole('button', { name: from }).click()
@@ -12,23 +24,16 @@ async function rename(page: Page, from: string, to: string) {
 }
 
 test('two devices change the same record, and a person decides which change stays', async ({ browser }) => {
-  const contexts = [await browser.newContext(), await browser.newContext()]
-  const [phone, tablet] = await Promise.all(contexts.map((context) => context.newPage()))
-  await register(phone!)
-  await record(phone!, { amount: '68', category: '餐饮', notes: '火锅' })
-  await expect(chip(phone!)).toHaveText('已同步')
-  await signIn(tablet!)
-  await expect(tablet!.getByRole('listitem')).toContainText('火锅')
+  const { phone, tablet } = await openTwoDevices(browser)
+  await tablet.context().setOffline(true)
+  await rename(tablet, '火锅', '火锅和奶茶')
+  await rename(phone, '火锅', '和爸妈吃火锅')
+  await expect(chip(phone)).toHaveText('已同步')
+  await tablet.context().setOffline(false)
+  await expect(chip(tablet)).toHaveText('1组待核对', { timeout: 20_000 })
 
-  await contexts[1]!.setOffline(true)
-  await rename(tablet!, '火锅', '火锅和奶茶')
-  await rename(phone!, '火锅', '和爸妈吃火锅')
-  await expect(chip(phone!)).toHaveText('已同步')
-  await contexts[1]!.setOffline(false)
-  await expect(chip(tablet!)).toHaveText('1组待核对', { timeout: 20_000 })
-
-  await chip(tablet!).click()
-  const review = tablet!.getByRole('dialog', { name: '核对同步冲突' })
+  await chip(tablet).click()
+  const review = tablet.getByRole('dialog', { name: '核对同步冲突' })
   for (const notes of ['火锅和奶茶', '和爸妈吃火锅']) {
     await expect(review.getByRole('definition').getByText(notes, { exact: true })).toBeVisible()
   }
@@ -36,8 +41,8 @@ test('two devices change the same record, and a person decides which change stay
   await review.getByRole('button', { name: '确认重新提交本地' }).click()
   await expect(review).toContainText('所有账目已完全对齐')
   await review.getByRole('button', { name: '关闭', exact: true }).click()
-  await expect(chip(tablet!)).toHaveText('已同步')
-  await expect(phone!.getByRole('listitem')).toContainText('火锅和奶茶', { timeout: 20_000 })
+  await expect(chip(tablet)).toHaveText('已同步')
+  await expect(phone.getByRole('listitem')).toContainText('火锅和奶茶', { timeout: 20_000 })
 })
 
 test('a record whose answer is lost on the way back is booked once', async ({ page }) => {
@@ -54,4 +59,52 @@ test('a record whose answer is lost on the way back is booked once', async ({ pa
   await page.reload()
   await expect(page.getByRole('listitem')).toHaveCount(1)
   expect(isCut).toBe(true)
+})
+
+test('what one device records stands on the other, also when the server was down for a while', async ({
+  browser,
+  server,
+}) => {
+  test.setTimeout(120_000)
+  const { phone, tablet } = await openTwoDevices(browser)
+  await record(phone, { amount: '18', category: '交通', notes: '地铁' })
+  await expect(tablet.getByRole('listitem').filter({ hasText: '地铁' })).toBeVisible({ timeout: 20_000 })
+
+  await server.stop()
+  await record(phone, { amount: '25', category: '购物', notes: '纸巾' })
+  await record(tablet, { amount: '9', category: '水果', notes: '橘子' })
+  await server.start()
+  for (const page of [phone, tablet]) {
+    const day = page.getByRole('list', { name: '账单明细' })
+    await expect(day).toContainText('支出: 120.00', { timeout: 60_000 })
+    await expect(chip(page)).toHaveText('已同步', { timeout: 20_000 })
+    await page.reload()
+    await expect(page.getByRole('listitem')).toHaveCount(4)
+    await expect(day).toContainText('支出: 120.00')
+  }
+})
+
+test('a receipt photo is on the other device within a minute', async ({ browser }) => {
+  test.setTimeout(120_000)
+  const { phone, tablet } = await openTwoDevices(browser)
+  await phone.getByTitle('记一笔').click()
+  const keypad = phone.getByRole('dialog', { name: '记一笔' })
+  await keypad.getByRole('group', { name: '分类' }).getByRole('button', { name: '购物', exact: true }).click()
+  await keypad.getByRole('button', { name: '9', exact: true }).click()
+  await keypad.getByPlaceholder('点击填写备注').fill('台灯')
+  await keypad.getByTitle('上传消费小票或发票凭证').click()
+  await keypad.locator('input[type=file]').setInputFiles('public/logo.png')
+  await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
+  await keypad.getByRole('button', { name: '完成', exact: true }).click()
+
+  await tablet.getByRole('button', { name: '台灯' }).click({ timeout: 20_000 })
+  const receipts = tablet.getByRole('dialog', { name: '消费凭证与小票' })
+  await expect(async () => {
+    await tablet.getByTitle('管理已保存的凭证').click()
+    const photo = receipts.locator('img[alt=凭证图片]')
+    await photo.or(receipts.getByText('凭证待读取')).waitFor()
+    const isThere = await photo.isVisible()
+    await receipts.getByRole('button', { name: '完成 (1 张凭证)' }).click()
+    expect(isThere).toBe(true)
+  }).toPass({ timeout: 60_000 })
 })

@@ -35,8 +35,9 @@ test('a new person has a book in CNY with categories and accounts of its own', a
   const ids: string[] = [...categories.body, ...accounts.body].map(({ id }) => id)
   expect(new Set(ids).size).toBe(41)
   expect(ids.some((id) => PRESET_IDS.has(id))).toBe(false)
+  const { latest_seq } = (await lin.get(`/api/sync/delta?book_id=${lin.bookId}`)).body.data
   for (const { headers } of [categories, accounts]) {
-    expect(headers.get('x-coinquill-metadata-seq')).toBe('41')
+    expect(headers.get('x-coinquill-metadata-seq')).toBe(String(latest_seq))
     expect(headers.get('x-coinquill-book-id')).toBe(lin.bookId)
   }
 })

@@ -2,6 +2,7 @@ import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '../accounting/adjustment-log'
 import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
+import { takeSeq } from './sequence'
 
 /** What a book consists of. */
 interface Entities {
@@ -91,8 +92,7 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
 
   function write<Type extends EntityType>(type: Type, action: ChangeAction, row: Entities[Type]) {
     database.transaction(() => {
-      const next = 'UPDATE books SET seq = seq + 1 WHERE id = ? RETURNING seq'
-      const { seq } = database.get<{ seq: number }>(next, bookId)!
+      const seq = takeSeq(database, bookId)
       const former = find(type, row.id)
       if (former) {
         const replace = 'UPDATE changes SET replaced_by = ? WHERE book_id = ? AND seq = ?'

@@ -8,6 +8,8 @@ type Values = Value[] | [Record<string, Value>]
 
 /** The household's data: one SQLite file. Values go into a query in place of its question marks or `@names`. */
 export interface Database {
+  /** In milliseconds. */
+  openedAt: number
   get<Row>(query: string, ...values: Values): Row | undefined
   all<Row>(query: string, ...values: Values): Row[]
   run(query: string, ...values: Values): void
@@ -40,6 +42,7 @@ export function openDatabase(folder: string): Database {
   }
 
   return {
+    openedAt: Date.now(),
     get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
     all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],
     run: (query, ...values) => void statement(query).run(...values),

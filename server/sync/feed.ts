@@ -1,6 +1,7 @@
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../books/books'
 import type { ChangeAction, EntityType } from '../books/journal'
+import { seqFor } from '../books/sequence'
 import type { Database } from '../database/database'
 
 interface StoredChange {
@@ -29,7 +30,7 @@ export function readFeedPage(database: Database, book: Membership, sinceSeq: num
     book_id: book.id,
     changes: page.map((change) => ({ ...change, payload: describe(change, balances) })),
     // The device goes on from here, so it must not lie beyond this page.
-    latest_seq: has_more ? page.at(-1)!.seq : book.seq,
+    latest_seq: has_more ? page.at(-1)!.seq : seqFor(database, book, sinceSeq),
     has_more,
   }
 }

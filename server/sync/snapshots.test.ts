@@ -101,12 +101,19 @@ test.each(['x', 'bnVsbA', Buffer.from('{"seq":9e9}').toString('base64url')])(
 )
 
 test('the feed is read in pages that each say how far they reach', async () => {
+  const begin = await device.latestSeq()
   await device.push(...[1, 2, 3].map(() => create()))
   const page = async (since: number) =>
     (await device.person.get(`/api/sync/delta?book_id=${device.bookId}&since_seq=${since}&limit=2`)).body.data
-  expect(await page(41)).toMatchObject({ latest_seq: 43, has_more: true })
-  expect(await page(43)).toMatchObject({ latest_seq: 44, has_more: false, changes: [{ seq: 44 }] })
-  expect(await page(44)).toEqual({ book_id: device.bookId, changes: [], latest_seq: 44, has_more: false })
+  const end = begin + 3
+  expect(await page(begin)).toMatchObject({ latest_seq: end - 1, has_more: true })
+  expect(await page(end - 1)).toMatchObject({ latest_seq: end, has_more: false, changes: [{ seq: end }] })
+  expect(await page(end)).toEqual({ book_id: device.bookId, changes: [], latest_seq: end, has_more: false })
+
+  const transfer = device.transfer()
+  await device.push(create(), device.event('transaction', 'CREATE', transfer))
+  expect((await page(end)).changes).toHaveLength(1)
+  expect((await page(end + 1)).changes.map(({ entity_id }: any) => entity_id)).toEqual(transfer.related_ids)
 })
 
 test('a recovery snapshot answers for every record it is asked about', async () => {

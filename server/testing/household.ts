@@ -63,8 +63,9 @@ export async function startHousehold(pageFiles: Record<string, string> = {}) {
     register,
     dataFolder: settings.dataFolder,
     address: () => server.address,
-    async restart() {
+    async restart(whileStopped = () => {}) {
       await server.stop()
+      whileStopped()
       server = await startServer(settings)
     },
   }

@@ -70,3 +70,11 @@ test('a server that is away is named with its address', async () => {
   )
   expect(await fetchAuthConfig()).toEqual({ sms_enabled: false, allow_password_register: true })
 })
+
+test('on an address without encryption no password is sent', async () => {
+  vi.stubGlobal('crypto', { subtle: undefined })
+  const sent = answerRequests({ 'POST /api/auth/register': { token: 'token-1', user: USER } })
+  await expect(registerAccount({ phone: USER.phone, password: 'secret' })).rejects.toThrow('https')
+  expect(sent).toEqual([])
+  vi.unstubAllGlobals()
+})

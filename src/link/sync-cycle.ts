@@ -28,7 +28,7 @@ export const backoff = createBackoff()
 export async function runSyncCycle(): Promise<boolean> {
   if (progress.inCycle || getUserKey() === 'guest') return false
   if (!isOnline() || !getAuthToken()) {
-    await refreshSyncCounts()
+    await countAgain()
     return false
   }
   progress.inCycle = true
@@ -59,9 +59,11 @@ export async function runSyncCycle(): Promise<boolean> {
     return false
   } finally {
     progress.inCycle = false
-    await refreshSyncCounts().catch(() => showSyncState('error'))
+    await countAgain()
   }
 }
+
+const countAgain = () => refreshSyncCounts().catch(() => showSyncState('error'))
 
 export async function pullAndConfirm(identity: SessionIdentity) {
   const { completed } = await pullDeltaChanges()

@@ -76,6 +76,16 @@ test('categories that one event names are settled together', () => {
   ])
 })
 
+test('that the server deleted both records of a transfer is one matter with the change made here', () => {
+  const legs = { id: 'out', related_ids: ['out', 'in'], type: 'TRANSFER', batch_id: 'batch' }
+  const gone = ['out', 'in'].map((id, index): ConflictReview => {
+    const review = remote(index + 5, id, 2)
+    return { ...review, remote: { ...review.remote!, action: 'DELETE', payload: null } }
+  })
+  const groups = buildConflictGroups(BOOK, queue(refused(change('UPDATE', legs))), gone)
+  expect(groups).toMatchObject([{ key: 'book:transaction:batch:batch', reviews: gone, can_resolve: true }])
+})
+
 test('a refused adjustment is a matter of its account', () => {
   const events = queue(refused(change('CREATE', { account_id: 'cash' }, 'account_adjust')))
   expect(buildConflictGroups(BOOK, events, [])).toMatchObject([

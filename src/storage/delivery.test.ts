@@ -1,5 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
+import { acknowledge } from './acknowledge'
+import { mutate } from './mutate'
+import { LocalStore } from './store'
+import { change } from './test-ledger'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 let userId = ''
@@ -100,4 +104,21 @@ test('the server is asked about a change that was sent a minute ago and never an
   expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ acked: [arrived], released: [lost] })
   expect(ask).toHaveBeenLastCalledWith('home', [expect.anything(), expect.anything()], false)
   expect(idsOf(tab.selectOutboxBatch().map((event) => event.payload))).toEqual(['lost'])
+})
+
+test('what a page saved or settled just before it was closed is noticed by the others', async () => {
+  const tab = await openTab()
+  const { sync_id } = await tab.enqueueMutation('CREATE', lunch('sent'))
+  await tab.beginDispatch([sync_id])
+  const closed = new LocalStore(userId)
+  await acknowledge(closed, [sync_id])
+  sentLongAgo()
+  const ask = vi.fn()
+  expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ blocked: [] })
+  expect(ask).not.toHaveBeenCalled()
+
+  await mutate(closed, { ...change('CREATE', lunch('saved')), book_id: 'home' })
+  expect(await tab.getSyncHealth()).toMatchObject({ totalCount: 1 })
+  expect(tab.countSendableEvents()).toBe(1)
+  expect(idsOf(tab.listBookRows())).toEqual(['sent', 'saved'])
 })

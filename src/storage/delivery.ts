@@ -17,6 +17,7 @@ import {
   runInSessionQueue,
   withSessionStore,
 } from './session'
+import { lastEventSeq } from './session-memory'
 import { LocalStore } from './store'
 import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
 import { countOutbox, syncHealth, type SyncHealth } from './sync-health'
@@ -45,7 +46,10 @@ export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {
     if (!isIdentityCurrent(identity, false)) throw new Error('账号已切换，未发送旧操作')
   }
   const events = await runInSessionQueue(
-    (store, { outbox }) => setDispatch(store, syncIds, dispatchId, guard, outbox),
+    (store, session) => {
+      const known = { lastSeq: lastEventSeq(session), sendable: sendableEvents(session) }
+      return setDispatch(store, syncIds, dispatchId, guard, known)
+    },
     { rowKeys: [], syncIds },
   )
   broadcastSyncMessage('outbox_changed', { row_keys: [], sync_ids: syncIds })

@@ -27,8 +27,8 @@ const outbox = async () => (await contents(store)).outbox
 const claims = async () => new Map((await outbox()).map((event) => [event.sync_id, event.dispatch?.id]))
 
 test.each([
-  ['reading the outbox', () => []],
-  ['knowing it', () => events],
+  ['reading the outbox', () => undefined],
+  ['knowing it', () => ({ lastSeq: 3, sendable: [events[0]!, events[2]!] })],
 ])('one attempt sends what can go now, another gets nothing of it (%s)', async (_, known) => {
   const claimed = await setDispatch(store, ids(events), 'first', ignore, known())
   expect(ids(claimed)).toEqual([events[0]!.sync_id, events[2]!.sync_id])
@@ -41,12 +41,12 @@ test.each([
 })
 
 test('what another page has queued is respected', async () => {
-  const known = await outbox()
   const rename = change('CREATE', { id: 'new', data: { name: '猫粮', type: 'EXPENSE' } }, 'category')
   await mutate(store, rename)
   const spent = change('CREATE', record({ category_id: 'new' }))
   await mutate(store, spent)
-  expect(await setDispatch(store, [spent.sync_id], 'x', ignore, [...known, spent])).toEqual([])
+  const known = { lastSeq: 3, sendable: [spent] }
+  expect(await setDispatch(store, [spent.sync_id], 'x', ignore, known)).toEqual([])
 })
 
 const signedOut = () => {

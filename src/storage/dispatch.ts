@@ -3,7 +3,6 @@ import type { OutboxEvent } from '@/ledger/types'
 import { acknowledgeEvents, SETTLING_STORES } from './acknowledge'
 import { selectSendableEvents, withoutDispatch } from './outbox-order'
 import { rejectEvent } from './rejections'
-import { answer } from './request'
 import type { LocalStore } from './store'
 import type { StoreTransaction } from './store-transaction'
 
@@ -28,19 +27,27 @@ const REFUSALS = {
   FAILED: '原操作未执行成功，请核对后处理',
 }
 
+/** The outbox as a page holds it. */
+export interface KnownOutbox {
+  /** The highest `local_seq` given out so far: with another one in the store, events have joined. */
+  lastSeq: number
+  /** What can be sent, in order. */
+  sendable: OutboxEvent[]
+}
+
 /**
  * Claims those of the named events that can be sent at this moment, and gives them in order. A claimed event is not sent
- * by anyone else. `known` is the outbox as the caller holds it: when nothing has joined it, the rest need not be read.
+ * by anyone else.
  */
 export async function setDispatch(
   store: LocalStore,
   syncIds: string[],
   dispatchId: string,
   guard: () => void = () => {},
-  known: OutboxEvent[] = [],
+  known?: KnownOutbox,
 ): Promise<OutboxEvent[]> {
   if (!syncIds.length) return []
-  return store.trackedTransaction(['outbox'], 'readwrite', async (transaction) => {
+  return store.trackedTransaction(['outbox', 'meta'], 'readwrite', async (transaction) => {
     const sendable = await readSendable(transaction, syncIds, known)
     guard()
     const dispatch = { id: dispatchId, started_at: Date.now() }
@@ -116,14 +123,13 @@ async function settle(
 async function readSendable(
   transaction: StoreTransaction,
   syncIds: string[],
-  known: OutboxEvent[],
+  known?: KnownOutbox,
 ): Promise<OutboxEvent[]> {
-  const knownIds = new Set<IDBValidKey>(known.map((event) => event.sync_id))
-  const keys = await answer(transaction.store('outbox').getAllKeys())
-  if (!keys.every((key) => knownIds.has(key))) {
+  if (!known || (await transaction.meta.value('outbox_seq')) !== known.lastSeq) {
     return selectSendableEvents(await transaction.all('outbox'), syncIds)
   }
-  const chosen = selectSendableEvents(known, syncIds)
+  const wanted = new Set(syncIds)
+  const chosen = known.sendable.filter((event) => wanted.has(event.sync_id))
   const stored = await Promise.all(chosen.map((event) => transaction.get('outbox', event.sync_id)))
   return stored.flatMap((event) => (event && event.state !== 'REJECTED' && !event.dispatch ? event : []))
 }

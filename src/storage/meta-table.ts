@@ -1,3 +1,4 @@
+import { allInPages } from './pages'
 import { answer } from './request'
 import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
 
@@ -49,13 +50,12 @@ export class MetaTable {
   }
 
   async everything(skipObserved = false): Promise<MetaRecord[]> {
-    if (!skipObserved) return answer(this.store.getAll())
     // The semicolon is the character after the colon.
-    const [before, after] = await Promise.all([
-      answer(this.store.getAll(IDBKeyRange.upperBound(OBSERVED, true))),
-      answer(this.store.getAll(IDBKeyRange.lowerBound('observed;'))),
-    ])
-    return [...before, ...after]
+    const ranges = skipObserved
+      ? [IDBKeyRange.upperBound(OBSERVED, true), IDBKeyRange.lowerBound('observed;')]
+      : [undefined]
+    const parts = await Promise.all(ranges.map((range) => allInPages<MetaRecord>(this.store, range)))
+    return parts.flat()
   }
 
   head(): Promise<MetaChangeHead | undefined> {

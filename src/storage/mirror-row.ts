@@ -35,11 +35,11 @@ export async function readMirrorRow(
   bookId: string,
   id: string,
 ): Promise<MirrorRow> {
-  const [local, observed, intent] = await Promise.all([
+  const [local, observed] = await Promise.all([
     transaction.get('transactions', [bookId, id]),
     transaction.meta.record(observedKey(bookId, id)),
-    transaction.meta.record(intentKey(bookId, 'transaction', id)),
   ])
+  const intent = local ? undefined : await transaction.meta.record(intentKey(bookId, 'transaction', id))
   return mirrorRow(bookId, id, local, observed, intent)
 }
 

@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { OutboxEvent, TransactionPayload } from '@/ledger/types'
+import { applyDelta } from './delta'
 import { entryCacheKey, entryDraftKey } from './metadata-rules'
 import { mutate, mutateInTransaction, onTransactionEdited, type CaptureMutationGuard } from './mutate'
 import { intentKey } from './projection-intents'
 import type { LocalStore } from './store'
-import { BOOK, change, contents, openLedger, record, transfer } from './test-ledger'
+import { BOOK, change, contents, fed, openLedger, record, transfer } from './test-ledger'
 
 afterEach(() => onTransactionEdited(undefined))
 
@@ -152,6 +153,17 @@ test('a rent that another device had booked is recognised by its source', async 
   expect(rows).toMatchObject([{ sync_status: 'synced' }])
   expect(outbox).toEqual([])
   expect(meta['source:book:SCHEDULED:schedule:may']).toEqual(rows[0])
+})
+
+test('a rent that another device had booked, and that was deleted here, is not booked again', async () => {
+  const store = openLedger()
+  const rent = record({ id: 'rent', version: 1, source_type: 'SCHEDULED', source_ref: 'schedule:may' })
+  await applyDelta(store, BOOK, [fed(1, rent)], 1)
+  await mutate(store, change('DELETE', rent))
+  const event = change('CREATE', rent)
+  await mutate(store, event)
+  expect(event.replayed).toBe(true)
+  expect((await contents(store)).rows).toEqual([])
 })
 
 test('a captured payment and its record are settled together', async () => {

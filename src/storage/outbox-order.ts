@@ -1,4 +1,4 @@
-import type { MetadataKind, OutboxEvent } from '@/ledger/types'
+import type { MetadataKind, OutboxEntity, OutboxEvent } from '@/ledger/types'
 
 /** The one order of outbox events. */
 export function compareOutboxEvents(a: OutboxEvent, b: OutboxEvent): number {
@@ -45,12 +45,14 @@ export function selectSendableEvents(events: OutboxEvent[], onlyIds?: Iterable<s
   const ordered = [...events].sort(compareOutboxEvents)
   const isBlocked = buildDependencyGate(ordered)
   const wanted = onlyIds && new Set(onlyIds)
-  const seen = new Set<string>()
+  const seen: Record<string, Partial<Record<OutboxEntity, Set<string>>>> = {}
   return ordered.filter((event) => {
     const { batch_id, id, account_id } = event.payload
-    const entity = `${event.book_id}:${event.entity_type}:${batch_id || id || account_id}`
-    if (seen.has(entity)) return false
-    seen.add(entity)
+    const entity: string = batch_id || id || account_id
+    // A set for each kind: to make one name of all three for each event would take longer than the rest together.
+    const others = ((seen[event.book_id] ??= {})[event.entity_type] ??= new Set())
+    if (others.has(entity)) return false
+    others.add(entity)
     return (
       (!wanted || wanted.has(event.sync_id)) &&
       event.state !== 'REJECTED' &&

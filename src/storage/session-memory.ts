@@ -55,6 +55,10 @@ export async function refreshMemory(
 ): Promise<boolean> {
   const slice = await snapshotSlice(store, rowKeys, syncIds, true, memory.metadataToken)
   check()
+  // Another page has queued events of which this one has not heard yet.
+  if (syncIds && !hasAllNewEvents(memory, slice)) {
+    return refreshMemory(memory, store, rowKeys, undefined, check)
+  }
   memory.metadataToken = slice.metaToken
   if (!rowKeys.length && syncIds?.length === 0 && holdsMetadata(memory.metadata, slice)) return false
 
@@ -86,6 +90,9 @@ export function perOutbox<T>(compute: (outbox: OutboxEvent[]) => T) {
 export const deltaCursor = (memory: LedgerMemory, bookId: string) =>
   Number(memory.metadata.get(cursorKey(bookId)) ?? 0)
 
+/** The highest `local_seq` given out so far. The memory holds every event up to it that still waits. */
+export const lastEventSeq = ({ metadata }: LedgerMemory): number => metadata.get('outbox_seq') ?? 0
+
 /** The values of every `meta` key that begins with the prefix. */
 export function metadataFamily(memory: LedgerMemory, prefix: string): any[] {
   const values = []
@@ -97,6 +104,12 @@ function holdRows(index: RecordIndexMap, rows: TransactionRow[]) {
   for (const row of rows) {
     if (row.id && !isDeletedRow(row)) index.set(rowIndexKey(row.book_id, row.id), row)
   }
+}
+
+function hasAllNewEvents(memory: LedgerMemory, { outbox, meta }: StoreSnapshot) {
+  const known = lastEventSeq(memory)
+  const latest = meta.find(({ key }) => key === 'outbox_seq')?.value ?? known
+  return outbox.filter((event) => event.local_seq! > known).length === latest - known
 }
 
 function holdsMetadata(metadata: Map<string, any>, { meta, metaComplete, metaDeleted }: StoreSnapshot) {

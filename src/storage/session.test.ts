@@ -118,6 +118,16 @@ test('two tabs show each record at once and read only what was touched', async (
   expect(readingAll).not.toHaveBeenCalled()
 })
 
+test('a tab that writes learns what another one has queued, also before it is told', async () => {
+  const [one, two] = [await openTab(), await openTab()]
+  await Promise.all([one.ensureRepositoryReady(), two.ensureRepositoryReady()])
+  const tell = vi.spyOn(BroadcastChannel.prototype, 'postMessage').mockReturnValue()
+  await one.enqueueMutation('CREATE', lunch('a'))
+  await two.enqueueMutation('CREATE', lunch('b'))
+  tell.mockRestore()
+  expect(two.listOutbox().map((event) => event.payload.id)).toEqual(['a', 'b'])
+})
+
 test('a tab takes in another book in silence', async () => {
   const [here, there] = [await openTab(), await openTab()]
   await there.ensureRepositoryReady()

@@ -1,4 +1,5 @@
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import { allInPages } from './pages'
 import type { MetaRecord, StoreName } from './schema'
 import type { LocalStore } from './store'
 import type { StoreTransaction } from './store-transaction'
@@ -30,7 +31,7 @@ export function snapshot(
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
       onRowsPage ? handOver(transaction, onRowsPage) : transaction.all('transactions'),
-      transaction.all('outbox'),
+      allInPages<OutboxEvent>(transaction.store('outbox')),
       readMeta(transaction, skipObserved),
     ])
     return { rows, outbox, ...meta }

@@ -1,4 +1,5 @@
 import { MetaTable } from './meta-table'
+import { pagesOf } from './pages'
 import { answer } from './request'
 import type { StoreName, StoreRecords } from './schema'
 
@@ -38,22 +39,8 @@ export class StoreTransaction {
     return answer(this.store(name).index(index).getAll(key))
   }
 
-  /**
-   * Everything in a range, page by page in key order, so that the browser can draw in between. While a page is worked on
-   * the next one is being read.
-   */
-  async *pages<Name extends Table>(
-    name: Name,
-    range?: IDBKeyRange,
-    size = 1000,
-  ): AsyncGenerator<StoreRecords[Name][]> {
-    let page = await this.all(name, range, size)
-    while (page.length === size) {
-      const next = this.all(name, rangeAfter(keyOf(page.at(-1)!, this.store(name).keyPath!), range), size)
-      yield page
-      page = await next
-    }
-    yield page
+  pages<Name extends Table>(name: Name, range?: IDBKeyRange, size?: number) {
+    return pagesOf<StoreRecords[Name]>(this.store(name), range, size)
   }
 
   put<Name extends Table>(name: Name, record: StoreRecords[Name]) {
@@ -68,15 +55,4 @@ export class StoreTransaction {
   delete(name: Table, key: Query) {
     this.store(name).delete(key)
   }
-}
-
-function keyOf(record: object, keyPath: string | string[]): IDBValidKey {
-  const member = (name: string) => (record as Record<string, IDBValidKey>)[name]!
-  return typeof keyPath === 'string' ? member(keyPath) : keyPath.map(member)
-}
-
-function rangeAfter(key: IDBValidKey, range?: IDBKeyRange): IDBKeyRange {
-  return range?.upper === undefined
-    ? IDBKeyRange.lowerBound(key, true)
-    : IDBKeyRange.bound(key, range.upper, true, range.upperOpen)
 }

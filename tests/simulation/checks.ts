@@ -44,6 +44,15 @@ export function createChecks(household: Household, model: Model) {
     return money !== undefined
   }
 
+  /** A change that was refused does not stay on the screen while it waits for somebody's decision. */
+  function checkRefused({ app, device }: Page) {
+    const id = app.getActiveBookId()
+    const things = model.inQuestion(device.name, id)
+    const ofThose = <T>(items: Map<string, T>) => new Map(things.map((thing) => [thing, items.get(thing)]))
+    const stands = ofThose(model.books.get(id)!.entries)
+    compare(`a refused record on the ${device.name}`, ofThose(entriesOn(app)), stands)
+  }
+
   async function checkServer(id: string) {
     const book = model.books.get(id)!
     const rows: TransactionRow[] = (await household.ask('/api/sync/bootstrap', id)).body.rows
@@ -60,7 +69,7 @@ export function createChecks(household: Household, model: Model) {
     }
   }
 
-  return { checkScreen, checkServer }
+  return { checkScreen, checkRefused, checkServer }
 }
 
 const balancesOf = (money: NonNullable<ReturnType<typeof moneyOn>>) =>

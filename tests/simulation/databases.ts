@@ -1,5 +1,8 @@
-/** The databases of a device as one page sees them, which can lose that page at any moment. */
-export function openDatabases(databases: IDBFactory) {
+/**
+ * The databases of a device as one page sees them. They can lose that page at any moment, and a transaction for which there
+ * is no room on the disk.
+ */
+export function openDatabases(databases: IDBFactory, isFull: () => boolean) {
   const connections = new Set<IDBDatabase>()
   const transactions = new Set<IDBTransaction>()
   let isOpen = true
@@ -25,6 +28,7 @@ export function openDatabases(databases: IDBFactory) {
       transactions.add(transaction)
       transaction.addEventListener('complete', forget)
       transaction.addEventListener('abort', forget)
+      if (transaction.mode === 'readwrite' && isFull()) queueMicrotask(() => transaction.abort())
       return transaction
     }
   }

@@ -9,7 +9,6 @@ import type { World } from './world'
 
 /** What somebody is about to do, by what they see on the screen. */
 interface Intention {
-  /** Gives false when the application says why it can't be done. */
   save(): Promise<unknown>
   /** Recognises on a screen that it was done. */
   find(app: Application): Deed | undefined
@@ -20,6 +19,10 @@ type Intend = (app: Application) => Intention | undefined | Promise<Intention | 
 const PLANS = 30
 
 const EXPECTED_REFUSALS = [
+  // News from another device came while a balance was being corrected.
+  '已发现云端新变更，财务基线待更新',
+  // The disk was full.
+  '本地保存未完成，请重试',
   // Another page of the device had deleted it, and was gone before it could tell.
   '修改目标不存在',
   '此资料尚有被拒绝的操作，请先在同步中心核对',
@@ -60,6 +63,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       amount: newAmount(),
       day: someDay(),
       notes: newNotes(),
+      tag: '',
       account: someAccount(app),
     }
     const category_id = chance.pick(app.getCachedCategories('EXPENSE')).id
@@ -70,7 +74,15 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     const [account, to] = [someAccount(app), someAccount(app)]
     if (account === to) return undefined
     const day = formatLocalDate()
-    const entry: Entry = { type: 'TRANSFER', amount: newAmount(), day, notes: newNotes(), account, to }
+    const entry: Entry = {
+      type: 'TRANSFER',
+      amount: newAmount(),
+      day,
+      notes: newNotes(),
+      tag: '',
+      account,
+      to,
+    }
     const { amount, notes } = fieldsOf(entry)
     const input = { from_account_id: account, to_account_id: to, amount, remark: notes }
     return { save: () => app.createTransfer(input), find: findNew(entry) }
@@ -83,7 +95,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     planAccounts.set(book, account)
     if (!labelsOn(app).has(account)) return undefined
     const ref = `schedule:${chance.between(1, PLANS)}`
-    const entry: Entry = { type: 'EXPENSE', amount: 4_200, day: '2027-03-01', notes: ref, account }
+    const entry: Entry = { type: 'EXPENSE', amount: 4_200, day: '2027-03-01', notes: ref, tag: '', account }
     const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
     return {
       save: async () => !(await app.createTransaction(input)).replayed,
@@ -99,13 +111,14 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       { notes: newNotes() },
       { amount: newAmount() },
       { notes: newNotes(), day: someDay() },
+      { tag: `标签${++deeds}` },
       { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
     const change = differences(saw, { ...saw, ...wish })
     const changed = { ...saw, ...change }
     const patch = differences(fieldsOf(saw), fieldsOf(changed))
     return {
-      save: () => unlessRefused(app.updateTransaction(someRowOf(app, thing), patch)),
+      save: () => app.updateTransaction(someRowOf(app, thing), patch),
       find: (screen) =>
         isDeepStrictEqual(entriesOn(screen).get(thing), changed)
           ? { thing, does: 'edit', saw, change }
@@ -157,8 +170,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     const [id, { kind, name: former }] = someLabel(app)
     const change = { name: `改${++deeds}` }
     return {
-      save: () =>
-        unlessRefused(kind === 'category' ? app.updateCategory(id, change) : app.updateAccount(id, change)),
+      save: () => (kind === 'category' ? app.updateCategory(id, change) : app.updateAccount(id, change)),
       find: (screen) =>
         labelsOn(screen).get(id)?.name === change.name
           ? { thing: id, does: 'relabel', labels: [{ id, saw: { name: former }, change }] }
@@ -180,7 +192,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     }))
     const orders = labels.map(({ id, change }) => ({ id, sort_order: change.order }))
     return {
-      save: () => unlessRefused(isCategory ? app.reorderCategories(orders) : app.reorderAccounts(orders)),
+      save: () => (isCategory ? app.reorderCategories(orders) : app.reorderAccounts(orders)),
       find: (screen) =>
         labelsOn(screen).get(first.id)?.order === orders[0]!.sort_order
           ? { thing: first.id, does: 'relabel', labels }
@@ -191,8 +203,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   function dropLabel(app: Application): Intention {
     const [thing, saw] = someLabel(app)
     return {
-      save: () =>
-        unlessRefused(saw.kind === 'category' ? app.deleteCategory(thing) : app.deleteAccount(thing)),
+      save: () => (saw.kind === 'category' ? app.deleteCategory(thing) : app.deleteAccount(thing)),
       find: (screen) => (labelsOn(screen).has(thing) ? undefined : { thing, does: 'unlabel', saw }),
     }
   }
@@ -200,7 +211,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   /** Does it. What is said to be saved stands on the screen at once, whatever becomes of the line. */
   const doing = (intend: Intend) => async (page: Page) => {
     const intention = await intend(page.app)
-    if (!intention || (await clock.wait(intention.save())) === false) return undefined
+    if (!intention || (await clock.wait(unlessRefused(intention.save()))) === false) return undefined
     const deed = intention.find(page.app)
     if (!deed) throw new Error(`The ${page.device.name} says that it is saved, and does not show it.`)
     keep(page, deed)
@@ -226,7 +237,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   async function crashWhileSaving(page: Page) {
     const intention = chance.pick([record, transfer, edit, remove, addLabel, rename, arrange])(page.app)
     if (!intention) return
-    void intention.save()
+    intention.save().catch(() => {})
     await household.crash(page)
     const next = await household.open(page.device, page.session)
     const deed = intention.find(next.app)
@@ -255,11 +266,12 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
 const inYuan = (minor: number) => (minor / 100).toFixed(2)
 
-const fieldsOf = ({ type, amount, day, notes, account }: Entry) => ({
+const fieldsOf = ({ type, amount, day, notes, tag, account }: Entry) => ({
   type,
   amount: inYuan(amount),
   trans_date: day,
   notes,
+  tag: tag || null,
   account_id: account,
 })
 

@@ -8,9 +8,13 @@ import type { World } from './world'
 export interface Device {
   name: string
   isOnline: boolean
+  /** How many of the writes to its disk fail. */
+  failures: number
   storage: Map<string, string>
   databases: IDBFactory
   pages: Set<Page>
+  /** The page that somebody has before them. */
+  front?: Page
 }
 
 /** An open page of the application. */
@@ -23,8 +27,9 @@ export interface Page {
   later(task: () => unknown, delay?: number): number
   announce(event: Event): void
   hear(channel: string, message: unknown): void
-  /** Somebody looks at something else, or comes back. */
-  hide(isHidden: boolean): void
+  /** Somebody turns to this page. */
+  show(): void
+  hide(): void
   /** From one moment to the next the page is gone, whatever it was doing. */
   close(): void
 }
@@ -36,6 +41,7 @@ type Channel = { name: string; onmessage?: (event: { data: unknown }) => void }
 export const createDevice = (name: string): Device => ({
   name,
   isOnline: true,
+  failures: 0,
   storage: new Map(),
   databases: new IDBFactory(),
   pages: new Set(),
@@ -51,7 +57,7 @@ export function openPage(
 ): Page {
   const window = new EventTarget()
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' })
-  const databases = openDatabases(device.databases)
+  const databases = openDatabases(device.databases, () => chance.happens(device.failures))
   const channels = new Set<Channel>()
   let isOpen = true
 
@@ -75,6 +81,12 @@ export function openPage(
   class MessageChannel {
     port1: { onmessage?: () => void; close(): void } = { close() {} }
     port2 = { postMessage: () => void later(() => this.port1.onmessage?.()) }
+  }
+
+  function setVisibility(state: string) {
+    if (document.visibilityState === state) return
+    document.visibilityState = state
+    document.dispatchEvent(new Event('visibilitychange'))
   }
 
   const tellOthers = (key: string) => {
@@ -125,11 +137,13 @@ export function openPage(
     hear(name, data) {
       for (const channel of channels) if (channel.name === name) channel.onmessage?.({ data })
     },
-    hide(isHidden) {
-      if (document.visibilityState === (isHidden ? 'hidden' : 'visible')) return
-      document.visibilityState = isHidden ? 'hidden' : 'visible'
-      document.dispatchEvent(new Event('visibilitychange'))
+    show() {
+      setVisibility('visible')
+      if (device.front === page) return
+      device.front = page
+      window.dispatchEvent(new Event('focus'))
     },
+    hide: () => setVisibility('hidden'),
     close() {
       isOpen = false
       device.pages.delete(page)

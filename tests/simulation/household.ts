@@ -82,6 +82,14 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     await clock.wait(app.completeLogin(login))
   }
 
+  async function restartServer() {
+    story.tell('server', 'is down')
+    await server.stop()
+    await clock.pass(chance.between(0, 90_000))
+    server.start()
+    story.tell('server', 'is up')
+  }
+
   await join('phone')
   await join('laptop')
   const [phone] = devices[0]!.pages
@@ -96,7 +104,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     setOnline,
     crash,
     signInAgain,
-    restartServer: server.restart,
+    restartServer,
     close: server.remove,
   }
 }

@@ -31,6 +31,8 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
     return reply
   }
 
+  const repeat = (device: Device, request: Request) => server.isRunning() && deliver(device, request)
+
   function send(page: Page, path: string, options: RequestInit): Promise<Response> {
     const { device, later } = page
     const { method = 'GET', headers, body, signal } = options
@@ -52,10 +54,10 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
       if (!device.isOnline) return breakOff()
 
       clock.setTimer(async () => {
-        if (fate === 'lost' || !device.isOnline) return fallSilent()
+        if (fate === 'lost' || !device.isOnline || !server.isRunning()) return fallSilent()
         if (fate === 'busy') return later(() => resolve(new Response('', { status: 503 })))
         const reply = await deliver(device, request)
-        if (fate === 'repeated') clock.setTimer(() => deliver(device, request), chance.between(0, 120_000))
+        if (fate === 'repeated') clock.setTimer(() => repeat(device, request), chance.between(0, 120_000))
         later(
           () => (fate === 'unheard' || !device.isOnline ? fallSilent() : resolve(responseOf(reply))),
           delay(),

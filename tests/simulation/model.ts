@@ -15,6 +15,7 @@ export interface Entry {
   amount: number
   day: string
   notes: string
+  tag: string
   account: string
   /** Where a transfer goes. */
   to?: string
@@ -139,6 +140,7 @@ export function createModel() {
   /** What was done on a device and is not booked, in order, by the thing that it concerns. */
   const lines = new Map<string, Deed[]>()
   const verdicts = new Map<string, Verdict>()
+  const refused = new Set<Deed>()
 
   function lineOf(device: string, book: string, thing: string): Deed[] {
     const key = `${device} ${book} ${thing}`
@@ -162,6 +164,7 @@ export function createModel() {
       if (!line[0]) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
       const verdict = books.get(book)!.receive(line[0])
       if (verdict === 'booked') line.shift()
+      else refused.add(line[0])
       verdicts.set(syncId, verdict)
       return verdict
     },
@@ -187,6 +190,12 @@ export function createModel() {
         isDeletion ? { thing, does: 'delete', saw } : { thing, does: 'edit', saw, change },
       )
     },
+
+    /** The things of a book about which a device has to ask, and which it shows as they stand until somebody answers. */
+    inQuestion: (device: string, book: string): string[] =>
+      [...lines].flatMap(([key, [deed, ...later]]) =>
+        deed && refused.has(deed) && !later.length && key.startsWith(`${device} ${book} `) ? deed.thing : [],
+      ),
 
     /** What was done on a device and is neither booked nor given up. */
     waiting: (device: string): Deed[] =>

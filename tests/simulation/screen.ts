@@ -17,6 +17,7 @@ export function readEntries(rows: TransactionRow[]): Map<string, Entry> {
       amount: row.amount_minor!,
       day: row.trans_date,
       notes: row.notes ?? '',
+      tag: row.tag ?? '',
       account: row.account_id!,
     }
     entries.set(thing, row.type === 'TRANSFER' ? withOtherLeg(entry, row, entries.get(thing)) : entry)

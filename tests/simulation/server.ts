@@ -22,9 +22,9 @@ export type Server = ReturnType<typeof openServer>
 /** The household's server on an empty folder. It hears requests without a network: the simulation has its own. */
 export function openServer() {
   const folder = mkdtempSync(join(tmpdir(), 'simulation-'))
-  let running = start()
+  let running: ReturnType<typeof run> | undefined = run()
 
-  function start() {
+  function run() {
     const database = openDatabase(folder)
     // The power does not fail here, so nothing need wait for the disk.
     database.run('PRAGMA synchronous = OFF')
@@ -32,21 +32,24 @@ export function openServer() {
   }
 
   async function stop() {
-    await running.app.close()
-    running.database.close()
+    await running?.app.close()
+    running?.database.close()
+    running = undefined
   }
 
+  const start = () => void (running ??= run())
+
   async function answer({ method, path, headers, body }: Request): Promise<Reply> {
+    if (!running) throw new Error('The server is down.')
     const reply = await running.app.inject({ method: method as 'GET', url: path, headers, payload: body })
     return { status: reply.statusCode, headers: reply.headers as Record<string, string>, body: reply.body }
   }
 
   return {
     answer,
-    async restart() {
-      await stop()
-      running = start()
-    },
+    isRunning: () => running !== undefined,
+    start,
+    stop,
     async remove() {
       await stop()
       rmSync(folder, { recursive: true })

@@ -25,7 +25,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
   const household = await openHousehold(world, startPage, watchArrivals(world, model))
   const { books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
-  const { checkScreen, checkServer } = createChecks(household, model)
+  const { checkScreen, checkRefused, checkServer } = createChecks(household, model)
   const deeds = createDeeds(world, household, model)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
@@ -47,7 +47,8 @@ export async function simulate(seed: number, startPage: PageStarter) {
     [8, ({ app }) => app.ensureFinancialProjection()],
     [4, checkScreen],
     [6, ({ device }) => household.setOnline(device, !device.isOnline)],
-    [3, (page) => page.hide(true)],
+    [3, ({ device }) => (device.failures = device.failures ? 0 : 0.1)],
+    [3, (page) => page.hide()],
     [2, ({ device, session }) => device.pages.size < 2 && household.open(device, new Map(session))],
     [4, crash],
     [4, deeds.crashWhileSaving],
@@ -61,7 +62,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
     line.isBad = true
     for (let step = 0; step < STEPS; step++) {
       const page = chance.pick(pages())
-      page.hide(false)
+      page.show()
       await clock.pass(chance.pick(PAUSES))
       await chance.weigh(happenings)(page)
     }
@@ -99,8 +100,11 @@ export async function simulate(seed: number, startPage: PageStarter) {
   async function comeToRest() {
     story.tell('all', 'is well again')
     line.isBad = false
-    for (const device of devices) household.setOnline(device, true)
-    for (const page of pages()) page.hide(false)
+    for (const device of devices) {
+      household.setOnline(device, true)
+      device.failures = 0
+    }
+    for (const page of pages()) page.show()
     await clock.pass(3 * MINUTE)
     for (let round = 0; round < MOST_ROUNDS; round++) {
       for (const device of devices) {
@@ -116,6 +120,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
   async function lookThrough(page: Page, book: string) {
     await clock.wait(page.app.switchBook(book))
     await clock.pass(1 * MINUTE)
+    checkRefused(page)
     await decide(page)
     await clock.wait(page.app.syncNow())
   }

@@ -50,6 +50,13 @@ test('while notes are written, the keyboard belongs to them', async () => {
   expect(keypad.emitted('update:modelValue')).toEqual([[false]])
 })
 
+test('Escape leaves the tags before it leaves the record', async () => {
+  await keypad.get('[title="展开该类别下的推荐标签"]').trigger('click')
+  await press('Escape')
+  expect(keypad.find('[aria-label="标签"]').exists()).toBe(false)
+  expect(keypad.emitted('update:modelValue')).toBeUndefined()
+})
+
 test('a sheet closed from outside opens fresh, also while a record is still being saved', async () => {
   let finish!: (record: TransactionRow) => void
   vi.mocked(createTransaction).mockReturnValue(new Promise((resolve) => (finish = resolve)))

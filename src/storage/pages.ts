@@ -1,0 +1,37 @@
+import { answer } from './request'
+
+/**
+ * Everything in a range, page by page in key order, so that the browser can draw in between. While a page is worked on
+ * the next one is being read.
+ */
+export async function* pagesOf<Row>(
+  store: IDBObjectStore,
+  range?: IDBKeyRange,
+  size = 1000,
+): AsyncGenerator<Row[]> {
+  let page: Row[] = await answer(store.getAll(range, size))
+  while (page.length === size) {
+    const next = answer(store.getAll(rangeAfter(keyOf(page.at(-1)!, store.keyPath!), range), size))
+    yield page
+    page = await next
+  }
+  yield page
+}
+
+/** The same as one list. */
+export async function allInPages<Row>(store: IDBObjectStore, range?: IDBKeyRange): Promise<Row[]> {
+  const pages: Row[][] = []
+  for await (const page of pagesOf<Row>(store, range)) pages.push(page)
+  return pages.flat()
+}
+
+function keyOf(record: unknown, keyPath: string | string[]): IDBValidKey {
+  const member = (name: string) => (record as Record<string, IDBValidKey>)[name]!
+  return typeof keyPath === 'string' ? member(keyPath) : keyPath.map(member)
+}
+
+function rangeAfter(key: IDBValidKey, range?: IDBKeyRange): IDBKeyRange {
+  return range?.upper === undefined
+    ? IDBKeyRange.lowerBound(key, true)
+    : IDBKeyRange.bound(key, range.upper, true, range.upperOpen)
+}
