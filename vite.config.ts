@@ -6,6 +6,8 @@ import { pageWorker } from './build/page-worker.ts'
 
 export default defineConfig({
   plugins: [vue(), tailwindcss(), pageWorker()],
+  // Our components need no options.
+  define: { __VUE_OPTIONS_API__: false },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { outDir: 'dist/page', emptyOutDir: true, target: 'es2022' },
   server: { proxy: { '/api': 'http://127.0.0.1:8008' } },

@@ -1,5 +1,5 @@
 import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
-import { fetchAccounts, fetchCategories } from '@/link/entry-metadata'
+import { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
 import { registerAccount } from '@/link/sign-in'
 import { getActiveBookId } from '@/storage/active-book'
 import { putIntents } from '@/storage/projection-intents'
@@ -11,14 +11,13 @@ const NOTES = ['豆浆油条', '地铁', '和爸妈吃火锅', '超市', '水电
 
 export async function openLedger(phone: string) {
   await registerAccount({ phone, password: 'bench-bench' })
-  await fetchCategories()
-  await fetchAccounts()
+  await Promise.all([refreshEntryMetadata('categories'), refreshEntryMetadata('accounts')])
 }
 
 /** Records spread evenly over the days before 2027, as the store keeps what the server has confirmed. */
-export async function sampleRecords(count: number, days: number): Promise<TransactionRow[]> {
-  const categories = await fetchCategories('EXPENSE')
-  const [account] = await fetchAccounts()
+export function sampleRecords(count: number, days: number): TransactionRow[] {
+  const categories = getCachedCategories('EXPENSE')
+  const [account] = getCachedAccounts()
   const book_id = getActiveBookId()
   const lastDay = Date.UTC(2026, 11, 31)
   return Array.from({ length: count }, (_, index) => {

@@ -12,9 +12,15 @@ export function median(values: number[]): number {
 }
 
 /** Times two things in turn, so that both meet the same noise, and gives the median of each. */
-export async function compare(rounds: number, ours: () => unknown, bare: () => unknown) {
+export async function compare(
+  rounds: number,
+  ours: () => unknown,
+  bare: () => unknown,
+  before: () => unknown = () => {},
+) {
   const times = { ours: [] as number[], bare: [] as number[] }
   for (let round = 0; round < rounds; round++) {
+    await before()
     times.bare.push(await time(bare))
     times.ours.push(await time(ours))
   }
@@ -27,9 +33,13 @@ export async function longestTask(run: () => unknown): Promise<number> {
   const observer = new PerformanceObserver((list) => {
     for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
   })
+  // The task that called ends first, and the last one is reported late.
+  await pause()
   observer.observe({ type: 'longtask' })
   await run()
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await pause()
   observer.disconnect()
   return longest
 }
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, 100))

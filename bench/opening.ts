@@ -9,7 +9,7 @@ const PAGE = 1000
 
 /** Opening a large ledger, beside a bare read of the same rows. */
 export async function openRecords(count: number, rounds: number) {
-  await fillStore(await sampleRecords(count, 3650))
+  await fillStore(sampleRecords(count, 3650))
   const store = new LocalStore(storedUserId())
   const database = await store.open()
   const result = await compare(rounds, readAnew, () => readBare(database))
@@ -23,7 +23,7 @@ export async function fillThisMonth(count: number) {
   // The first sync of a device removes what the server lacks.
   await syncNow()
   const month = formatLocalMonth()
-  const rows = await sampleRecords(count, 28)
+  const rows = sampleRecords(count, 28)
   await fillStore(rows.map((row) => ({ ...row, trans_date: `${month}-${row.trans_date.slice(8)}` })))
 }
 

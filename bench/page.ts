@@ -1,5 +1,6 @@
 import { installLink } from '@/link/install'
 import { installRepository } from '@/storage/install'
+import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
 import * as opening from './opening'
@@ -10,4 +11,4 @@ installRepository()
 installLink()
 
 // `npm run bench` calls these from outside, each in a browser profile of its own.
-Object.assign(window, { bench: { openLedger, ...saving, ...opening, ...syncing, ...figures } })
+Object.assign(window, { bench: { openLedger, ...saving, ...opening, ...syncing, ...figures, ...engines } })

@@ -10,7 +10,7 @@ import { longestTask, time } from './measure'
 
 /** Pushes waiting records to the server. */
 export async function pushRecords(count: number) {
-  await queueRecords(await sampleRecords(count, 365))
+  await queueRecords(sampleRecords(count, 365))
   return syncUntil(() => !countSendableEvents())
 }
 
@@ -25,7 +25,7 @@ export async function fetchRecords(phone: string, count: number) {
  * the server tells it.
  */
 export async function writeLikePushes(count: number) {
-  const events = newEvents(await sampleRecords(count, 365))
+  const events = newEvents(sampleRecords(count, 365))
   const database = await openBareDatabase()
   const write = (some: typeof events, change: (event: OutboxEvent, ...stores: IDBObjectStore[]) => void) =>
     writeBare(database, ['outbox', 'transactions', 'meta'], (...stores) => {

@@ -106,12 +106,14 @@ async function sync(count) {
 
 async function figures() {
   const { call } = await openDevice(await startServer())
-  const small = await call('costAmong', 1000, 30)
-  const large = await call('readFigures', 100_000, 30)
-  print('十万笔中的一个月', ratio(large.month), '至多 2')
-  print('搜索每多一个字', ratio(large.letter), '至多 2')
-  print('第一次搜索最长的任务', task(large.longestTaskOfFirstSearch), '让出页面')
-  print('多一笔后的全部合计', `${large.oneMoreRecord.toFixed(2)} ms，一千笔时 ${small.toFixed(2)} ms`, '相同')
+  const small = await call('addToBook', 1000, 100)
+  const large = await call('addToBook', 100_000, 100)
+  const { month, totals, longestTaskOfFirstSearch, letter } = await call('readFigures', 100_000, 100)
+  print('十万笔中的一个月', ratio(month), '至多 2')
+  print('多一笔后各月的合计', ratio(totals), '至多 2')
+  print('多一笔后的余额和预算', `${large.toFixed(2)} ms，一千笔时 ${small.toFixed(2)} ms`, '相同')
+  print('第一次搜索最长的任务', task(longestTaskOfFirstSearch), '至多 50 ms')
+  print('搜索每多一个字', ratio(letter), '至多 2')
 }
 
 function ratio({ ours, bare }) {

@@ -96,8 +96,7 @@ function chinaClock(moment?: Moment): Date {
 /** Reads `YYYY-MM-DDTHH:mm:ss` into UTC fields. Engines roll an impossible day over into the next month. */
 function readWallTime(text: string): Date | undefined {
   const date = new Date(`${text}Z`)
-  const exists = !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text)
-  return exists ? date : undefined
+  return date.getUTCDate() === Number(text.slice(8, 10)) ? date : undefined
 }
 
 const trimmed = (moment?: Moment) => (typeof moment === 'string' ? moment.trim() : '')

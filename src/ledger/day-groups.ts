@@ -3,6 +3,7 @@ import { tenThousandthsToNumber, toTenThousandths } from './money'
 import { compareEntriesDesc } from './records'
 import type { DayGroup, TransactionRow } from './types'
 
+/** The records of a day and their exact sums, in ten-thousandths of the main unit. */
 interface Day {
   date: string
   expense: bigint
@@ -11,7 +12,9 @@ interface Day {
 }
 
 /** The days of a list of records, newest first, each with its exact totals. */
-export function groupEntriesByDay(rows: Iterable<TransactionRow>): DayGroup[] {
+export const groupEntriesByDay = (rows: Iterable<TransactionRow>): DayGroup[] => sumByDay(rows).map(showDay)
+
+export function sumByDay(rows: Iterable<TransactionRow>): Day[] {
   const days = new Map<string, Day>()
   for (const row of rows) {
     const date = row.trans_date || formatLocalDate()
@@ -21,16 +24,16 @@ export function groupEntriesByDay(rows: Iterable<TransactionRow>): DayGroup[] {
     if (row.type === 'EXPENSE') day.expense += toTenThousandths(row)
     else if (row.type === 'INCOME') day.income += toTenThousandths(row)
   }
-  return [...days.values()].sort((a, b) => (a.date < b.date ? 1 : -1)).map(describeDay)
+  return [...days.values()].sort((a, b) => (a.date < b.date ? 1 : -1))
 }
 
-function describeDay({ date, expense, income, items }: Day): DayGroup {
+export function showDay({ date, expense, income, items }: Day): DayGroup {
   return {
     date_str: date,
     display_date: `${date.slice(5, 7)}月${date.slice(8, 10)}日`,
     weekday: weekdayName(date),
     total_expense: tenThousandthsToNumber(expense),
     total_income: tenThousandthsToNumber(income),
-    items: [...items].sort(compareEntriesDesc),
+    items: items.sort(compareEntriesDesc),
   }
 }

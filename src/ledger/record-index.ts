@@ -2,13 +2,21 @@ import type { TransactionRow } from './types'
 
 const MOST_NOTED_CHANGES = 2048
 
+/** The keys of a month's rows. */
+class MonthKeys extends Set<string> {
+  /** Rises with every change of the month; no two states of any month share one. */
+  revision = 0
+}
+
+let monthChanges = 0
+
 /**
  * The live records of a session in memory, by book and by month, with a journal from which a reader learns what changed
  * since it last looked. Keys are opaque here.
  */
 export class RecordIndexMap extends Map<string, TransactionRow> {
   readonly books = new Map<string, Set<string>>()
-  readonly months = new Map<string, Map<string, Set<string>>>()
+  readonly months = new Map<string, Map<string, MonthKeys>>()
   /** Nothing is noted until somebody has asked for a revision. */
   observed = false
   serial = 0
@@ -83,14 +91,20 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
   private link(key: string, row: TransactionRow) {
     grow(this.books, row.book_id, newSet).add(key)
     const month = monthOf(row)
-    if (month) grow(grow(this.months, row.book_id, newMap), month, newSet).add(key)
+    if (!month) return
+    const keys = grow(grow(this.months, row.book_id, newMap), month, newMonth)
+    keys.add(key)
+    keys.revision = ++monthChanges
   }
 
   unlink(key: string, row: TransactionRow) {
     drop(this.books, row.book_id, key)
     const months = this.months.get(row.book_id)
     if (!months) return
-    drop(months, monthOf(row), key)
+    const month = monthOf(row)
+    drop(months, month, key)
+    const left = months.get(month)
+    if (left) left.revision = ++monthChanges
     if (!months.size) this.months.delete(row.book_id)
   }
 }
@@ -99,7 +113,8 @@ const monthOf = (row: TransactionRow) =>
   typeof row.trans_date === 'string' ? row.trans_date.slice(0, 7) : ''
 
 const newSet = () => new Set<string>()
-const newMap = () => new Map<string, Set<string>>()
+const newMonth = () => new MonthKeys()
+const newMap = () => new Map<string, MonthKeys>()
 
 function grow<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
   let value = map.get(key)

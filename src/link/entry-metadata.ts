@@ -18,15 +18,11 @@ type EntryRow = CategoryRow | AccountRow
 const KINDS: Record<MetadataList, MetadataKind> = { categories: 'category', accounts: 'account' }
 
 /** The active book's categories, those that wait to be sent included. */
-export function getCachedCategories(type?: CategoryRow['type']): CategoryRow[] {
-  const copy =
-    storedList<CategoryRow>('categories_ALL') ??
-    ['EXPENSE', 'INCOME'].flatMap((side) => storedList<CategoryRow>(`categories_${side}`) ?? [])
-  return listEntryMetadata('category', copy).filter((category) => !type || category.type === type)
-}
+export const getCachedCategories = (type?: CategoryRow['type']): CategoryRow[] =>
+  listEntryMetadata('category', storedCategories).filter((category) => !type || category.type === type)
 
 export const getCachedAccounts = (): AccountRow[] =>
-  listEntryMetadata('account', storedList<AccountRow>('accounts'))
+  listEntryMetadata('account', () => storedList<AccountRow>('accounts'))
 
 export const getEntryMetadata = () => ({ categories: getCachedCategories(), accounts: getCachedAccounts() })
 
@@ -103,6 +99,10 @@ function storeList(list: MetadataList, rows: EntryRow[]) {
 }
 
 /** The copy from before the local ledger held the list. */
+const storedCategories = () =>
+  storedList<CategoryRow>('categories_ALL') ??
+  ['EXPENSE', 'INCOME'].flatMap((side) => storedList<CategoryRow>(`categories_${side}`) ?? [])
+
 function storedList<Row extends EntryRow>(name: string): Row[] | undefined {
   const bookId = getActiveBookId()
   if (!bookId) return undefined

@@ -1,12 +1,13 @@
 import { formatLocalMonth } from '@/ledger/calendar'
-import { groupEntriesByDay } from '@/ledger/day-groups'
-import { tenThousandthsToNumber, toTenThousandths, type MonthSummary } from '@/ledger/money'
+import { showDay, sumByDay } from '@/ledger/day-groups'
+import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
+import { finishInSlices, finishNow } from '@/ledger/slices'
 import type { MonthView, TransactionRow } from '@/ledger/types'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
-import { listBookRows } from '@/storage/views'
+import { collectBookRows } from '@/storage/views'
 import { serverPath } from './addresses'
 import { ensureBookReady } from './books'
 import { getAuthToken, hasStoredUser } from './credentials'
@@ -24,15 +25,17 @@ export interface MonthSummaryRow extends MonthSummary {
 
 /** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds. */
 export function buildMonthBill(period = formatLocalMonth()): MonthView {
-  const rows = listBookRows(getActiveBookId(), period).filter((row) => !row.is_initial)
-  const { income, expense } = totalOf(rows)
+  const rows = collectBookRows(getActiveBookId(), period).filter((row) => !row.is_initial)
+  const days = sumByDay(nameAsToday(rows))
+  const income = days.reduce((sum, day) => sum + day.income, 0n)
+  const expense = days.reduce((sum, day) => sum + day.expense, 0n)
   return {
     year_month: period,
     total_income: tenThousandthsToNumber(income),
     total_expense: tenThousandthsToNumber(expense),
     balance: tenThousandthsToNumber(income - expense),
     coverage: '',
-    days: groupEntriesByDay(nameAsToday(rows)),
+    days: days.map(showDay),
   }
 }
 
@@ -57,17 +60,17 @@ export async function loadMonthBill(period = formatLocalMonth()): Promise<MonthV
 /** Income and expense of each month of the book, newest first. */
 export function getMonthlySummaries(): MonthSummaryRow[] {
   if (!hasStoredUser() || !getActiveBookId() || !isRepositoryHydrated()) return []
-  return [...monthTotals()]
-    .map(([month, total]) => summarize(month, total))
-    .sort((a, b) => (a.year_month < b.year_month ? 1 : -1))
+  return finishNow(monthTotals()).map(summarize)
 }
 
+/** The same, without holding up the page when the whole book has to be added up. */
 export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
   if (!hasStoredUser()) return []
   const identity = captureIdentity()
   await ensureRepositoryReady()
+  const totals = await finishInSlices(monthTotals())
   if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧账单汇总')
-  return getMonthlySummaries()
+  return totals.map(summarize)
 }
 
 async function bringMonth(month: string, { bookId }: SessionIdentity) {
@@ -79,15 +82,6 @@ async function bringMonth(month: string, { bookId }: SessionIdentity) {
     days.flatMap((day) => day.items),
     bookId,
   )
-}
-
-function totalOf(rows: TransactionRow[]): MonthTotal {
-  const total = { income: 0n, expense: 0n }
-  for (const row of rows) {
-    if (row.type === 'INCOME') total.income += toTenThousandths(row)
-    else if (row.type === 'EXPENSE') total.expense += toTenThousandths(row)
-  }
-  return total
 }
 
 /** Categories and accounts may have been renamed since the record was made. */
@@ -104,7 +98,7 @@ function nameAsToday(rows: TransactionRow[]): TransactionRow[] {
   return rows
 }
 
-const summarize = (month: string, { income, expense }: MonthTotal): MonthSummaryRow => ({
+const summarize = ([month, { income, expense }]: [string, MonthTotal]): MonthSummaryRow => ({
   year_month: month,
   month_str: `${Number(month.slice(5))}月`,
   month_income: tenThousandthsToNumber(income),

@@ -41,6 +41,9 @@ export function closeAllLayers() {
   cancelDialog()
 }
 
+/** Loads a layer before anybody asks for it, so that it opens at once. */
+export const prepareLayer = (key: LayerKey) => opened.add(key)
+
 /** Unmounts a layer, so that its next opening loads it anew. */
 export const forgetLayer = (key: LayerKey) => opened.delete(key)
 

@@ -2,9 +2,7 @@ import type { Component } from 'vue'
 import DetailView from '@/home/DetailView.vue'
 import { getCachedBooks } from '@/link/books'
 import { getActiveBookId } from '@/storage/active-book'
-import KeypadModal from './keypad/KeypadModal.vue'
 import { defineLazyModal } from './lazy-screen'
-import AuthModal from './login/AuthModal.vue'
 import { open, selectTab, type LayerKey, type TabName } from './navigation'
 import type { ShellActions } from './use-shell'
 
@@ -19,10 +17,10 @@ export interface Layer extends Screen {
   key: LayerKey
   /** Shown only while the ledger is open to its user. */
   needsLedger: boolean
-  /** Part of the first load and ready at once; every other layer comes with its first opening. */
-  ready?: boolean
 }
 
+const KeypadModal = defineLazyModal(() => import('./keypad/KeypadModal.vue'), 'keypad')
+const AuthModal = defineLazyModal(() => import('./login/AuthModal.vue'), 'login')
 const AssetManagerView = defineLazyModal(() => import('@/assets/AssetManagerView.vue'))
 const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))
 const BudgetModal = defineLazyModal(() => import('@/analytics/budgets/BudgetModal.vue'), 'budget')
@@ -53,7 +51,6 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     key: 'keypad',
     screen: KeypadModal,
     needsLedger: true,
-    ready: true,
     props: () => shell.keypadStart,
     on: { saved: shell.recordSaved },
   },
@@ -74,7 +71,6 @@ export const layersOf = (shell: ShellActions): Layer[] => [
     key: 'login',
     screen: AuthModal,
     needsLedger: false,
-    ready: true,
     props: () => ({ canClose: shell.isUserStored.value }),
     on: { 'login-success': shell.loginSucceeded },
   },

@@ -12,7 +12,7 @@ import { showToast } from '@/ui/toast'
 import { syncSkinWithCloud } from '@/ui/use-skin'
 import { keepFiguresReady } from './keep-figures-ready'
 import { isUserStored, ledgerUsable, promptLoginIfNeeded, refreshLoginState } from './login-state'
-import { activeTab, open } from './navigation'
+import { activeTab, open, prepareLayer } from './navigation'
 import { followScheduledPlans } from './run-scheduled-plans'
 import { applyStatusBarHeight, applyStatusBarStyle } from './status-bar'
 
@@ -99,6 +99,7 @@ export function useShell() {
     applyStatusBarHeight()
 
     await openLedger()
+    prepareLayer('keypad')
 
     scope.on(window, 'keydown', openKeypadByKeyboard)
     followScheduledPlans(scope, refreshAllViews)

@@ -6,7 +6,7 @@ import { getActiveBookId } from './active-book'
 import { STALE_DISPATCH_MS, type Rejection } from './conflict-review'
 import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './dispatch'
 import { captureIdentity, isIdentityCurrent } from './identity'
-import { sendableEvents, touchedRows } from './outbox'
+import { sendableEvents } from './outbox'
 import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
 import { rejectEvents } from './rejections'
 import { restoreUnverifiedConflictReviews } from './reviews'
@@ -17,7 +17,7 @@ import {
   runInSessionQueue,
   withSessionStore,
 } from './session'
-import { lastEventSeq } from './session-memory'
+import { lastEventSeq, touchedRows } from './session-memory'
 import { LocalStore } from './store'
 import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
 import { countOutbox, syncHealth, type SyncHealth } from './sync-health'
@@ -131,10 +131,7 @@ export async function getSyncHealth(): Promise<SyncHealth> {
 /** A page that is closed while it saves can't tell the others what it has saved. */
 async function readUnannounced() {
   const count = await withSessionStore(countOutbox)
-  const known = new Set(ensureSession().outbox.map((event) => event.sync_id))
-  if (count === known.size) return
-  await refreshSession({ rowKeys: [] })
-  await readEvents(ensureSession().outbox.filter((event) => !known.has(event.sync_id)))
+  if (count !== ensureSession().outbox.length) await refreshSession({ rowKeys: [] })
 }
 
 function eventsOf(syncIds: string[]): OutboxEvent[] {

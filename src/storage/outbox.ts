@@ -2,11 +2,11 @@ import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
 import { mutate, type CaptureMutationGuard } from './mutate'
-import { eventEntityIds, selectSendableEvents } from './outbox-order'
+import { selectSendableEvents } from './outbox-order'
 import type { OutboxPayloads } from './outbox-payloads'
 import { plainCopy } from './plain-copy'
 import { ensureSession, runInSessionQueue } from './session'
-import { perOutbox } from './session-memory'
+import { perOutbox, touchedRows } from './session-memory'
 import type { RowKey } from './snapshot'
 import type { LocalStore } from './store'
 import { notifyOutboxChanged } from './sync-bus'
@@ -63,7 +63,3 @@ export const countSendableEvents = () => (storedUserId() ? sendableEvents(ensure
 
 /** What may be sent now, in order. */
 export const sendableEvents = perOutbox((outbox) => selectSendableEvents(outbox))
-
-/** The rows that an event of a record touches. */
-export const touchedRows = (event: OutboxEvent): RowKey[] =>
-  event.entity_type === 'transaction' ? eventEntityIds(event).map((id) => [event.book_id, id]) : []

@@ -2,7 +2,7 @@ import { deepEqual } from '@/ledger/deep-equal'
 import { RecordIndexMap } from '@/ledger/record-index'
 import { isDeletedRow } from '@/ledger/records'
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
-import { compareOutboxEvents } from './outbox-order'
+import { compareOutboxEvents, eventEntityIds } from './outbox-order'
 import { cursorKey } from './server-mirror'
 import { snapshot, snapshotSlice, type RowKey, type StoreSnapshot } from './snapshot'
 import type { LocalStore } from './store'
@@ -42,6 +42,10 @@ export async function readMemory(store: LocalStore, check: () => void): Promise<
   }
 }
 
+/** The rows that an event of a record touches. */
+export const touchedRows = (event: OutboxEvent): RowKey[] =>
+  event.entity_type === 'transaction' ? eventEntityIds(event).map((id) => [event.book_id, id]) : []
+
 /**
  * Reads the named rows and events (all events when no list is given) and whatever changed in `meta`. Tells whether
  * there was anything new.
@@ -59,6 +63,9 @@ export async function refreshMemory(
   if (syncIds && !hasAllNewEvents(memory, slice)) {
     return refreshMemory(memory, store, rowKeys, undefined, check)
   }
+  const unheard = syncIds ? [] : rowsOfUnheardChanges(memory, slice.outbox, rowKeys)
+  if (unheard.length) return refreshMemory(memory, store, [...rowKeys, ...unheard], undefined, check)
+
   memory.metadataToken = slice.metaToken
   if (!rowKeys.length && syncIds?.length === 0 && holdsMetadata(memory.metadata, slice)) return false
 
@@ -105,6 +112,17 @@ function holdRows(index: RecordIndexMap, rows: TransactionRow[]) {
     if (row.id && !isDeletedRow(row)) index.set(rowIndexKey(row.book_id, row.id), row)
   }
 }
+
+/** What another page has changed when it queued events, or settled them, and has not told this one. */
+function rowsOfUnheardChanges({ outbox }: LedgerMemory, stored: OutboxEvent[], read: RowKey[]): RowKey[] {
+  const [held, present] = [idsOf(outbox), idsOf(stored)]
+  const queued = stored.filter((event) => !held.has(event.sync_id))
+  const settled = outbox.filter((event) => !present.has(event.sync_id))
+  const known = new Set(read.map((key) => rowIndexKey(...key)))
+  return [...queued, ...settled].flatMap(touchedRows).filter((key) => !known.has(rowIndexKey(...key)))
+}
+
+const idsOf = (events: OutboxEvent[]) => new Set(events.map((event) => event.sync_id))
 
 function hasAllNewEvents(memory: LedgerMemory, { outbox, meta }: StoreSnapshot) {
   const known = lastEventSeq(memory)

@@ -66,7 +66,7 @@ test('a list of accounts shows what waits to be sent, and takes no outdated answ
   const tab = await openTab()
   const cash = { id: 'cash', name: '现金', sort_order: 1, initial_balance: '5.00' }
   await tab.ensureRepositoryReady()
-  expect(tab.listEntryMetadata('account', [cash])).toMatchObject([{ id: 'cash', current_balance: 5 }])
+  expect(tab.listEntryMetadata('account', () => [cash])).toMatchObject([{ id: 'cash', current_balance: 5 }])
 
   await tab.cacheEntryMetadata('account', [cash], undefined, 3)
   const revision = tab.getMetadataRevision('account')

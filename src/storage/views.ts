@@ -26,21 +26,36 @@ export interface RowChanges {
   deleted: string[]
 }
 
+export interface BookMonth {
+  /** `YYYY-MM` */
+  month: string
+  /** Another one tells that records of the month have changed. */
+  revision: number
+  /** As they lie in memory: they must be left as they are. */
+  rows: Iterable<TransactionRow>
+}
+
 interface EntryRows {
   category: CategoryRow
   account: AccountRow
 }
 
 /** The book's records, newest first; with a prefix such as `2024` or `2024-05` those of that time. */
-export function listBookRows(bookId = getActiveBookId(), datePrefix = ''): TransactionRow[] {
+export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): TransactionRow[] =>
+  collectBookRows(bookId, datePrefix).sort(compareEntriesDesc)
+
+/** The same as they come, of all accounts or of one, for a reader that puts them in order itself. */
+export function collectBookRows(bookId: string, datePrefix: string, accountId?: string): TransactionRow[] {
   const session = signedInSession()
   if (!session || !bookId) return []
-  return newestFirst(session, rowsOfTime(session, bookId, datePrefix))
+  const isWanted = (row: TransactionRow) =>
+    (row.trans_date ?? '').startsWith(datePrefix) && (!accountId || row.account_id === accountId)
+  return copyVisible(session, session.rows.forBook(bookId, datePrefix.slice(0, 7)), isWanted)
 }
 
 export function listAllRows(): TransactionRow[] {
   const session = signedInSession()
-  return session ? newestFirst(session, session.rows.values()) : []
+  return session ? copyVisible(session, session.rows.values()).sort(compareEntriesDesc) : []
 }
 
 export function listAccountRows(
@@ -48,10 +63,8 @@ export function listAccountRows(
   accountId = '',
   datePrefix = '',
 ): TransactionRow[] {
-  const session = signedInSession()
-  if (!session || !bookId || !accountId) return []
-  const rows = [...rowsOfTime(session, bookId, datePrefix)].filter((row) => row.account_id === accountId)
-  return newestFirst(session, rows)
+  if (!accountId) return []
+  return collectBookRows(bookId, datePrefix, accountId).sort(compareEntriesDesc)
 }
 
 export function getActiveRow(id: string, bookId = getActiveBookId()): TransactionRow | undefined {
@@ -98,7 +111,7 @@ export function followRows(
   return {
     cursor: { source, revision: source.revision, bookId },
     reset: true,
-    rows: searchableRows(session, bookId),
+    rows: visibleRecords(session, bookId),
     deleted: [],
   }
 }
@@ -107,15 +120,27 @@ export function isRowCursorCurrent({ source, revision, bookId }: RowChangeCursor
   return bookId === getActiveBookId() && source === signedInSession()?.rows && revision === source.revision
 }
 
+/** The months of the active book, newest first, without opening balances. */
+export function listBookMonths(): BookMonth[] {
+  const session = ensureSession()
+  const bookId = getActiveBookId()
+  return session.rows.monthsForBook(bookId).map((month) => ({
+    month,
+    revision: session.rows.months.get(bookId)!.get(month)!.revision,
+    rows: visibleRecords(session, bookId, month),
+  }))
+}
+
 /** The active book's categories or accounts, with the changes that still wait to be sent. */
 export function listEntryMetadata<Kind extends MetadataKind>(
   kind: Kind,
-  fallback: EntryRows[Kind][] = [],
+  fallback: () => EntryRows[Kind][] | undefined = () => [],
 ): EntryRows[Kind][] {
   const session = signedInSession()
   if (!session) return []
   const bookId = getActiveBookId()
-  const cached: EntryRows[Kind][] = session.metadata.get(entryCacheKey(bookId, kind))?.rows ?? fallback
+  const cached: EntryRows[Kind][] =
+    session.metadata.get(entryCacheKey(bookId, kind))?.rows ?? fallback() ?? []
   const drafts = metadataFamily(session, entryDraftKey(bookId, kind))
   return mergeMetadataDrafts(cached, drafts)
     .map((row) => ({ ...row, ...(kind === 'account' && balanceOf(row)) }))
@@ -139,9 +164,9 @@ function changedKeysSince({ rows }: LedgerSession, cursor?: RowChangeCursor): st
   return known ? rows.changesSince(cursor.revision) : null
 }
 
-function* searchableRows(session: LedgerSession, bookId: string) {
+function* visibleRecords(session: LedgerSession, bookId: string, month?: string) {
   const isHidden = hiddenRows(session)
-  for (const row of session.rows.forBook(bookId)) if (!row.is_initial && !isHidden(row)) yield row
+  for (const row of session.rows.forBook(bookId, month)) if (!row.is_initial && !isHidden(row)) yield row
 }
 
 const signedInSession = () => (storedUserId() ? ensureSession() : undefined)
@@ -155,17 +180,15 @@ const balanceOf = ({ current_balance, balance, initial_balance }: AccountRow) =>
 
 const compareTexts = (a: string, b: string) => Number(a > b) - Number(a < b)
 
-function* rowsOfTime({ rows }: LedgerSession, bookId: string, datePrefix: string) {
-  for (const row of rows.forBook(bookId, datePrefix.slice(0, 7))) {
-    if ((row.trans_date ?? '').startsWith(datePrefix)) yield row
-  }
-}
-
-function newestFirst(session: LedgerSession, rows: Iterable<TransactionRow>): TransactionRow[] {
+function copyVisible(
+  session: LedgerSession,
+  rows: Iterable<TransactionRow>,
+  isWanted: (row: TransactionRow) => boolean = () => true,
+): TransactionRow[] {
   const isHidden = hiddenRows(session)
-  const shown: TransactionRow[] = []
-  for (const row of rows) if (!isHidden(row)) shown.push(copyRow(row))
-  return [...shown].sort(compareEntriesDesc)
+  const copies: TransactionRow[] = []
+  for (const row of rows) if (isWanted(row) && !isHidden(row)) copies.push(copyRow(row))
+  return copies
 }
 
 /** A record whose deletion waits to be sent stays out of sight, also when the server still lists it. */

@@ -7,19 +7,35 @@ import { openHousehold } from './household'
 import type { PageStarter } from './load-page'
 import { createBook, createModel } from './model'
 import { readLabels } from './screen'
-import { createWorld } from './world'
+import type { Story } from './story'
+import { createWorld, type World } from './world'
 
 const STEPS = 250
 const PAUSES = [50, 50, 300, 2_000, 5_000, 20_000, 70_000]
 const MOST_ROUNDS = 10
 
+/** Plays what follows from the seed, and gives the story and, if a promise was broken, the failure. */
+export async function simulate(
+  seed: number,
+  startPage: PageStarter,
+): Promise<{ story: Story; failure?: Error }> {
+  const world = createWorld(seed)
+  const { story } = world
+  try {
+    await play(world, startPage)
+    return { story }
+  } catch (failure) {
+    return { story, failure: failure as Error }
+  } finally {
+    world.end()
+  }
+}
+
 /**
  * Lets people keep their books on several devices while lines break, pages crash and the server restarts. Then all is well
- * again, they decide what is left to decide, and every device and the server must hold what the model expects. All of it
- * follows from the seed. Gives the story, or what went wrong in it.
+ * again, they decide what is left to decide, and every device and the server must hold what the model expects.
  */
-export async function simulate(seed: number, startPage: PageStarter) {
-  const world = createWorld(seed)
+async function play(world: World, startPage: PageStarter) {
   const { chance, clock, story } = world
   const model = createModel()
   const household = await openHousehold(world, startPage, watchArrivals(world, model))
@@ -47,7 +63,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
     [8, ({ app }) => app.ensureFinancialProjection()],
     [4, checkScreen],
     [6, ({ device }) => household.setOnline(device, !device.isOnline)],
-    [3, ({ device }) => (device.failures = device.failures ? 0 : 0.1)],
+    [3, fillDisk],
     [3, (page) => page.hide()],
     [2, ({ device, session }) => device.pages.size < 2 && household.open(device, new Map(session))],
     [4, crash],
@@ -68,11 +84,7 @@ export async function simulate(seed: number, startPage: PageStarter) {
     }
     await comeToRest()
     await checkAll()
-    return { story }
-  } catch (failure) {
-    return { story, failure: failure as Error }
   } finally {
-    world.end()
     await household.close()
   }
 
@@ -112,9 +124,8 @@ export async function simulate(seed: number, startPage: PageStarter) {
       }
       if (!devices.some(({ name }) => model.waiting(name).length)) return
     }
-    throw new Error(
-      `Something is never settled: ${JSON.stringify(devices.flatMap(({ name }) => model.waiting(name)))}`,
-    )
+    const left = devices.flatMap(({ name }) => model.waiting(name))
+    throw new Error(`It is never settled: ${JSON.stringify(left)}`)
   }
 
   async function lookThrough(page: Page, book: string) {
@@ -148,4 +159,9 @@ export async function simulate(seed: number, startPage: PageStarter) {
       throw new Error(`The ${device.name} says "${app.chipText()}" and "${reason}" when all is done.`)
     }
   }
+}
+
+/** Or makes room on it again. */
+function fillDisk({ device }: Page) {
+  device.failures = device.failures ? 0 : 0.1
 }
