@@ -1,4 +1,4 @@
-import { upgradeDatabase } from '@/storage/schema'
+import { upgradeDatabase } from '@/storage/store/schema'
 
 /** A database with our tables, and nothing of ours around it. */
 export function openBareDatabase() {

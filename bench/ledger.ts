@@ -1,10 +1,10 @@
 import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
 import { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
-import { registerAccount } from '@/link/sign-in'
+import { registerAccount } from '@/link/login/sign-in'
 import { getActiveBookId } from '@/storage/active-book'
-import { putIntents } from '@/storage/projection-intents'
+import { putIntents } from '@/storage/changes/projection-intents'
 import { resetRepositorySession, ensureRepositoryReady } from '@/storage/session'
-import { LocalStore } from '@/storage/store'
+import { LocalStore } from '@/storage/store/store'
 import { storedUserId } from '@/platform/app-storage'
 
 const NOTES = ['豆浆油条', '地铁', '和爸妈吃火锅', '超市', '水电燃气', '给小禾的礼物', '咖啡', '打车回家']

@@ -1,7 +1,7 @@
 import { formatLocalMonth } from '@/ledger/calendar'
-import { syncNow } from '@/link/sync-engine'
+import { syncNow } from '@/link/sync/sync-engine'
 import { storedUserId } from '@/platform/app-storage'
-import { LocalStore } from '@/storage/store'
+import { LocalStore } from '@/storage/store/store'
 import { fillStore, readAnew, sampleRecords } from './ledger'
 import { compare, longestTask } from './measure'
 

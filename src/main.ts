@@ -1,5 +1,5 @@
 import { createApp } from 'vue'
-import { forgetCloudSession, migrateStoredToken } from '@/link/credentials'
+import { forgetCloudSession, migrateStoredToken } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'

@@ -18,7 +18,7 @@ vi.mock('@/link/financial-projection', () => ({
   ensureFinancialProjection: async () => {},
   getLoadedCheckpoint: () => null,
 }))
-vi.mock('@/link/credentials', () => ({ hasStoredUser: () => true }))
+vi.mock('@/link/login/credentials', () => ({ hasStoredUser: () => true }))
 vi.mock('@/link/books', () => ({ getCurrentBookCurrency: () => 'CNY' }))
 const active = vi.hoisted(() => ({ book: 'one' }))
 vi.mock('@/storage/identity', () => ({

@@ -6,7 +6,7 @@ import {
   getCachedAssetsChart,
 } from '@/link/asset-views'
 import { getCurrentBookCurrency } from '@/link/books'
-import { hasStoredUser } from '@/link/credentials'
+import { hasStoredUser } from '@/link/login/credentials'
 import { getCachedAccounts } from '@/link/entry-metadata'
 import { ensureFinancialProjection, getLoadedCheckpoint } from '@/link/financial-projection'
 import { useEntryMetadataRefresh } from '@/link/use-entry-metadata-refresh'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { useSyncStatus } from '@/link/sync-status'
+import { useSyncStatus } from '@/link/sync/sync-status'
 import { moneyText, splitMoneyText } from '@/ui/money-text'
 import { useSkin } from '@/ui/use-skin'
 import type { AssetPageActions, AssetPageModel } from './asset-page'

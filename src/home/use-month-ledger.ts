@@ -3,7 +3,7 @@ import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter, monthOf } from '@/ledger/dates'
 import type { Book, MonthView } from '@/ledger/types'
 import { getCachedBooks, loadBookList } from '@/link/books'
-import { hasStoredUser } from '@/link/credentials'
+import { hasStoredUser } from '@/link/login/credentials'
 import {
   buildMonthBill,
   getMonthlySummaries,

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import { syncNow } from '@/link/sync-engine'
-import { useSyncStatus } from '@/link/sync-status'
+import { syncNow } from '@/link/sync/sync-engine'
+import { useSyncStatus } from '@/link/sync/sync-status'
 
 /** The chip in the header: how the ledger stands to the server, and the way to what waits for a decision. */
 export function useSyncChip(openReview: () => void) {

@@ -7,8 +7,8 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureBookReady, getCurrentBookCurrency } from './books'
 import { getCachedAccounts } from './entry-metadata'
 import { ensureFinancialProjection, getFinancialProjection } from './financial-projection'
-import { apiFetch } from './request'
-import { requestKey, shareInFlight } from './share-in-flight'
+import { apiFetch } from './requests/request'
+import { requestKey, shareInFlight } from './requests/share-in-flight'
 import { readViewCache, writeViewCache } from './view-cache'
 
 /** What the family owns and owes. Figures that the device worked out itself bear `local_projection`. */

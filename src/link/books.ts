@@ -3,11 +3,11 @@ import { announce } from '@/platform/events'
 import { getActiveBookId, setActiveBook } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
-import { hasStoredUser } from './credentials'
+import { hasStoredUser } from './login/credentials'
 import { readCopiedList, writeCopy } from './local-copies'
-import { apiFetch } from './request'
+import { apiFetch } from './requests/request'
 import { scopedStorageKey } from './scoped-keys'
-import { requestKey, shareInFlight } from './share-in-flight'
+import { requestKey, shareInFlight } from './requests/share-in-flight'
 
 const booksKey = () => scopedStorageKey('cq_cached_books', false)
 const currencyKey = (bookId: string) => `${scopedStorageKey('cq_book_currency', false)}:b:${bookId}`

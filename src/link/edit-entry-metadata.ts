@@ -8,7 +8,7 @@ import type { AccountRow, CategoryRow, MetadataKind, OutboxAction } from '@/ledg
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { enqueueMutation, listOutbox } from '@/storage/outbox'
-import type { EntryChange } from '@/storage/outbox-payloads'
+import type { EntryChange } from '@/storage/changes/outbox-payloads'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from './books'

@@ -6,12 +6,12 @@ import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/stor
 import { cacheEntryMetadata } from '@/storage/intake'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
-import { serverPath } from './addresses'
-import { isRemoteAuthRequired } from './credentials'
+import { serverPath } from './requests/addresses'
+import { isRemoteAuthRequired } from './login/credentials'
 import { readCopiedList, writeCopy } from './local-copies'
-import { apiFetch, metadataMutationCounters, type MetadataList } from './request'
+import { apiFetch, metadataMutationCounters, type MetadataList } from './requests/request'
 import { scopedStorageKey } from './scoped-keys'
-import { requestKey, shareInFlight } from './share-in-flight'
+import { requestKey, shareInFlight } from './requests/share-in-flight'
 
 type EntryRow = CategoryRow | AccountRow
 

@@ -19,10 +19,10 @@ import {
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { getCheckpointId, getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
-import { withQuery } from './addresses'
-import { hasStoredUser } from './credentials'
-import { apiFetch } from './request'
-import { requestKey, shareInFlight } from './share-in-flight'
+import { withQuery } from './requests/addresses'
+import { hasStoredUser } from './login/credentials'
+import { apiFetch } from './requests/request'
+import { requestKey, shareInFlight } from './requests/share-in-flight'
 
 // Balances, month totals and budgets of the active book: the server's last checkpoint with the local changes laid
 // over it.

@@ -1,7 +1,7 @@
 import { listen } from '@/platform/events'
 import { refreshEntryMetadata } from './entry-metadata'
-import { lockPrivileges } from './privileges'
-import { setMetadataRefreshHandler } from './request'
+import { lockPrivileges } from './login/privileges'
+import { setMetadataRefreshHandler } from './requests/request'
 
 /** Lets the parts of the link hear of each other, and of the app lock. The result ends the latter. */
 export function installLink(): () => void {

@@ -8,13 +8,13 @@ import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/stor
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { collectBookRows } from '@/storage/views'
-import { serverPath } from './addresses'
+import { serverPath } from './requests/addresses'
 import { ensureBookReady } from './books'
-import { getAuthToken, hasStoredUser } from './credentials'
+import { getAuthToken, hasStoredUser } from './login/credentials'
 import { getCachedAccounts, getCachedCategories } from './entry-metadata'
 import { monthTotals, type MonthTotal } from './month-totals'
-import { apiFetch } from './request'
-import { requestKey, shareInFlight } from './share-in-flight'
+import { apiFetch } from './requests/request'
+import { requestKey, shareInFlight } from './requests/share-in-flight'
 
 export interface MonthSummaryRow extends MonthSummary {
   /** `YYYY-MM` */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
-import { logout } from './credentials'
+import { logout } from './login/credentials'
 import { fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
 import { answerRequests, emptyDevice, refusal, signInHere } from './test-household'
 

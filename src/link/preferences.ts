@@ -1,9 +1,9 @@
 import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { formatApiError } from './api-errors'
-import { hasStoredUser } from './credentials'
+import { formatApiError } from './requests/api-errors'
+import { hasStoredUser } from './login/credentials'
 import { readCopy, writeCopy } from './local-copies'
-import { apiFetch } from './request'
+import { apiFetch } from './requests/request'
 import { scopedStorageKey } from './scoped-keys'
 
 /** The server keeps more than this; what it sends is stored and passed on as it is. */

@@ -3,9 +3,9 @@ import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
-import { hasStoredUser } from './credentials'
+import { hasStoredUser } from './login/credentials'
 import { makingRoom, readCopy } from './local-copies'
-import { apiFetch } from './request'
+import { apiFetch } from './requests/request'
 
 /** How steadily someone keeps the books. The server sends more than this; it is stored and passed on as it is. */
 export interface ProfileStats {

@@ -5,11 +5,11 @@ import { listen } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/views'
-import { withQuery } from './addresses'
-import { responseErrorMessage } from './api-errors'
+import { withQuery } from './requests/addresses'
+import { responseErrorMessage } from './requests/api-errors'
 import { getCurrentBookCurrency } from './books'
 import { getEntryMetadata } from './entry-metadata'
-import { apiFetch } from './request'
+import { apiFetch } from './requests/request'
 
 export interface SearchFilters extends LocalSearchFilters {
   /** The records on the device, or those that the server has. */

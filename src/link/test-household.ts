@@ -3,7 +3,7 @@ import { vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { setActiveBook } from '@/storage/active-book'
 import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
-import { setAuthToken } from './credentials'
+import { setAuthToken } from './login/credentials'
 
 // What the tests of this room start from: an empty device, a signed-in user with a book, and a server that answers
 // what it is told to.

@@ -1,9 +1,9 @@
 import { isDeletedRow } from '@/ledger/records'
 import { entryTags } from '@/ledger/tags'
 import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
-import type { ConflictGroup } from '@/storage/conflict-groups'
-import { eventEntityIds, metadataEventIds } from '@/storage/outbox-order'
-import type { RecoverySnapshot } from '@/storage/recovery-snapshot'
+import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
+import { eventEntityIds, metadataEventIds } from '@/storage/changes/outbox-order'
+import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
 import { amountText, balanceText, dayText, NOTHING, plainText, type Side } from './side-texts'
 
 /** One line of the comparison. */

@@ -1,4 +1,4 @@
-import type { ConflictGroup } from '@/storage/conflict-groups'
+import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import { localSide } from './conflict-sides'
 import { amountText, balanceText, NOTHING, plainText, type Side } from './side-texts'
 

@@ -1,6 +1,6 @@
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
-import type { ConflictGroup } from '@/storage/conflict-groups'
-import type { RecoverySnapshot } from '@/storage/recovery-snapshot'
+import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
+import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
 
 // A dinner that two people have changed, for the tests of this room.
 

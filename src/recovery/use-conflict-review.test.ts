@@ -1,18 +1,18 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
-import { fetchRecoverySnapshot } from '@/link/recovery-requests'
+import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { later } from '@/link/test-household'
-import type { ConflictPlan } from '@/storage/conflict-plans'
+import type { ConflictPlan } from '@/storage/conflicts/conflict-plans'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 import { dinner, groupOf, refused, snapshotOf } from './test-conflict'
 import { useConflictReview, type ConflictReviewState } from './use-conflict-review'
 
 const here = vi.hoisted(() => ({ book: 'home', online: undefined as unknown as { value: boolean } }))
 
-vi.mock('@/link/recovery-requests', () => ({ fetchRecoverySnapshot: vi.fn() }))
-vi.mock('@/link/sync-requests', () => ({ fetchMutationStatus: vi.fn() }))
-vi.mock('@/link/sync-status', () => ({ useSyncStatus: () => ({ isOnline: here.online }) }))
+vi.mock('@/link/sync/recovery-requests', () => ({ fetchRecoverySnapshot: vi.fn() }))
+vi.mock('@/link/sync/sync-requests', () => ({ fetchMutationStatus: vi.fn() }))
+vi.mock('@/link/sync/sync-status', () => ({ useSyncStatus: () => ({ isOnline: here.online }) }))
 vi.mock('@/storage/delivery', () => ({
   reopenUnverifiedConflictReviews: vi.fn(async () => 0),
   reconcileStaleDispatch: vi.fn(async () => ({ acked: ['a'], released: [], cancelled: [], blocked: [] })),

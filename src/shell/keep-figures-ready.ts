@@ -1,5 +1,5 @@
 import { ensureFinancialProjection } from '@/link/financial-projection'
-import { createAlarm } from '@/link/sync-timing'
+import { createAlarm } from '@/link/sync/sync-timing'
 import type { Disposables } from '@/platform/disposables'
 
 const CHANGES = [

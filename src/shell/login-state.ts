@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { hasStoredUser, isRemoteAuthRequired } from '@/link/credentials'
+import { hasStoredUser, isRemoteAuthRequired } from '@/link/login/credentials'
 import { isNativeShell } from '@/platform/run-mode'
 import { closeAllLayers, open } from './navigation'
 

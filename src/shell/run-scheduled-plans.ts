@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { formatAmount } from '@/ledger/money'
 import { runDuePlans } from '@/link/plans/run-plans'
-import { backgroundSyncTick } from '@/link/sync-engine'
+import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
 import { globalDialog, showAppAlert } from '@/ui/dialogs'
 import { ledgerUsable } from './login-state'

@@ -1,5 +1,5 @@
 import { announce } from '@/platform/events'
-import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './bootstrap'
+import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './mirror/bootstrap'
 import { captureIdentity, isIdentityCurrent } from './identity'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
 import { broadcastSyncMessage } from './sync-bus'

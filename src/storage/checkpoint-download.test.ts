@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CheckpointPage } from './checkpoint-page'
+import type { CheckpointPage } from './mirror/checkpoint-page'
 import { lunch, openTab, signIn } from './test-tab'
 
 beforeEach(() => {

@@ -4,8 +4,8 @@ import {
   readFinancialCheckpoint,
   requireFinancialSeq,
   stageFinancialCheckpoint,
-} from './checkpoint'
-import type { CheckpointPage } from './checkpoint-page'
+} from './mirror/checkpoint'
+import type { CheckpointPage } from './mirror/checkpoint-page'
 import { captureIdentity, isIdentityCurrent } from './identity'
 import { getProjectionInputs } from './projection-inputs'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'

@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
-import { acknowledge } from './acknowledge'
-import { mutate } from './mutate'
-import { LocalStore } from './store'
-import { change } from './test-ledger'
+import { acknowledge } from './changes/acknowledge'
+import { mutate } from './changes/mutate'
+import { LocalStore } from './store/store'
+import { change } from './store/test-ledger'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 let userId = ''

@@ -1,15 +1,15 @@
 import type { OutboxEvent } from '@/ledger/types'
 import { getUserKey, storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
-import { acknowledge } from './acknowledge'
+import { acknowledge } from './changes/acknowledge'
 import { getActiveBookId } from './active-book'
-import { STALE_DISPATCH_MS, type Rejection } from './conflict-review'
-import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './dispatch'
+import { STALE_DISPATCH_MS, type Rejection } from './conflicts/conflict-review'
+import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './changes/dispatch'
 import { captureIdentity, isIdentityCurrent } from './identity'
 import { sendableEvents } from './outbox'
 import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
-import { rejectEvents } from './rejections'
-import { restoreUnverifiedConflictReviews } from './reviews'
+import { rejectEvents } from './changes/rejections'
+import { restoreUnverifiedConflictReviews } from './conflicts/reviews'
 import {
   ensureRepositoryReady,
   ensureSession,
@@ -18,9 +18,9 @@ import {
   withSessionStore,
 } from './session'
 import { lastEventSeq, touchedRows } from './session-memory'
-import { LocalStore } from './store'
+import { LocalStore } from './store/store'
 import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
-import { countOutbox, syncHealth, type SyncHealth } from './sync-health'
+import { countOutbox, syncHealth, type SyncHealth } from './store/sync-health'
 
 /** Events on their way to the server. No other page sends them until they are released. */
 export interface DispatchLease {

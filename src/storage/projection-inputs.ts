@@ -1,8 +1,8 @@
 import type { ProjectionInputs, ProjectionIntent } from '@/ledger/checkpoint'
 import { getActiveBookId } from './active-book'
-import { checkpointKey, requiredSeqKey } from './checkpoint'
-import { entryCacheKey } from './metadata-rules'
-import { intentKey } from './projection-intents'
+import { checkpointKey, requiredSeqKey } from './mirror/checkpoint'
+import { entryCacheKey } from './changes/entry-lists'
+import { intentKey } from './changes/projection-intents'
 import { ensureSession } from './session'
 import { deltaCursor, metadataFamily } from './session-memory'
 

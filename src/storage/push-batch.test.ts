@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fitPushBatch, toPushedEvent } from './push-batch'
-import { change } from './test-ledger'
+import { change } from './store/test-ledger'
 
 const event = (notes: string) =>
   change('CREATE', { notes }, 'transaction', { sync_id: 'same', client_timestamp: 1 })

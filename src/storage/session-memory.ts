@@ -2,10 +2,10 @@ import { deepEqual } from '@/ledger/deep-equal'
 import { RecordIndexMap } from '@/ledger/record-index'
 import { isDeletedRow } from '@/ledger/records'
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
-import { compareOutboxEvents, eventEntityIds } from './outbox-order'
-import { cursorKey } from './server-mirror'
-import { snapshot, snapshotSlice, type RowKey, type StoreSnapshot } from './snapshot'
-import type { LocalStore } from './store'
+import { compareOutboxEvents, eventEntityIds } from './changes/outbox-order'
+import { cursorKey } from './mirror/server-mirror'
+import { snapshot, snapshotSlice, type RowKey, type StoreSnapshot } from './store/snapshot'
+import type { LocalStore } from './store/store'
 
 /** What a page holds of the local ledger, so that its screens read without waiting. */
 export interface LedgerMemory {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
-import type { LocalStore } from './store'
+import type { LocalStore } from './store/store'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 let userId = ''

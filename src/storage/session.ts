@@ -1,7 +1,7 @@
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'
-import type { RowKey } from './snapshot'
-import { LocalStore } from './store'
+import type { RowKey } from './store/snapshot'
+import { LocalStore } from './store/store'
 
 /** Owns the local ledger of one user for as long as the login stays the same. */
 export interface LedgerSession extends LedgerMemory {

@@ -3,7 +3,7 @@ import { announce } from '@/platform/events'
 import { getActiveBookId } from './active-book'
 import { ensureSession, refreshSession } from './session'
 import { deltaCursor } from './session-memory'
-import type { RowKey } from './snapshot'
+import type { RowKey } from './store/snapshot'
 
 /** Tells the other pages of this user what changed in the ledger that they share. */
 export interface SyncBusMessage {

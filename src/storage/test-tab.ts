@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
-import { record } from './test-ledger'
+import { record } from './store/test-ledger'
 
 /** Signs in, and gives the user a book. */
 export function signIn(userId: string = crypto.randomUUID(), token = `local-session:${userId}`) {

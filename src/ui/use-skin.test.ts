@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getAuthToken } from '@/link/credentials'
-import { applySkin, saveSkinTheme } from '@/link/endpoints'
+import { getAuthToken } from '@/link/login/credentials'
+import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
 import { fetchPreferences } from '@/link/preferences'
 import { announce } from '@/platform/events'
 import { installSkin, useSkin } from './use-skin'
 
-vi.mock('@/link/credentials')
-vi.mock('@/link/endpoints')
+vi.mock('@/link/login/credentials')
+vi.mock('@/link/requests/endpoints')
 vi.mock('@/link/preferences')
 
 const { currentSkinId, currentTheme, selectSkin, applySkinLocally, syncSkinWithCloud } = useSkin()

@@ -1,6 +1,6 @@
 import { computed, readonly, ref } from 'vue'
-import { getAuthToken } from '@/link/credentials'
-import { applySkin, saveSkinTheme } from '@/link/endpoints'
+import { getAuthToken } from '@/link/login/credentials'
+import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
 import { fetchPreferences } from '@/link/preferences'
 import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'

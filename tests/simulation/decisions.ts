@@ -1,4 +1,4 @@
-import type { ConflictGroup } from '@/storage/conflict-groups'
+import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import type { Page } from './device'
 import type { Household } from './household'
 import { moneyIn, type Model } from './model'

@@ -1,11 +1,11 @@
-import { useSyncStatus } from '@/link/sync-status'
+import { useSyncStatus } from '@/link/sync/sync-status'
 
 // What an open page of the application is to the simulation: how it starts, and what its screens call.
 
 export { adjustAccountBalance } from '@/link/balance-adjustments'
 export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books'
-export { completeLogin } from '@/link/complete-login'
-export { logout, migrateStoredToken } from '@/link/credentials'
+export { completeLogin } from '@/link/login/complete-login'
+export { logout, migrateStoredToken } from '@/link/login/credentials'
 export {
   createAccount,
   createCategory,
@@ -21,9 +21,9 @@ export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/
 export { ensureFinancialProjection, getFinancialProjection } from '@/link/financial-projection'
 export { installLink } from '@/link/install'
 export { loadMonthBill } from '@/link/month-views'
-export { cancelPendingMutations } from '@/link/reconcile-book'
-export { fetchRecoverySnapshot } from '@/link/recovery-requests'
-export { startSyncEngine, syncNow } from '@/link/sync-engine'
+export { cancelPendingMutations } from '@/link/sync/reconcile-book'
+export { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
+export { startSyncEngine, syncNow } from '@/link/sync/sync-engine'
 export { getActiveBookId } from '@/storage/active-book'
 export { listStaleDispatches } from '@/storage/delivery'
 export { installRepository } from '@/storage/install'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import * as link from '@/link/sign-in'
+import * as link from '@/link/login/sign-in'
 import { cancelDialog, globalDialog } from '@/ui/dialogs'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
@@ -10,7 +10,7 @@ import { useSmsLogin } from './use-sms-login'
 
 const page = vi.hoisted(() => ({ webEntry: '', native: false }))
 
-vi.mock('@/link/sign-in')
+vi.mock('@/link/login/sign-in')
 vi.mock('@/platform/run-mode', async (original) => ({
   ...(await original<object>()),
   get WEB_ENTRY_ID() {

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/sign-in'
+import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/login/sign-in'
 import { showAppAlert } from '@/ui/dialogs'
 import { readLastAccount } from './last-account'
 

@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { loginByPassword, verify2FALogin, wechatLogin, type StoredUser } from '@/link/sign-in'
+import { loginByPassword, verify2FALogin, wechatLogin, type StoredUser } from '@/link/login/sign-in'
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
 import { rememberAccount, rememberAvatar } from './last-account'
 import { loginName } from './phone-number'

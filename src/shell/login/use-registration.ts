@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { registerAccount } from '@/link/sign-in'
+import { registerAccount } from '@/link/login/sign-in'
 import { appStorage } from '@/platform/app-storage'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { rememberAccount } from './last-account'

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { sendSmsCode } from '@/link/sign-in'
+import { sendSmsCode } from '@/link/login/sign-in'
 
 const REST = 60
 

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { loginByCode } from '@/link/sign-in'
+import { loginByCode } from '@/link/login/sign-in'
 import { isPhone, normalizePhone } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
 import type { SmsCode } from './use-sms-code'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { saveReceiptAttachments } from '@/link/receipts'
+import { saveReceiptAttachments } from '@/link/sync/receipts'
 import { compressReceiptImage, prepareReceiptAttachments } from './prepare-receipts'
 
-vi.mock('@/link/receipts', () => ({
+vi.mock('@/link/sync/receipts', () => ({
   saveReceiptAttachments: vi.fn(async (images: { filename: string }[]) => images.map((one) => one.filename)),
 }))
 vi.mock('@/storage/session', () => ({ ensureRepositoryReady: vi.fn() }))

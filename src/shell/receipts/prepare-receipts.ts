@@ -1,4 +1,4 @@
-import { saveReceiptAttachments, type PickedImage } from '@/link/receipts'
+import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 

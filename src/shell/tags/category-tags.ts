@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { cleanTag } from '@/ledger/tags'
-import { endpoint, get } from '@/link/endpoint'
+import { endpoint, get } from '@/link/requests/endpoint'
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
 import { announce } from '@/platform/events'

@@ -1,0 +1,37 @@
+import { appStorage, getUserKey } from '@/platform/app-storage'
+import { announce } from '@/platform/events'
+import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
+import { ensureRepositoryReady } from '@/storage/session'
+import { loadBookList } from '../books'
+import { livesInPageOnly } from './credential-store'
+import { setAuthToken } from './credentials'
+import { makingRoom } from '../local-copies'
+
+interface LoginReply {
+  token?: string
+  user?: { username?: string; phone?: string }
+  message?: string
+}
+
+/** Signs the user of a login reply in on this device. Without a network for the rest, the login stands all the same. */
+export async function completeLogin({ token, user, message }: LoginReply) {
+  if (!token || !user) throw new Error(message || '登录响应数据异常，未获取到有效用户信息')
+  setAuthToken(token)
+  if (!livesInPageOnly) rememberAccount(user)
+  makingRoom(() => appStorage.setItem('cq_user', JSON.stringify(user)))
+  await purgeLegacyVaultCaches().catch((error) => console.warn('[Auth] 旧金库缓存清理失败:', error))
+  try {
+    await ensureRepositoryReady()
+    await loadBookList()
+  } catch (error) {
+    console.warn('[Auth] 本地账本尚未就绪:', error)
+  }
+  announce('auth:login', { user_id: getUserKey() })
+}
+
+/** The login screen offers the last account again. */
+function rememberAccount({ username, phone }: NonNullable<LoginReply['user']>) {
+  const account = (username || phone)?.trim()
+  if (account) localStorage.setItem('cq_last_phone', account)
+  else localStorage.removeItem('cq_last_phone')
+}

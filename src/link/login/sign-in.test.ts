@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { listen } from '@/platform/events'
+import { getActiveBookId } from '@/storage/active-book'
+import { getAuthToken, hasStoredUser } from './credentials'
+import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
+import { answerRequests, emptyDevice, refusal } from '../test-household'
+
+const USER = { id: 'user-1', username: 'he', phone: '13800000000' }
+const BOOK = { id: 'book-1', name: '日常', currency: 'CNY', is_default: 1 }
+
+beforeEach(emptyDevice)
+
+test('a login leaves a signed-in user with an open book', async () => {
+  const signedIn = vi.fn()
+  const stop = listen('auth:login', ({ detail }) => signedIn(detail))
+  const sent = answerRequests({
+    'POST /api/auth/login': { token: 'token-1', user: USER },
+    'GET /api/books': [BOOK],
+  })
+  await loginByPassword('he', 'secret')
+  stop()
+  expect(sent[0]).toMatchObject({ body: { username: 'he', password: 'secret' } })
+  expect(sent[0]!.headers.has('Authorization')).toBe(false)
+  expect(getAuthToken()).toBe('token-1')
+  expect(getActiveBookId()).toBe('book-1')
+  expect(localStorage.getItem('cq_last_phone')).toBe('he')
+  expect(signedIn).toHaveBeenCalledExactlyOnceWith({ user_id: 'user-1' })
+})
+
+test('a login stands when the books cannot be had', async () => {
+  answerRequests({
+    'POST /api/auth/register': { token: 'token-1', user: USER },
+    'GET /api/books': refusal(503),
+  })
+  await registerAccount({ phone: USER.phone, password: 'secret' })
+  expect(hasStoredUser()).toBe(true)
+})
+
+test('an account with a second factor is signed in by that factor only', async () => {
+  answerRequests({
+    'POST /api/auth/login': { code: 202, require_2fa: true, temp_token: 'half' },
+    'POST /api/auth/2fa-verify': ({ body }: any) =>
+      body.temp_token === 'half' && body.code === '123456' ? { token: 'token-1', user: USER } : refusal(400),
+  })
+  const { temp_token } = await loginByPassword('he', 'secret')
+  expect({ ...localStorage }).toEqual({})
+  await expect(verify2FALogin(temp_token!, '000000')).rejects.toThrow('2FA 核验失败')
+  await verify2FALogin(temp_token!, '123456')
+  expect(hasStoredUser()).toBe(true)
+})
+
+test.each([
+  ['a refusal', refusal(400, { detail: '账号或密码不正确' }), '账号或密码不正确'],
+  ['a reply without a reason', refusal(400), '登录失败 (HTTP 400)'],
+  ['a page instead of data', new Response('<!DOCTYPE html>'), '返回了 HTML 页面，HTTP 200'],
+  ['a reply without a user', new Response('{"token":"t"}'), '登录响应数据异常，未获取到有效用户信息'],
+])('%s is told to the person, and nobody is signed in', async (_, reply, message) => {
+  answerRequests({ 'POST /api/auth/login': reply })
+  await expect(loginByPassword('he', 'secret')).rejects.toThrow(message)
+  expect(hasStoredUser()).toBe(false)
+})
+
+test('a server that is away is named with its address', async () => {
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('Failed to fetch')
+  })
+  const address = `${location.origin}/api/auth/login`
+  await expect(loginByPassword('he', 'secret')).rejects.toThrow(
+    `无法连接至服务器 (${address})，请检查网络连接或服务器配置`,
+  )
+  expect(await fetchAuthConfig()).toEqual({ sms_enabled: false, allow_password_register: true })
+})
+
+test('on an address without encryption no password is sent', async () => {
+  vi.stubGlobal('crypto', { subtle: undefined })
+  const sent = answerRequests({ 'POST /api/auth/register': { token: 'token-1', user: USER } })
+  await expect(registerAccount({ phone: USER.phone, password: 'secret' })).rejects.toThrow('https')
+  expect(sent).toEqual([])
+  vi.unstubAllGlobals()
+})

@@ -1,0 +1,63 @@
+import type { MetadataKind } from '@/ledger/types'
+import { announce } from '@/platform/events'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
+import { ensureRepositoryReady } from '@/storage/session'
+import { broadcastSyncMessage } from '@/storage/sync-bus'
+import { ensureBookReady } from '../books'
+import { getAuthToken } from '../login/credentials'
+import { completeEntryList } from '../entry-metadata'
+import { fetchDeltaPage } from './sync-requests'
+
+const MOST_PAGES = 20
+
+/**
+ * Brings what changed on the server since the last time. `completed` is false while more waits there, or when the line
+ * broke; what has arrived by then stays.
+ */
+export async function pullDeltaChanges() {
+  const run = { count: 0, latest_seq: 0, completed: false }
+  if (!getAuthToken()) return run
+  let identity = captureIdentity()
+  try {
+    await ensureBookReady()
+    await ensureRepositoryReady()
+    identity = captureIdentity()
+    for (let pages = 0; !run.completed && pages < MOST_PAGES; pages++) {
+      const { count, hasMore } = await pullPage(identity)
+      run.count += count
+      run.completed = !hasMore
+    }
+  } catch (error) {
+    console.warn('[DeltaSync] 增量拉取发生网络异常，将在下次网络就绪时重试:', error)
+  }
+
+  const { bookId } = identity
+  run.latest_seq = getSyncCursor(bookId)
+  if (run.count && isIdentityCurrent(identity)) {
+    const { count, latest_seq } = run
+    broadcastSyncMessage('delta_applied', { book_id: bookId, latest_seq, count })
+    announce('sync:delta_applied', { count, latest_seq })
+  }
+  return run
+}
+
+async function pullPage(identity: SessionIdentity) {
+  const { bookId } = identity
+  const cursor = getSyncCursor(bookId)
+  const { data: page } = await fetchDeltaPage(bookId, cursor)
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧增量响应')
+  if (!page) throw new Error('云端未返回增量确认')
+  if (page.book_id !== bookId) throw new Error('增量响应账本不一致')
+
+  const changes: { entity_type: string }[] = page.changes
+  for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
+    if (changes.some((change) => change.entity_type === kind)) await completeEntryList(kind)
+  }
+  if (!isIdentityCurrent(identity)) throw new Error('账本已切换，取消旧增量响应')
+
+  const count = await applyDeltaPage(page.changes, page.latest_seq, bookId)
+  if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Error('增量游标没有推进')
+  if (page.has_more && !changes.length) throw new Error('增量页面为空但仍有后续数据')
+  return { count, hasMore: Boolean(page.has_more) }
+}

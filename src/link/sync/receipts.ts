@@ -1,0 +1,147 @@
+import { announce } from '@/platform/events'
+import { getActiveBookId } from '@/storage/active-book'
+import {
+  acknowledgeAttachment,
+  localAttachment,
+  pendingAttachments,
+  saveAttachments,
+  type LocalAttachment,
+} from '@/storage/store/attachments'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+import { LocalStore } from '@/storage/store/store'
+import { getApiBase, serverPath } from '../requests/addresses'
+import { getAuthToken } from '../login/credentials'
+import { apiFetch } from '../requests/request'
+import { shareInFlight } from '../requests/share-in-flight'
+
+// Receipt pictures are kept on the device first. A record names a picture by the digest of its bytes, so that saving
+// the record never waits for the upload.
+
+export interface PickedImage {
+  blob: Blob
+  filename: string
+}
+
+export interface ShownImage {
+  url: string
+  /** Gives the memory of the picture back when it is no longer shown. */
+  revoke?: () => void
+}
+
+const LARGEST_IMAGE = 10 * 1024 * 1024
+const PICTURE_OF_DEVICE = /^\/api\/v1\/attachments\/by-hash\/([0-9a-f]{64})\/content$/
+const OLD_FOLDER = '/uploads/receipts/'
+const OLD_ROUTE = '/api/assets/receipts/'
+
+export const receiptAttachmentUrl = (bookId: string, digest: string) =>
+  serverPath`/api/v1/attachments/by-hash/${digest}/content?book_id=${bookId}`
+
+/** Keeps the pictures on the device and gives their addresses, in order. */
+export async function saveReceiptAttachments(images: PickedImage[], identity: SessionIdentity) {
+  assertAttachmentIdentity(identity)
+  const { userId, bookId } = identity
+  if (!bookId || userId === 'guest') throw new Error('请先选择本地账本')
+  const records: LocalAttachment[] = []
+  for (const image of images) {
+    if (!image.blob.size || image.blob.size > LARGEST_IMAGE) throw new Error('单张凭证请保持在 10MB 以内')
+    const digest = await sha256(image.blob)
+    records.push({ ...image, book_id: bookId, digest, status: 'PENDING', created_at: Date.now() })
+  }
+  await withAttachments(identity, (store, guard) => saveAttachments(store, records, guard))
+  notifyAttachmentsChanged()
+  return records.map(({ digest }) => receiptAttachmentUrl(bookId, digest))
+}
+
+/** Sends the pictures that wait. One that fails stays for the next time and lets the others pass. */
+export const uploadPendingReceipts = () =>
+  shareInFlight('receipts', async () => {
+    if (!mayUpload()) return
+    await ensureRepositoryReady()
+    await withAttachments(captureIdentity(), async (store, guard) => {
+      for (const picture of await pendingAttachments(store)) {
+        guard()
+        if (!mayUpload()) return
+        if (!(await upload(picture).catch(() => false))) continue
+        await acknowledgeAttachment(store, picture.book_id, picture.digest, guard)
+        notifyAttachmentsChanged()
+      }
+    })
+  })
+
+/** The picture behind the address that a record holds: from the device when it is here, else from the server. */
+export async function resolveReceiptImage(source: string, signal?: AbortSignal): Promise<ShownImage> {
+  if (/^(blob:|data:image\/)/.test(source)) return { url: source }
+  await ensureRepositoryReady()
+  const identity = captureIdentity()
+  const server = new URL(getApiBase() || '/', location.href)
+  const address = new URL(source, server)
+  address.searchParams.delete('token')
+  const isOurs = address.origin === server.origin
+  if (
+    !isOurs ||
+    !/^\/(api\/v1\/attachments|api\/assets\/receipts|uploads\/receipts)\//.test(address.pathname)
+  ) {
+    return { url: address.href }
+  }
+  const blob = (await storedImage(address, identity)) ?? (await fetchImage(address, signal))
+  assertAttachmentIdentity(identity)
+  const url = URL.createObjectURL(blob)
+  return { url, revoke: () => URL.revokeObjectURL(url) }
+}
+
+export function assertAttachmentIdentity(identity: SessionIdentity) {
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，已取消旧凭证操作')
+}
+
+export const notifyAttachmentsChanged = () => announce('sync:attachments_changed')
+
+const mayUpload = () => navigator.onLine && getAuthToken() !== undefined
+
+async function upload({ book_id, digest, blob, filename }: LocalAttachment): Promise<boolean> {
+  const form = new FormData()
+  form.set('book_id', book_id)
+  form.set('files', blob, filename)
+  const signal = AbortSignal.timeout(15_000)
+  const reply = await apiFetch('/api/v1/attachments', { method: 'POST', body: form, signal })
+  const items: any[] = reply.ok ? ((await reply.json()).items ?? []) : []
+  return items.some((item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY')
+}
+
+async function storedImage(address: URL, identity: SessionIdentity): Promise<Blob | undefined> {
+  const digest = PICTURE_OF_DEVICE.exec(address.pathname)?.[1]
+  if (!digest) return undefined
+  const bookId = address.searchParams.get('book_id') ?? ''
+  if (bookId !== identity.bookId) throw new Error('凭证不属于当前账本')
+  const picture = await withAttachments(identity, (store) => localAttachment(store, bookId, digest))
+  return picture?.blob
+}
+
+async function fetchImage(address: URL, signal?: AbortSignal): Promise<Blob> {
+  const pathname = address.pathname.replace(OLD_FOLDER, OLD_ROUTE)
+  if (pathname.startsWith(OLD_ROUTE)) address.searchParams.set('book_id', getActiveBookId())
+  const reply = await apiFetch(pathname + address.search, { signal, cache: 'no-store' })
+  if (!reply.ok) throw new Error('凭证暂不可用，账单仍保存在本机')
+  const blob = await reply.blob()
+  if (!blob.type.startsWith('image/')) throw new Error('凭证响应不是图片')
+  return blob
+}
+
+/** Pictures are no part of what a session holds in memory, so they pass beside its queue. */
+async function withAttachments<T>(
+  identity: SessionIdentity,
+  use: (store: LocalStore, guard: () => void) => Promise<T>,
+): Promise<T> {
+  const store = new LocalStore(identity.userId)
+  const guard = () => assertAttachmentIdentity(identity)
+  try {
+    return await use(store, guard)
+  } finally {
+    await store.close()
+  }
+}
+
+async function sha256(blob: Blob): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', await blob.arrayBuffer())
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -1,0 +1,37 @@
+import { getActiveBookId } from '@/storage/active-book'
+import { runBootstrap } from '@/storage/book-download'
+import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+import { getAuthToken } from '../login/credentials'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
+import { cancelMutations, fetchBootstrapPage, fetchMutationStatus } from './sync-requests'
+import { refreshSyncCounts } from './sync-status'
+
+/**
+ * Settles what earlier runs left open before anything new is sent: changes whose answer never came, and a first
+ * download that was cut off. Those who ask at once for the same user and book share one run.
+ */
+export function reconcileBookSync(): Promise<void> {
+  return shareInFlight(requestKey('reconcile', captureIdentity()), async () => {
+    await ensureRepositoryReady()
+    const identity = captureIdentity()
+    const { bookId } = identity
+    if (!bookId) return
+    await reopenUnverifiedConflictReviews(bookId)
+    if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Error('云端连接需重新登录，本机仍可记账')
+    await reconcileStaleDispatch(bookId, (book, events) => fetchMutationStatus(book, events))
+    if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+    await runBootstrap(bookId, fetchBootstrapPage)
+  })
+}
+
+/** Gives up changes that were sent a while ago without an answer. The server says which of them it had booked. */
+export async function cancelPendingMutations(syncIds: string[]) {
+  const result = await reconcileStaleDispatch(getActiveBookId(), cancelMutations, {
+    sync_ids: syncIds,
+    cancel: true,
+  })
+  await refreshSyncCounts()
+  return result
+}

@@ -1,0 +1,107 @@
+import { getUserKey } from '@/platform/app-storage'
+import { announce } from '@/platform/events'
+import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { countSendableEvents } from '@/storage/outbox'
+import { ensureRepositoryReady } from '@/storage/session'
+import { getAuthToken } from '../login/credentials'
+import { pullDeltaChanges } from './pull-changes'
+import { reconcileBookSync } from './reconcile-book'
+import { checkServerHealth, pushEventBatch } from './sync-requests'
+import {
+  computeSyncState,
+  isOnline,
+  noteSynced,
+  noteSyncOutcome,
+  progress,
+  refreshSyncCounts,
+  showSyncState,
+} from './sync-status'
+import { createBackoff } from './sync-timing'
+
+const MOST_EVENTS = 500
+const MOST_BYTES = 2 * 1024 * 1024
+
+export const backoff = createBackoff()
+
+/** Sends what waits and brings what changed. True when the device and the server hold the same afterwards. */
+export async function runSyncCycle(): Promise<boolean> {
+  if (progress.inCycle || getUserKey() === 'guest') return false
+  if (!isOnline() || !getAuthToken()) {
+    await countAgain()
+    return false
+  }
+  progress.inCycle = true
+  let identity: SessionIdentity | undefined
+  try {
+    await ensureRepositoryReady()
+    identity = captureIdentity()
+    await reconcileBookSync()
+    if (!isIdentityCurrent(identity)) return false
+
+    let accepted: number | undefined
+    do {
+      showSyncState('syncing')
+      accepted = await pushBatch(identity)
+      if (accepted === undefined) return false
+      await pullAndConfirm(identity)
+      // What the server put off waits for the next cycle.
+    } while (accepted && countSendableEvents())
+
+    backoff.reset()
+    announce('sync:completed', { user_id: identity.userId })
+    return computeSyncState() === 'synced'
+  } catch (error) {
+    if (identity && !isIdentityCurrent(identity)) return false
+    backoff.advance()
+    noteSyncOutcome(false)
+    console.warn('[SyncEngine] 同步未完成，保留原操作稍后重试:', error)
+    return false
+  } finally {
+    progress.inCycle = false
+    await countAgain()
+  }
+}
+
+const countAgain = () => refreshSyncCounts().catch(() => showSyncState('error'))
+
+export async function pullAndConfirm(identity: SessionIdentity) {
+  const { completed } = await pullDeltaChanges()
+  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+  if (!completed) throw new Error('增量同步尚未完成，请稍后重试')
+  noteSyncOutcome(true)
+  await refreshSyncCounts()
+  showSyncState()
+  if (computeSyncState() === 'synced') noteSynced()
+}
+
+/**
+ * Sends as much as one request takes, and gives how many changes the server took. Nothing is given when the user or the
+ * book changed, or another page is sending the same.
+ */
+async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
+  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
+  if (!batch.length) return 0
+  if (!(await checkServerHealth())) throw new Error('云端服务暂时不可达')
+  if (!isIdentityCurrent(identity)) return undefined
+
+  const lease = await beginDispatch(batch.map((event) => event.sync_id))
+  try {
+    if (!lease.events.length) return undefined
+    const reply = await pushEventBatch(lease.events)
+    if (!isIdentityCurrent(identity)) return undefined
+    if (!reply) throw new Error('云端未返回同步确认')
+    const sent = new Set(lease.events.map((event) => event.sync_id))
+    const processed = listOf(reply.processed_sync_ids).filter((id) => sent.has(id))
+    const rejected = listOf(reply.rejected).filter((refusal) => sent.has(refusal?.sync_id))
+    await acknowledgeEvents(processed)
+    await recordRejections(rejected)
+    return processed.length
+  } finally {
+    await lease.release().catch((error) => {
+      console.warn('[SyncEngine] 发送标识未能清除，保留待核对:', error)
+    })
+  }
+}
+
+const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])

@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { appLocked } from '@/platform/app-lock'
+import { announce } from '@/platform/events'
+import { setActiveBook } from '@/storage/active-book'
+import { listOutbox } from '@/storage/outbox'
+import { listBookRows } from '@/storage/views'
+import { logout } from '../login/credentials'
+import { createTransaction, updateTransaction, type EntryInput } from '../entries'
+import { runSyncCycle } from './sync-cycle'
+import { startSyncEngine, syncNow } from './sync-engine'
+import { useSyncStatus } from './sync-status'
+import { emptyDevice, later, signInHere, until } from '../test-household'
+import { lineCut, startSyncServer } from './test-sync-server'
+
+const LUNCH: EntryInput = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' }
+
+const { syncLabel, syncState, lastSyncedAt } = useSyncStatus()
+const untilLabel = (label: string) => until(() => syncLabel.value === label)
+const pushes = () => server.sent.filter(({ path }) => path.endsWith('batch-push'))
+
+let server: ReturnType<typeof startSyncServer>
+let stopEngine: () => void
+
+function show(visibility: 'visible' | 'hidden') {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibility)
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+function connect(online: boolean) {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(online)
+  announce(online ? 'online' : 'offline')
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] })
+  vi.spyOn(Math, 'random').mockReturnValue(0.5)
+  vi.spyOn(console, 'warn').mockReturnValue()
+  emptyDevice()
+  await signInHere()
+  server = startSyncServer()
+  stopEngine = startSyncEngine()
+  await untilLabel('已同步')
+  server.sent.length = 0
+})
+
+afterEach(() => {
+  stopEngine()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+test('a record reaches the server two seconds later, and the chip says where it is', async () => {
+  const { id } = await createTransaction(LUNCH)
+  expect(syncLabel.value).toBe('1笔待处理')
+  vi.advanceTimersByTime(1_999)
+  expect(pushes()).toEqual([])
+  vi.advanceTimersByTime(1)
+  await untilLabel('已同步')
+  expect(server.feed).toMatchObject([{ entity_id: id, client_mutation_id: expect.any(String) }])
+  expect(listBookRows()).toMatchObject([{ id, sync_status: 'synced' }])
+  expect(lastSyncedAt.value).toMatch(/^\d\d:\d\d:\d\d$/)
+})
+
+test('ten records leave at once', async () => {
+  for (let count = 0; count < 10; count++) await createTransaction(LUNCH)
+  await untilLabel('已同步')
+  expect(server.feed).toHaveLength(10)
+})
+
+test('more than one request takes goes in several, one after the other', async () => {
+  connect(false)
+  for (let count = 0; count < 501; count++) await createTransaction(LUNCH)
+  connect(true)
+  expect(await syncNow()).toBe(true)
+  expect(pushes().map(({ body }) => body.events.length)).toEqual([500, 1])
+})
+
+describe('a line that breaks', () => {
+  test('before the server has the record loses nothing', async () => {
+    const { id } = await createTransaction(LUNCH)
+    server.interrupt = ({ path }) => (path.endsWith('batch-push') ? lineCut() : undefined)
+    expect(await runSyncCycle()).toBe(false)
+    expect(syncLabel.value).toBe('同步未完成 · 本机保留')
+    server.interrupt = undefined
+    vi.advanceTimersByTime(4_999)
+    expect(pushes()).toHaveLength(1)
+    vi.advanceTimersByTime(1)
+    await untilLabel('已同步')
+    expect(server.feed.map(({ entity_id }) => entity_id)).toEqual([id])
+  })
+
+  test('after the server has booked the record books nothing twice', async () => {
+    await createTransaction(LUNCH)
+    server.interrupt = ({ path, body }) => {
+      if (!path.endsWith('batch-push')) return undefined
+      server.interrupt = undefined
+      return fetch('/api/sync/batch-push', { method: 'POST', body: JSON.stringify(body) }).then(lineCut)
+    }
+    expect(await runSyncCycle()).toBe(false)
+    expect(await syncNow()).toBe(true)
+    expect(server.feed).toHaveLength(1)
+    expect(listOutbox()).toEqual([])
+  })
+})
+
+test('a closed page leaves its question open; a minute later the server is asked what became of it', async () => {
+  await createTransaction(LUNCH)
+  const end = later()
+  server.interrupt = ({ path }) => (path.endsWith('batch-push') ? end.promise.then(lineCut) : undefined)
+  const cutCycle = runSyncCycle()
+  await until(() => pushes().length === 1)
+  stopEngine()
+
+  vi.resetModules()
+  const nextPage = await import('./sync-cycle')
+  server.interrupt = undefined
+  await nextPage.runSyncCycle()
+  expect(server.feed).toHaveLength(0)
+  vi.advanceTimersByTime(60_000)
+  expect(await nextPage.runSyncCycle()).toBe(true)
+  expect(server.paths()).toContain('mutation-status')
+  expect(server.feed).toHaveLength(1)
+  end.settle()
+  await cutCycle
+})
+
+test('a record that the server refuses waits for a decision, and one that it puts off for the next time', async () => {
+  server.refuses = { 午饭: 'CATEGORY_MISSING', 晚饭: 'SERVER_BUSY' }
+  await createTransaction(LUNCH)
+  await createTransaction({ ...LUNCH, notes: '晚饭' })
+  expect(await runSyncCycle()).toBe(false)
+  expect(syncLabel.value).toBe('1组待核对')
+  expect(pushes()).toHaveLength(1)
+  expect(listOutbox()).toMatchObject([
+    { state: 'REJECTED', rejection: { code: 'CATEGORY_MISSING' } },
+    { state: 'PENDING', retry_count: 1 },
+  ])
+})
+
+describe('the page is quiet', () => {
+  test('while nobody looks, and catches up when somebody does', async () => {
+    show('hidden')
+    await createTransaction(LUNCH)
+    vi.advanceTimersByTime(60_000)
+    expect(server.sent).toEqual([])
+    show('visible')
+    await untilLabel('已同步')
+    expect(server.feed).toHaveLength(1)
+  })
+
+  test('without a network, and starts a second after it is back', async () => {
+    connect(false)
+    await createTransaction(LUNCH)
+    expect(syncLabel.value).toBe('离线 · 已保存在本机')
+    vi.advanceTimersByTime(60_000)
+    expect(server.sent).toEqual([])
+    connect(true)
+    vi.advanceTimersByTime(1_000)
+    await untilLabel('已同步')
+  })
+
+  test('while it is locked', async () => {
+    appLocked.value = true
+    announce('cq:app-locked')
+    await createTransaction(LUNCH)
+    vi.advanceTimersByTime(60_000)
+    expect(server.sent).toEqual([])
+  })
+})
+
+test('with nothing to send it asks for news every 15 seconds', async () => {
+  server.feed.push({
+    seq: 1,
+    entity_type: 'transaction',
+    entity_id: 'r',
+    action: 'CREATE',
+    payload: remoteRow(),
+  })
+  vi.advanceTimersByTime(14_999)
+  expect(server.sent).toEqual([])
+  vi.advanceTimersByTime(1)
+  await until(() => listBookRows().length === 1)
+})
+
+test('after a first download that took its time, the first news comes no later', async () => {
+  stopEngine()
+  emptyDevice()
+  await signInHere()
+  server = startSyncServer()
+  server.interrupt = () => void vi.advanceTimersByTime(200)
+  stopEngine = startSyncEngine()
+  await until(() => server.paths().includes('delta'))
+  await untilLabel('已同步')
+  server.sent.length = 0
+  for (let passed = 0; passed < 15_000; passed += 200) {
+    vi.advanceTimersByTime(200)
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
+  }
+  expect(server.paths()).toContain('delta')
+})
+
+const remoteRow = () => ({
+  id: 'r',
+  book_id: 'book-1',
+  type: 'INCOME',
+  amount: '1.00',
+  amount_minor: 100,
+  currency: 'CNY',
+  trans_date: '2024-05-06',
+  version: 1,
+})
+
+test('a sign-out in the middle of a push ends it without a word', async () => {
+  await createTransaction(LUNCH)
+  const reply = later()
+  server.interrupt = ({ path }) => (path.endsWith('batch-push') ? reply.promise : undefined)
+  const cycle = runSyncCycle()
+  await until(() => pushes().length === 1)
+  logout()
+  reply.settle()
+  expect(await cycle).toBe(false)
+  expect(syncState.value).toBe('local')
+
+  await signInHere()
+  expect(await syncNow()).toBe(true)
+  expect(server.feed).toHaveLength(1)
+})
+
+test('another book starts unknown, and its own time of the last sync comes back with it', async () => {
+  const time = lastSyncedAt.value
+  setActiveBook('book-2')
+  expect([lastSyncedAt.value, syncState.value]).toEqual(['从未', 'local'])
+  server.interrupt = lineCut
+  setActiveBook('book-1')
+  await until(() => lastSyncedAt.value === time)
+})
+
+test('two edits of one record arrive in their order', async () => {
+  const { id } = await createTransaction(LUNCH)
+  await updateTransaction(id, { notes: '晚饭' })
+  await updateTransaction(id, { notes: '夜宵' })
+  while (listOutbox().length) await syncNow()
+  expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '晚饭', '夜宵'])
+  expect(listBookRows()).toMatchObject([{ notes: '夜宵', sync_status: 'synced', version: 3 }])
+})

@@ -1,0 +1,87 @@
+import { answerRequests, refusal, type SentRequest } from '../test-household'
+
+/**
+ * A server that keeps one numbered feed of changes, for the tests of the engine. `interrupt` sees each request first
+ * and may answer in its place.
+ */
+export function startSyncServer(bookId = 'book-1') {
+  const feed: any[] = []
+  const outcomes = new Map<string, any>()
+  const server = {
+    feed,
+    /** Codes by the note of a record: what the server refuses. */
+    refuses: {} as Record<string, string>,
+    pageSize: 500,
+    interrupt: undefined as ((request: SentRequest) => unknown) | undefined,
+    sent: [] as SentRequest[],
+    paths: () => server.sent.map(({ path }) => path.replace('/api/sync/', '')),
+  }
+
+  function book({ sync_id, action, entity_type, payload }: any) {
+    const code = server.refuses[payload.notes]
+    if (code) return { sync_id, code, message: '不收' }
+    const ids: string[] = payload.related_ids ?? [payload.id]
+    for (const entity_id of ids) {
+      const row = { ...payload, id: entity_id, version: payload.version + (action === 'UPDATE' ? 1 : 0) }
+      feed.push({
+        seq: feed.length + 1,
+        entity_type,
+        entity_id,
+        action,
+        payload: row,
+        client_mutation_id: sync_id,
+      })
+    }
+    return undefined
+  }
+
+  function push({ body }: SentRequest) {
+    for (const event of body.events) {
+      if (!outcomes.has(event.sync_id)) outcomes.set(event.sync_id, book(event))
+    }
+    const ids: string[] = body.events.map((event: any) => event.sync_id)
+    const data = {
+      processed_sync_ids: ids.filter((id) => !outcomes.get(id)),
+      rejected: ids.flatMap((id) => outcomes.get(id) ?? []),
+    }
+    return { data }
+  }
+
+  function delta({ query }: SentRequest) {
+    const waiting = feed.filter((change) => change.seq > Number(query.since_seq))
+    const changes = waiting.slice(0, server.pageSize)
+    const latest_seq = changes.at(-1)?.seq ?? Number(query.since_seq)
+    return { data: { book_id: bookId, changes, latest_seq, has_more: waiting.length > changes.length } }
+  }
+
+  const answers: Record<string, (request: SentRequest) => unknown> = {
+    'GET /api/health': () => ({ status: 'ok' }),
+    'GET /api/sync/bootstrap': () => ({
+      book_id: bookId,
+      snapshot_id: 'empty',
+      anchor_seq: 0,
+      observed_seq: 0,
+      rows: [],
+      has_more: false,
+    }),
+    'POST /api/sync/batch-push': push,
+    'GET /api/sync/delta': delta,
+    'POST /api/sync/mutation-status': ({ body }) => ({
+      book_id: bookId,
+      results: body.events.map(({ sync_id }: any) => ({
+        sync_id,
+        matched_request: true,
+        state: outcomes.has(sync_id) ? (outcomes.get(sync_id) ? 'FAILED' : 'COMPLETED') : 'NOT_RECEIVED',
+      })),
+    }),
+  }
+  const guarded = Object.entries(answers).map(([name, answer]) => [
+    name,
+    async (request: SentRequest) => (await server.interrupt?.(request)) ?? answer(request),
+  ])
+  server.sent = answerRequests(Object.fromEntries(guarded))
+  return server
+}
+
+export const lineCut = () => Promise.reject(new TypeError('Failed to fetch'))
+export const busy = () => refusal(503)

@@ -1,0 +1,78 @@
+import type { FinancialCheckpoint, ProjectionIntent } from '@/ledger/checkpoint'
+import { parseBalanceMinor } from '@/ledger/money'
+import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
+import type { OutboxEvent } from '@/ledger/types'
+import { addAdjustmentLog } from './adjustment-log'
+import {
+  checkpointKey,
+  readCheckpointRows,
+  requiredSeqKey,
+  type StoredCheckpoint,
+} from '../mirror/checkpoint'
+import { entryCacheKey, type EntryCache } from './entry-lists'
+import type { BalanceAdjustment } from './outbox-payloads'
+import { intentKey, type LeftRows } from './projection-intents'
+import { cursorKey } from '../mirror/server-mirror'
+import type { StoreTransaction } from '../store/store-transaction'
+
+const LONGEST_REMARK = 255
+
+/** Books a corrected balance, if the balance still is what the person saw. */
+export async function mutateAdjustment(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
+  const { action, book_id } = event
+  const payload: BalanceAdjustment = event.payload
+  const { currency, accounts } = await projectNow(transaction, book_id)
+
+  const account = accounts.find(({ id }) => id === payload.account_id)
+  const isMeant = action === 'CREATE' && payload.adjustment_schema === 1 && payload.book_id === book_id
+  if (!isMeant || !account || payload.currency !== currency) throw new Error('调账账户或币种无效')
+  if (
+    !Number.isSafeInteger(payload.expected_balance_minor) ||
+    String(payload.expected_balance_minor) !== account.current_balance_minor ||
+    payload.expected_initial_minor !== account.initial_balance_minor
+  ) {
+    throw new Error('余额已被其他页面或流水修改，请重新核对后调整')
+  }
+  if (!isExact(payload)) throw new Error('调账金额计算无效或超出安全范围')
+  if (typeof payload.remark !== 'string' || [...payload.remark].length > LONGEST_REMARK) {
+    throw new Error('调账备注最多 255 字')
+  }
+  addAdjustmentLog(transaction, event)
+  return new Map([[payload.account_id, payload]])
+}
+
+function isExact(payload: BalanceAdjustment): boolean {
+  const { new_balance, currency, new_balance_minor, expected_balance_minor } = payload
+  const difference = new_balance_minor - expected_balance_minor
+  const initial = payload.expected_initial_minor + difference
+  return (
+    parseBalanceMinor(new_balance, currency) === new_balance_minor &&
+    initial === payload.result_initial_minor &&
+    Number.isSafeInteger(difference) &&
+    Number.isSafeInteger(initial)
+  )
+}
+
+/** The balances as they stand at this moment, inside the transaction that changes one of them. */
+async function projectNow(transaction: StoreTransaction, bookId: string) {
+  const { meta } = transaction
+  const [checkpoint, cursor = 0, required = 0, accounts, intents, events] = await Promise.all([
+    meta.value<StoredCheckpoint>(checkpointKey(bookId)),
+    meta.value<number>(cursorKey(bookId)),
+    meta.value<number>(requiredSeqKey(bookId)),
+    meta.value<EntryCache>(entryCacheKey(bookId, 'account')),
+    meta.family(intentKey(bookId)),
+    transaction.allBy('outbox', 'book_id', bookId),
+  ])
+  if (!checkpoint) throw new Error('请先联网下载完整财务基线，再核对余额；普通记账仍可离线使用')
+
+  const whole: FinancialCheckpoint = {
+    ...checkpoint,
+    rows: await readCheckpointRows(transaction, checkpoint),
+  }
+  return computeFinancialProjection(whole, {
+    intents: intents.map((record): ProjectionIntent => record.value),
+    events,
+    requiredSeq: Math.max(checkpoint.seq, cursor, required, accounts?.observed_seq ?? 0),
+  })
+}

@@ -1,0 +1,108 @@
+import { formatMinorUnits } from '@/ledger/money'
+import { normalizeTransaction } from '@/ledger/records'
+import { mergeTagPatch } from '@/ledger/tags'
+import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
+import { observedKey } from '../mirror/mirror-row'
+import { createTransfer, deleteTransfer, updateTransfer } from './mutate-transfer'
+import type { LeftRows } from './projection-intents'
+import type { StoreTransaction } from '../store/store-transaction'
+
+/** Called inside the transaction that changes a record, with the row before the change; an error refuses it. */
+export type EditHook = (
+  transaction: StoreTransaction,
+  event: OutboxEvent,
+  previous: TransactionRow,
+) => Promise<void> | void
+
+/**
+ * Books a change of a record. A record that a plan or a payment notice had already made is not made again: the event is
+ * marked `replayed` and gets the row that stands.
+ */
+export async function mutateRecord(
+  transaction: StoreTransaction,
+  event: OutboxEvent,
+  editHook?: EditHook,
+): Promise<LeftRows> {
+  const { action, book_id, payload } = event as { payload: TransactionPayload } & OutboxEvent
+  if (!payload.id || payload.book_id !== book_id) throw new Error('本地保存未完成，请重试')
+  event.intent ??= { ...payload }
+
+  const isTransfer = payload.type === 'TRANSFER'
+  if (action === 'CREATE') return isTransfer ? createTransfer(transaction, event) : create(transaction, event)
+  if (action === 'UPDATE') return update(transaction, event, editHook)
+  if (isTransfer && payload.batch_id) return deleteTransfer(transaction, event)
+  transaction.delete('transactions', [book_id, payload.id])
+  return new Map()
+}
+
+async function create(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
+  const payload: TransactionPayload = event.payload
+  const receiptKey = sourceReceiptKey(payload)
+  const [stored, receipt, seen] = await Promise.all([
+    transaction.get('transactions', [payload.book_id, payload.id]),
+    receiptKey && transaction.meta.value<TransactionRow>(receiptKey),
+    receiptKey && transaction.meta.record(observedKey(payload.book_id, payload.id)),
+  ])
+  if (receipt) return replay(event, receipt)
+  // Another device had made it, and somebody has deleted it since.
+  if (seen && !stored) return replay(event, payload)
+  if (stored) {
+    if (!receiptKey || sourceReceiptKey(stored) !== receiptKey) {
+      throw new Error('创建目标已存在，不能覆盖旧账目')
+    }
+    transaction.meta.add({ key: receiptKey, value: stored })
+    return replay(event, stored)
+  }
+  event.payload = { ...payload, version: payload.version ?? 1 }
+  if (receiptKey) transaction.meta.add({ key: receiptKey, value: event.payload })
+  return putRow(transaction, event.payload, event.payload.version)
+}
+
+async function update(
+  transaction: StoreTransaction,
+  event: OutboxEvent,
+  editHook?: EditHook,
+): Promise<LeftRows> {
+  const patch: TransactionPayload = event.payload
+  const stored = await transaction.get('transactions', [patch.book_id, patch.id])
+  if (!stored) throw new Error('修改目标不存在')
+
+  const version = stored.version ?? 1
+  event.payload = normalizeTransaction({ ...mergePatch(stored, patch), version })
+  if (stored.type === 'TRANSFER' && stored.batch_id) return updateTransfer(transaction, event, patch, stored)
+
+  const left = putRow(transaction, event.payload, version + 1)
+  await editHook?.(transaction, event, stored)
+  return left
+}
+
+function mergePatch(stored: TransactionRow, patch: TransactionPayload): TransactionPayload {
+  const merged = { ...stored, ...patch, ...mergeTagPatch(patch, stored) }
+  if (patch.amount === undefined) {
+    // The stored amount is a number, for display; only the minor units are exact.
+    if (Number.isSafeInteger(stored.amount_minor)) {
+      merged.amount = formatMinorUnits(stored.amount_minor!, stored.currency)
+    }
+  } else if (patch.amount_minor === undefined) {
+    delete merged.amount_minor
+  }
+  return merged
+}
+
+function putRow(transaction: StoreTransaction, payload: TransactionPayload, version: number): LeftRows {
+  const row: TransactionRow = { ...payload, amount: Number(payload.amount), version, sync_status: 'pending' }
+  transaction.put('transactions', row)
+  return new Map([[row.id, row]])
+}
+
+function replay(event: OutboxEvent, row: TransactionRow): LeftRows {
+  event.replayed = true
+  event.payload = row
+  return new Map()
+}
+
+/** Where the row first made for a plan's due day or a payment notice is kept, also after it was deleted. */
+function sourceReceiptKey({ book_id, source_type, source_ref }: TransactionRow): string | undefined {
+  const automatic = source_type === 'SCHEDULED' || source_type === 'AUTOMATION_NOTIFICATION'
+  return automatic && source_ref ? `source:${book_id}:${source_type}:${source_ref}` : undefined
+}

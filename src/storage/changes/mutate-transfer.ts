@@ -1,0 +1,103 @@
+import { mergeTagPatch } from '@/ledger/tags'
+import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { LeftRows } from './projection-intents'
+import type { StoreTransaction } from '../store/store-transaction'
+
+// A transfer is two rows with one `batch_id`: money leaves one account and reaches another. They change together.
+
+/** The kinds of the two rows, for a transfer and for a settlement between family members. */
+const PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
+
+const FIXED_FIELDS = ['type', 'account_id', 'batch_id', 'currency', 'business_kind'] as const
+
+export async function createTransfer(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
+  const payload: TransactionPayload = event.payload
+  if (!isCompleteTransfer(payload)) throw new Error('转账必须包含不同账户的完整双腿')
+  if ((await batchLegs(transaction, payload)).length) throw new Error('转账批次已存在')
+
+  const { transfer, related_ids: _, ...record } = payload
+  const { id, account_id, account_name } = transfer!
+  const outgoing: TransactionRow = {
+    ...record,
+    amount: Number(record.amount),
+    version: 1,
+    sync_status: 'pending',
+  }
+  const incoming: TransactionRow = { ...outgoing, id, account_id, account_name, business_kind: 'TRANSFER_IN' }
+  for (const leg of [outgoing, incoming]) transaction.add('transactions', leg)
+  return byId([outgoing, incoming])
+}
+
+/** Writes the changed `event.payload` to both rows; `patch` is the change as the person made it. */
+export async function updateTransfer(
+  transaction: StoreTransaction,
+  event: OutboxEvent,
+  patch: TransactionPayload,
+  stored: TransactionRow,
+): Promise<LeftRows> {
+  const movesElsewhere = FIXED_FIELDS.some(
+    (field) => patch[field] !== undefined && patch[field] !== stored[field],
+  )
+  if (movesElsewhere || patch.category_id) throw new Error('不能通过单腿更换转账账户或类型')
+  const legs = await batchLegs(transaction, stored)
+  if (!isCompletePair(legs, stored)) throw new Error('转账双腿不完整，请先核对')
+
+  const payload: TransactionPayload = { ...event.payload, related_ids: legs.map((leg) => leg.id) }
+  event.payload = payload
+  const changed = legs.map((leg): TransactionRow => {
+    const { amount, amount_minor, trans_date, trans_time, notes, images } = payload
+    return {
+      ...leg,
+      ...mergeTagPatch(payload, leg),
+      ...(leg.id === payload.id && images !== undefined && { images }),
+      amount: Number(amount),
+      amount_minor,
+      trans_date,
+      trans_time,
+      notes,
+      version: payload.version! + 1,
+      sync_status: 'pending',
+    }
+  })
+  for (const leg of changed) transaction.put('transactions', leg)
+  return byId(changed)
+}
+
+export async function deleteTransfer(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
+  const payload: TransactionPayload = event.payload
+  const legs = (await batchLegs(transaction, payload)).filter((leg) => leg.type === 'TRANSFER')
+  for (const leg of legs) transaction.delete('transactions', [leg.book_id, leg.id])
+  event.payload = { ...payload, related_ids: [...new Set([payload.id, ...legs.map((leg) => leg.id)])] }
+  return new Map()
+}
+
+const batchLegs = (transaction: StoreTransaction, { book_id, batch_id }: TransactionRow) =>
+  transaction.allBy('transactions', 'book_batch', [book_id, batch_id!])
+
+const byId = (rows: TransactionRow[]): LeftRows => new Map(rows.map((row) => [row.id, row]))
+
+function isCompleteTransfer(payload: TransactionPayload): boolean {
+  const { id, account_id, transfer, related_ids = [] } = payload
+  return Boolean(
+    payload.batch_id &&
+    payload.business_kind === 'TRANSFER_OUT' &&
+    !payload.category_id &&
+    account_id &&
+    transfer?.id &&
+    transfer.account_id &&
+    transfer.id !== id &&
+    transfer.account_id !== account_id &&
+    related_ids.length === 2 &&
+    related_ids[0] === id &&
+    related_ids[1] === transfer.id,
+  )
+}
+
+function isCompletePair(legs: TransactionRow[], { version, currency }: TransactionRow): boolean {
+  const kinds = legs.map((leg) => leg.business_kind).sort()
+  return (
+    PAIRS.includes(kinds.join()) &&
+    legs[0]!.account_id !== legs[1]!.account_id &&
+    legs.every((leg) => leg.type === 'TRANSFER' && leg.version === version && leg.currency === currency)
+  )
+}

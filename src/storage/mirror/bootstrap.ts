@@ -1,0 +1,183 @@
+import { isDeletedRow } from '@/ledger/records'
+import type { TransactionRow } from '@/ledger/types'
+import { bootstrapKey, type BootstrapState } from './bootstrap-state'
+import { entryCacheKey, type EntryCache } from '../changes/entry-lists'
+import { cacheRevisionKey, cursorKey } from './server-mirror'
+import { knownVersion, observedKey, readMirrorRows, writeMirrorRow } from './mirror-row'
+import { answer } from '../store/request'
+import { bookRange } from '../store/snapshot'
+import type { StoreTransaction } from '../store/store-transaction'
+import { removeStagedRows, snapshotRange } from './staged-rows'
+import type { LocalStore } from '../store/store'
+
+/** One page of a book's live rows, as they stood at `anchor_seq`. */
+export interface BootstrapPage {
+  book_id: string
+  snapshot_id: string
+  anchor_seq: number
+  observed_seq: number
+  rows: TransactionRow[]
+  has_more: boolean
+  next_cursor?: string | null
+}
+
+const LONGEST_PAGE = 500
+
+/** So few that the page can draw in between. */
+const ROWS_AT_ONCE = 250
+
+export async function bootstrapState(store: LocalStore, bookId: string): Promise<BootstrapState | null> {
+  const state = await store.trackedTransaction(['meta'], 'readonly', ({ meta }) =>
+    meta.value<BootstrapState>(bootstrapKey(bookId)),
+  )
+  return state ?? null
+}
+
+/** Keeps one page beside the ledger. `cursor` is the one with which the page was asked for. */
+export async function stageBootstrapPage(
+  store: LocalStore,
+  page: BootstrapPage,
+  cursor: string | null | undefined,
+  guard: () => void,
+) {
+  if (!isValidPage(page)) throw new Error('全量恢复页面无效，未修改账本')
+  const { book_id, snapshot_id, anchor_seq, observed_seq, rows, has_more, next_cursor } = page
+  await store.trackedTransaction(['meta', 'bootstrap_rows'], 'readwrite', async (transaction) => {
+    const [revision = 0, state] = await Promise.all([
+      transaction.meta.value<number>(cacheRevisionKey(book_id)),
+      transaction.meta.value<BootstrapState>(bootstrapKey(book_id)),
+    ])
+    guard()
+    const continues =
+      state?.snapshot_id === snapshot_id && state.next_cursor === cursor && state.anchor_seq === anchor_seq
+    if (cursor && !continues) throw new Error('恢复分页已过期或被另一标签推进，请重新加载')
+
+    if (!cursor) await removeStagedRows(transaction, 'bootstrap_rows', book_id, snapshot_id)
+    for (const row of rows) {
+      transaction.put('bootstrap_rows', { book_id, snapshot_id, id: row.id, row, observed_seq })
+    }
+    const next: BootstrapState = {
+      snapshot_id,
+      anchor_seq,
+      started_cache_revision: cursor ? state!.started_cache_revision : revision,
+      next_cursor,
+      completed: false,
+      ready: !has_more,
+    }
+    transaction.meta.set(bootstrapKey(book_id), next)
+  })
+}
+
+/** Puts a complete download in the place of the book's rows, except where something newer stands. */
+export async function finishBootstrap(
+  store: LocalStore,
+  bookId: string,
+  snapshotId: string,
+  guard: () => void,
+) {
+  await store.trackedTransaction(
+    ['transactions', 'meta', 'bootstrap_rows'],
+    'readwrite',
+    async (transaction) => {
+      const [state, cursor = 0] = await Promise.all([
+        transaction.meta.value<BootstrapState>(bootstrapKey(bookId)),
+        transaction.meta.value<number>(cursorKey(bookId)),
+      ])
+      guard()
+      if (!state?.ready || state.snapshot_id !== snapshotId) {
+        throw new Error('全量恢复尚未完整，游标保持原值')
+      }
+      if (state.completed) return
+      await removeVanishedRows(transaction, bookId, state)
+      await takeStagedRows(transaction, bookId, snapshotId)
+      transaction.delete('bootstrap_rows', snapshotRange(bookId, snapshotId))
+      const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
+      if (reached > cursor) transaction.meta.set(cursorKey(bookId), reached)
+      transaction.meta.set(bootstrapKey(bookId), { ...state, completed: true })
+    },
+  )
+}
+
+/** The download brings records only: what has happened to categories and accounts since they were listed is still to come. */
+async function seqOfLists({ meta }: StoreTransaction, bookId: string): Promise<number> {
+  const [categories, accounts] = await Promise.all([
+    meta.value<EntryCache>(entryCacheKey(bookId, 'category')),
+    meta.value<EntryCache>(entryCacheKey(bookId, 'account')),
+  ])
+  return Math.min(categories?.observed_seq || Infinity, accounts?.observed_seq || Infinity)
+}
+
+/** Removes what the server no longer had, unless the device has seen it there since. */
+async function removeVanishedRows(transaction: StoreTransaction, bookId: string, state: BootstrapState) {
+  const { snapshot_id, anchor_seq, started_cache_revision } = state
+  for await (const page of transaction.pages('transactions', bookRange(bookId), ROWS_AT_ONCE)) {
+    if (!page.length) return
+    const ids = page.map((row) => row.id)
+    const [rows, staged] = await Promise.all([
+      readMirrorRows(transaction, bookId, ids),
+      stagedIds(transaction, bookId, snapshot_id, ids[0]!, ids.at(-1)!),
+    ])
+    for (const row of rows) {
+      const { value = 0, cache_revision = 0 } = row.observed ?? {}
+      const isNewer = value > anchor_seq || cache_revision > started_cache_revision
+      if (staged.has(row.id) || row.isWaiting || isNewer) continue
+      const observed = {
+        key: observedKey(bookId, row.id),
+        value: anchor_seq,
+        row_version: row.local?.version,
+      }
+      writeMirrorRow(transaction, { ...row, local: undefined, observed })
+    }
+  }
+}
+
+async function takeStagedRows(transaction: StoreTransaction, bookId: string, snapshotId: string) {
+  for await (const page of transaction.pages(
+    'bootstrap_rows',
+    snapshotRange(bookId, snapshotId),
+    ROWS_AT_ONCE,
+  )) {
+    if (!page.length) return
+    const rows = await readMirrorRows(
+      transaction,
+      bookId,
+      page.map((record) => record.id),
+    )
+    for (const [index, { row: listed, observed_seq }] of page.entries()) {
+      const row = rows[index]!
+      const isOld = (row.observed?.value ?? 0) > observed_seq || (listed.version ?? 0) < knownVersion(row)
+      if (row.isWaiting || isOld) continue
+      const observed = { key: observedKey(bookId, row.id), value: observed_seq }
+      const local: TransactionRow = { ...listed, sync_status: 'synced' }
+      writeMirrorRow(transaction, { ...row, local, observed })
+    }
+  }
+}
+
+async function stagedIds(
+  transaction: StoreTransaction,
+  bookId: string,
+  snapshotId: string,
+  first: string,
+  last: string,
+): Promise<Set<string>> {
+  const range = IDBKeyRange.bound([bookId, snapshotId, first], [bookId, snapshotId, last])
+  const keys = await answer(transaction.store('bootstrap_rows').getAllKeys(range))
+  return new Set(keys.map((key) => (key as string[])[2]!))
+}
+
+function isValidPage(page: BootstrapPage): boolean {
+  const { book_id, snapshot_id, anchor_seq, observed_seq, rows, has_more, next_cursor } = page
+  return Boolean(
+    book_id &&
+    snapshot_id &&
+    Number.isSafeInteger(anchor_seq) &&
+    anchor_seq >= 0 &&
+    Number.isSafeInteger(observed_seq) &&
+    observed_seq >= anchor_seq &&
+    Array.isArray(rows) &&
+    rows.length <= LONGEST_PAGE &&
+    rows.every((row) => row.id && row.book_id === book_id && !isDeletedRow(row)) &&
+    Boolean(has_more) === Boolean(next_cursor),
+  )
+}

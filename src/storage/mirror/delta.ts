@@ -1,0 +1,120 @@
+import type { MetadataKind } from '@/ledger/types'
+import { chunksOf } from '../store/chunks'
+import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
+import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from '../changes/entry-lists'
+import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
+import { cursorKey } from './server-mirror'
+import type { LocalStore } from '../store/store'
+import type { StoreTransaction } from '../store/store-transaction'
+
+const CHANGES_AT_ONCE = 100
+
+/**
+ * Takes in one page of the server's feed and moves the cursor to its end, or does neither. Gives the number of changes
+ * that had an effect.
+ */
+export async function applyDelta(
+  store: LocalStore,
+  bookId: string,
+  changes: DeltaChange[],
+  latestSeq: number,
+): Promise<number> {
+  if (!bookId || !Number.isSafeInteger(latestSeq) || latestSeq < 0 || !Array.isArray(changes)) {
+    throw new Error('同步页面或游标无效')
+  }
+  if (!changes.every((change) => isValidChange(change, bookId, latestSeq))) {
+    throw new Error('增量数据无效，游标保持不变')
+  }
+  return store.trackedTransaction(
+    ['transactions', 'conflicts', 'meta', 'remote_entities'],
+    'readwrite',
+    async (transaction) => {
+      const cursor = (await transaction.meta.value<number>(cursorKey(bookId))) ?? 0
+      const news = changes.filter(({ seq }) => seq > cursor).sort((a, b) => a.seq - b.seq)
+      let applied = 0
+      for (const some of chunksOf(news, CHANGES_AT_ONCE)) {
+        applied += await applyChanges(transaction, bookId, some)
+      }
+      if (latestSeq > cursor) transaction.meta.set(cursorKey(bookId), latestSeq)
+      return applied
+    },
+  )
+}
+
+async function applyChanges(transaction: StoreTransaction, bookId: string, changes: DeltaChange[]) {
+  const records = changes.filter(({ entity_type }) => entity_type === 'transaction')
+  const others = changes.filter(({ entity_type }) => entity_type !== 'transaction')
+  for (const change of others) transaction.put('remote_entities', { ...change, book_id: bookId })
+  const [applied] = await Promise.all([
+    applyToRecords(transaction, bookId, records),
+    applyToEntries(transaction, bookId, 'category', others),
+    applyToEntries(transaction, bookId, 'account', others),
+  ])
+  return applied + others.length
+}
+
+async function applyToRecords(transaction: StoreTransaction, bookId: string, changes: DeltaChange[]) {
+  const ids = [...new Set(changes.map(({ entity_id }) => entity_id))]
+  const found = await Promise.all(ids.map((id) => readMirrorRow(transaction, bookId, id)))
+  const rows = new Map(found.map((row) => [row.id, row]))
+  let applied = 0
+  for (const change of changes) {
+    const row = rows.get(change.entity_id)!
+    if (change.seq <= (row.observed?.value ?? 0)) continue
+    // A waiting change is looked at later, when nobody could refuse the page any more.
+    if (!isDeletion(change)) changedState(change)
+    if (row.isWaiting) {
+      putRemoteReview(transaction, bookId, change)
+      continue
+    }
+    if (!isLate(row, change)) applied += 1
+    rows.set(row.id, takeChange(row, change))
+  }
+  for (const row of found) {
+    const changed = rows.get(row.id)!
+    if (changed !== row) writeMirrorRow(transaction, changed)
+  }
+  return applied
+}
+
+function putRemoteReview(transaction: StoreTransaction, bookId: string, change: DeltaChange) {
+  transaction.put('conflicts', {
+    id: `remote:${bookId}:${change.seq}`,
+    book_id: bookId,
+    entity_id: change.entity_id,
+    remote: change,
+    state: 'REVIEW_REQUIRED',
+  })
+}
+
+async function applyToEntries(
+  transaction: StoreTransaction,
+  bookId: string,
+  kind: MetadataKind,
+  others: DeltaChange[],
+) {
+  const changes = others.filter(({ entity_type }) => entity_type === kind)
+  if (!changes.length) return
+  const key = entryCacheKey(bookId, kind)
+  const draftKeys = changes.map(({ entity_id }) => entryDraftKey(bookId, kind, entity_id))
+  const [stored, drafts] = await Promise.all([
+    transaction.meta.value<EntryCache>(key),
+    Promise.all(draftKeys.map((draftKey) => transaction.meta.value<EntryDraft>(draftKey))),
+  ])
+  const cache = changes.reduce((list, change) => takeEntry(list, change, bookId), stored)
+  if (cache !== stored) transaction.meta.set(key, cache)
+  for (const [index, { client_mutation_id }] of changes.entries()) {
+    // The server's list now holds what the draft stood for.
+    const isSettled = client_mutation_id && drafts[index]?.sync_id === client_mutation_id
+    if (isSettled) transaction.meta.delete(draftKeys[index]!)
+  }
+}
+
+function takeEntry(cache: EntryCache | undefined, change: DeltaChange, bookId: string) {
+  const { rows = [], revision = 0, observed_seq = 0 } = cache ?? {}
+  const { seq, entity_id: id } = change
+  if (seq <= observed_seq) return cache
+  const others = rows.filter((row) => row.id !== id)
+  const entry = isDeletion(change) ? [] : [{ ...changedState(change), id, book_id: bookId }]
+  return { rows: [...others, ...entry], revision: revision + 1, observed_seq: seq }
+}
