@@ -3,7 +3,7 @@ import { loginByPassword } from '@/link/login/sign-in'
 import { syncNow } from '@/link/sync/sync-engine'
 import { chunksOf } from '@/storage/store/chunks'
 import { countSendableEvents } from '@/storage/outbox'
-import { listBookRows } from '@/storage/views'
+import { ensureSession } from '@/storage/session'
 import { openBareDatabase, writeBare } from './bare'
 import { newEvents, queueRecords, sampleRecords } from './ledger'
 import { longestTask, time } from './measure'
@@ -17,7 +17,7 @@ export async function pushRecords(count: number) {
 /** Fetches a user's records on a device that holds none of them. */
 export async function fetchRecords(phone: string, count: number) {
   await loginByPassword(phone, 'bench-bench')
-  return syncUntil(() => listBookRows().length === count)
+  return syncUntil(() => ensureSession().rows.size === count)
 }
 
 /**

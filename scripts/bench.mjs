@@ -86,8 +86,8 @@ async function syncing() {
   const growth = (way) => `${((2 * whole[way].ms) / (before[way].ms + after[way].ms)).toFixed(2)} 倍`
   const speed = (way) => `每秒 ${Math.round(20_000 / (whole[way].ms / 1000)).toLocaleString()} 笔`
   print('上传两万笔', `${speed('push')}，用时是一万笔的 ${growth('push')}`, '至多 2.2')
-  print('只写入同样的记录', `${speed('bare')}，用时是一万笔的 ${growth('bare')}`, '平台本身')
   print('其间最长的任务', task(whole.push.longestTask), '至多 50 ms')
+  print('只写入同样的记录', `${speed('bare')}，用时是一万笔的 ${growth('bare')}`, '平台本身')
   print('下载两万笔', `${speed('fetch')}，用时是一万笔的 ${growth('fetch')}`, '至多 2.2')
   print('其间最长的任务', task(whole.fetch.longestTask), '至多 50 ms')
 }

@@ -85,18 +85,18 @@ function chinaClock(moment?: Moment): Date {
   const text = trimmed(moment)
   const wall = /^(\d{4}-\d{2})(?:(-\d{2})(?:[T ](\d{2}:\d{2})(?:(:\d{2})(?:\.\d+)?)?)?)?$/.exec(text)
   if (wall) {
-    const [, month, day = '-01', time = '00:00', seconds = ':00'] = wall
-    return readWallTime(`${month}${day}T${time}${seconds}`) ?? chinaClock()
+    const [, month, day = '-01', time, seconds = ''] = wall
+    return readWallTime(month + day, time && `T${time}${seconds}Z`) ?? chinaClock()
   }
   const instant = typeof moment === 'string' ? Date.parse(text) : Number(moment ?? NaN)
   const shifted = new Date(instant + CHINA_OFFSET)
   return Number.isNaN(shifted.getTime()) ? new Date(Date.now() + CHINA_OFFSET) : shifted
 }
 
-/** Reads `YYYY-MM-DDTHH:mm:ss` into UTC fields. Engines roll an impossible day over into the next month. */
-function readWallTime(text: string): Date | undefined {
-  const date = new Date(`${text}Z`)
-  return date.getUTCDate() === Number(text.slice(8, 10)) ? date : undefined
+/** Reads a date and time into UTC fields. Engines roll an impossible day over into the next month. */
+function readWallTime(day: string, time = ''): Date | undefined {
+  const date = new Date(day + time)
+  return date.getUTCDate() === Number(day.slice(8)) ? date : undefined
 }
 
 const trimmed = (moment?: Moment) => (typeof moment === 'string' ? moment.trim() : '')

@@ -1,6 +1,6 @@
 import { formatLocalDate, weekdayName } from './calendar'
 import { tenThousandthsToNumber, toTenThousandths } from './money'
-import { compareEntriesDesc } from './records'
+import { compareWithinDay } from './records'
 import type { DayGroup, TransactionRow } from './types'
 
 /** The records of a day and their exact sums, in ten-thousandths of the main unit. */
@@ -14,13 +14,14 @@ interface Day {
 /** The days of a list of records, newest first, each with its exact totals. */
 export const groupEntriesByDay = (rows: Iterable<TransactionRow>): DayGroup[] => sumByDay(rows).map(showDay)
 
-export function sumByDay(rows: Iterable<TransactionRow>): Day[] {
+/** `take` may give a row another form on its way. */
+export function sumByDay(rows: Iterable<TransactionRow>, take = (row: TransactionRow) => row): Day[] {
   const days = new Map<string, Day>()
   for (const row of rows) {
     const date = row.trans_date || formatLocalDate()
     let day = days.get(date)
     if (!day) days.set(date, (day = { date, expense: 0n, income: 0n, items: [] }))
-    day.items.push(row)
+    day.items.push(take(row))
     if (row.type === 'EXPENSE') day.expense += toTenThousandths(row)
     else if (row.type === 'INCOME') day.income += toTenThousandths(row)
   }
@@ -34,6 +35,6 @@ export function showDay({ date, expense, income, items }: Day): DayGroup {
     weekday: weekdayName(date),
     total_expense: tenThousandthsToNumber(expense),
     total_income: tenThousandthsToNumber(income),
-    items: items.sort(compareEntriesDesc),
+    items: items.sort(compareWithinDay),
   }
 }

@@ -17,7 +17,7 @@ export const CURRENCY_EXPONENTS: Readonly<Record<string, number>> = Object.fromE
 const UNUSUAL_UNITS = new Map(
   Object.entries(CURRENCY_EXPONENTS)
     .filter(([, digits]) => digits !== 2)
-    .map(([code, digits]) => [code, 10n ** BigInt(4 - digits)]),
+    .map(([code, digits]) => [code, 10 ** (4 - digits)]),
 )
 
 const LONGEST_AMOUNT = 128
@@ -89,8 +89,10 @@ export function toTenThousandths(
 ): bigint {
   const { currency = 'CNY', amount_minor, amount } = record
   if (Number.isSafeInteger(amount_minor)) {
-    const unit = currency === 'CNY' ? 100n : (UNUSUAL_UNITS.get(currency.toUpperCase()) ?? 100n)
-    return BigInt(amount_minor!) * unit
+    const unit = currency === 'CNY' ? 100 : (UNUSUAL_UNITS.get(currency.toUpperCase()) ?? 100)
+    // Multiplying big numbers takes long.
+    const product = amount_minor! * unit
+    return Number.isSafeInteger(product) ? BigInt(product) : BigInt(amount_minor!) * BigInt(unit)
   }
   return decimalTenThousandths(amount)
 }

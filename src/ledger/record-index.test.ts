@@ -8,7 +8,7 @@ const row = (id: string, trans_date = '2024-05-06', book_id = 'b1') =>
 const idsOf = (index: RecordIndexMap, month?: string) =>
   [...index.forBook('b1', month)].map(({ id }) => id).join(' ')
 
-test('finds the rows of a book and of a month', () => {
+test('finds the rows of a book, and those of a month newest first', () => {
   const index = new RecordIndexMap([
     ['1', row('1')],
     ['2', row('2', '2024-04-30')],
@@ -24,7 +24,7 @@ test('finds the rows of a book and of a month', () => {
   expect(index.monthsForBook('b1')).toEqual(['2024-05', '2024-04'])
 
   index.set('2', row('2', '2024-05-02'))
-  expect([idsOf(index, '2024-05'), index.monthsForBook('b1')]).toEqual(['1 3 2', ['2024-05']])
+  expect([idsOf(index, '2024-05'), index.monthsForBook('b1')]).toEqual(['1 2 3', ['2024-05']])
 
   index.set('1', row('1', '2024-05-06', 'b2'))
   index.delete('2')

@@ -1,11 +1,13 @@
+import { compareEntriesDesc } from './records'
 import type { TransactionRow } from './types'
 
 const MOST_NOTED_CHANGES = 2048
 
-/** The keys of a month's rows. */
-class MonthKeys extends Set<string> {
-  /** Rises with every change of the month; no two states of any month share one. */
-  revision = 0
+interface Month {
+  /** Newest first, so that whoever shows the month need not put it in order. */
+  rows: TransactionRow[]
+  /** Rises with every change; no two states of any month share one. */
+  revision: number
 }
 
 let monthChanges = 0
@@ -16,7 +18,7 @@ let monthChanges = 0
  */
 export class RecordIndexMap extends Map<string, TransactionRow> {
   readonly books = new Map<string, Set<string>>()
-  readonly months = new Map<string, Map<string, MonthKeys>>()
+  readonly months = new Map<string, Map<string, Month>>()
   /** Nothing is noted until somebody has asked for a revision. */
   observed = false
   serial = 0
@@ -76,11 +78,10 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
     this.historyFloor = ++this.serial
   }
 
-  /** The rows of a book, or of one of its months (`YYYY-MM`). The map must not change while they are read. */
-  *forBook(bookId: string, month?: string): Generator<TransactionRow, void> {
+  /** The rows of a book, or newest first those of one month (`YYYY-MM`). The map must not change while they are read. */
+  forBook(bookId: string, month?: string): Iterable<TransactionRow> {
     const oneMonth = month !== undefined && /^\d{4}-\d{2}$/.test(month)
-    const keys = oneMonth ? this.months.get(bookId)?.get(month) : this.books.get(bookId)
-    for (const key of keys ?? []) yield this.get(key)!
+    return oneMonth ? (this.months.get(bookId)?.get(month)?.rows ?? []) : this.rowsOf(bookId)
   }
 
   /** Newest first. */
@@ -88,23 +89,30 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
     return [...(this.months.get(bookId)?.keys() ?? [])].sort().reverse()
   }
 
+  private *rowsOf(bookId: string) {
+    for (const key of this.books.get(bookId) ?? []) yield this.get(key)!
+  }
+
   private link(key: string, row: TransactionRow) {
     grow(this.books, row.book_id, newSet).add(key)
-    const month = monthOf(row)
-    if (!month) return
-    const keys = grow(grow(this.months, row.book_id, newMap), month, newMonth)
-    keys.add(key)
-    keys.revision = ++monthChanges
+    const name = monthOf(row)
+    if (!name) return
+    const month = grow(grow(this.months, row.book_id, newMap), name, newMonth)
+    month.rows.splice(placeOf(row, month.rows), 0, row)
+    month.revision = ++monthChanges
   }
 
   unlink(key: string, row: TransactionRow) {
-    drop(this.books, row.book_id, key)
+    const keys = this.books.get(row.book_id)
+    keys?.delete(key)
+    if (!keys?.size) this.books.delete(row.book_id)
+
     const months = this.months.get(row.book_id)
-    if (!months) return
-    const month = monthOf(row)
-    drop(months, month, key)
-    const left = months.get(month)
-    if (left) left.revision = ++monthChanges
+    const month = months?.get(monthOf(row))
+    if (!months || !month) return
+    month.rows.splice(month.rows.indexOf(row), 1)
+    month.revision = ++monthChanges
+    if (!month.rows.length) months.delete(monthOf(row))
     if (!months.size) this.months.delete(row.book_id)
   }
 }
@@ -113,8 +121,8 @@ const monthOf = (row: TransactionRow) =>
   typeof row.trans_date === 'string' ? row.trans_date.slice(0, 7) : ''
 
 const newSet = () => new Set<string>()
-const newMonth = () => new MonthKeys()
-const newMap = () => new Map<string, MonthKeys>()
+const newMap = () => new Map<string, Month>()
+const newMonth = (): Month => ({ rows: [], revision: 0 })
 
 function grow<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
   let value = map.get(key)
@@ -122,8 +130,14 @@ function grow<Value>(map: Map<string, Value>, key: string, create: () => Value):
   return value
 }
 
-function drop(sets: Map<string, Set<string>>, name: string, key: string) {
-  const keys = sets.get(name)
-  keys?.delete(key)
-  if (keys?.size === 0) sets.delete(name)
+/** Where a row belongs among rows in order. */
+function placeOf(row: TransactionRow, rows: TransactionRow[]): number {
+  let from = 0
+  let to = rows.length
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (compareEntriesDesc(rows[middle], row) < 0) from = middle + 1
+    else to = middle
+  }
+  return from
 }

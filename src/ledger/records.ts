@@ -31,12 +31,15 @@ export function isDeletedRow(row: { is_deleted?: unknown }): boolean {
 /** The order of every list of records: newest first, missing records last. */
 export function compareEntriesDesc(a?: TransactionRow | null, b?: TransactionRow | null): number {
   if (!a || !b) return Number(!a) - Number(!b)
-  return (
-    descending(a.trans_date, b.trans_date) ||
-    descending(withSeconds(a.trans_time), withSeconds(b.trans_time)) ||
-    descending(a.created_at, b.created_at) ||
-    descending(a.id, b.id)
-  )
+  return descending(a.trans_date, b.trans_date) || compareWithinDay(a, b)
+}
+
+/** The same for records of one day. */
+export function compareWithinDay(a: TransactionRow, b: TransactionRow): number {
+  const left = timeOf(a)
+  const right = timeOf(b)
+  if (left < right) return 1
+  return left === right ? descending(a.created_at, b.created_at) || descending(a.id, b.id) : -1
 }
 
 export interface SearchStats {
@@ -83,11 +86,14 @@ function minorUnitsOf(row: TransactionRow, currency: string): number {
   return Number.isSafeInteger(row.amount_minor) ? row.amount_minor! : toMinorUnits(row.amount, currency)
 }
 
-const withSeconds = (time?: string) => (time?.length === 5 ? `${time}:00` : time)
+function timeOf({ trans_time }: TransactionRow): string {
+  const time = trans_time ?? ''
+  return time.length === 5 ? `${time}:00` : time
+}
 
 function descending(a?: string | null, b?: string | null): number {
   const left = a ?? ''
   const right = b ?? ''
-  if (left === right) return 0
-  return left < right ? 1 : -1
+  if (left < right) return 1
+  return left === right ? 0 : -1
 }

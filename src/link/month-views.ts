@@ -7,7 +7,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
-import { collectBookRows } from '@/storage/views'
+import { copyRow, readRecordsOf } from '@/storage/views'
 import { serverPath } from './requests/addresses'
 import { ensureBookReady } from './books'
 import { getAuthToken, hasStoredUser } from './login/credentials'
@@ -25,8 +25,7 @@ export interface MonthSummaryRow extends MonthSummary {
 
 /** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds. */
 export function buildMonthBill(period = formatLocalMonth()): MonthView {
-  const rows = collectBookRows(getActiveBookId(), period).filter((row) => !row.is_initial)
-  const days = sumByDay(nameAsToday(rows))
+  const days = sumByDay(readRecordsOf(period), namingAsToday())
   const income = days.reduce((sum, day) => sum + day.income, 0n)
   const expense = days.reduce((sum, day) => sum + day.expense, 0n)
   return {
@@ -84,18 +83,19 @@ async function bringMonth(month: string, { bookId }: SessionIdentity) {
   )
 }
 
-/** Categories and accounts may have been renamed since the record was made. */
-function nameAsToday(rows: TransactionRow[]): TransactionRow[] {
+/** Copies a record. Its category and account may have been renamed since it was made. */
+function namingAsToday() {
   const categories = new Map(getCachedCategories().map((category) => [category.id, category]))
   const accounts = new Map(getCachedAccounts().map((account) => [account.id, account]))
-  for (const row of rows) {
+  return (row: TransactionRow) => {
+    const copy = copyRow(row)
     const category = categories.get(row.category_id ?? '')
     const account = accounts.get(row.account_id ?? '')
-    row.category_name = category?.name ?? row.category_name
-    row.category_icon = category?.icon_key ?? row.category_icon
-    row.account_name = account?.name ?? row.account_name
+    if (category?.name) copy.category_name = category.name
+    if (category?.icon_key) copy.category_icon = category.icon_key
+    if (account?.name) copy.account_name = account.name
+    return copy
   }
-  return rows
 }
 
 const summarize = ([month, { income, expense }]: [string, MonthTotal]): MonthSummaryRow => ({

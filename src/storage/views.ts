@@ -44,8 +44,21 @@ interface EntryRows {
 export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): TransactionRow[] =>
   collectBookRows(bookId, datePrefix).sort(compareEntriesDesc)
 
-/** The same as they come, of all accounts or of one, for a reader that puts them in order itself. */
-export function collectBookRows(bookId: string, datePrefix: string, accountId?: string): TransactionRow[] {
+/**
+ * The active book's records of a month or a year, without opening balances: as they lie in memory, so they must be left
+ * as they are.
+ */
+export function readRecordsOf(period: string): TransactionRow[] {
+  const session = signedInSession()
+  if (!session) return []
+  const isHidden = hiddenRows(session)
+  const rows = [...session.rows.forBook(getActiveBookId(), period)]
+  const records = rows.filter((row) => !row.is_initial && !isHidden(row))
+  const isYear = period.length === 4
+  return isYear ? records.filter((row) => row.trans_date?.startsWith(period)) : records
+}
+
+function collectBookRows(bookId: string, datePrefix: string, accountId?: string): TransactionRow[] {
   const session = signedInSession()
   if (!session || !bookId) return []
   const isWanted = (row: TransactionRow) =>
@@ -171,7 +184,7 @@ function* visibleRecords(session: LedgerSession, bookId: string, month?: string)
 
 const signedInSession = () => (storedUserId() ? ensureSession() : undefined)
 
-const copyRow = (row: TransactionRow): TransactionRow =>
+export const copyRow = (row: TransactionRow): TransactionRow =>
   row.tags ? { ...row, tags: [...row.tags] } : { ...row }
 
 const balanceOf = ({ current_balance, balance, initial_balance }: AccountRow) => ({
