@@ -1,3 +1,4 @@
+import { withCurrencySign } from '@/ui/currency-sign'
 import { entryAmountText } from '@/ui/money-text'
 
 /** A record, a category or an account as one side has it: whatever fields that side knows. */
@@ -21,6 +22,5 @@ export function dayText(date: unknown): string {
 
 function moneyOf(amount?: string | number | null, currency = 'CNY'): string {
   if (amount === undefined || amount === null) return NOTHING
-  const figure = entryAmountText({ amount, currency })
-  return currency === 'CNY' ? `¥${figure}` : `${currency} ${figure}`
+  return withCurrencySign(entryAmountText({ amount, currency }), currency)
 }
