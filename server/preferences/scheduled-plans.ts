@@ -23,7 +23,8 @@ export function scheduledPlanRoutes(app: FastifyInstance, database: Database) {
     const isList = Array.isArray(body) && body.every((plan) => typeof plan?.id === 'string')
     if (!isList) throw new Refusal(422, '定时计划内容无效')
     const replaced = headers['if-match']
-    if (replaced && replaced !== etagOf(readPlans(user.id, book.id))) {
+    // A proxy that compresses the reply changes what stands around the digest.
+    if (replaced && !replaced.includes(digestOf(readPlans(user.id, book.id)))) {
       throw new Refusal(412, '定时计划已在另一设备上修改')
     }
     const plans = JSON.stringify(body)
@@ -32,9 +33,9 @@ export function scheduledPlanRoutes(app: FastifyInstance, database: Database) {
   })
 }
 
-const etagOf = (plans: string) => `"${createHash('sha256').update(plans).digest('hex')}"`
+const digestOf = (plans: string) => createHash('sha256').update(plans).digest('hex')
 
 function answer(reply: FastifyReply, plans: string) {
-  reply.header('etag', etagOf(plans))
+  reply.header('etag', `"${digestOf(plans)}"`)
   return JSON.parse(plans)
 }

@@ -1,9 +1,11 @@
 import { watch } from 'vue'
-import { formatAmount } from '@/ledger/money'
+import { getCurrentBookCurrency } from '@/link/books'
 import { runDuePlans } from '@/link/plans/run-plans'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
+import { withCurrencySign } from '@/ui/currency-sign'
 import { globalDialog, showAppAlert } from '@/ui/dialogs'
+import { entryAmountText } from '@/ui/money-text'
 import { ledgerUsable } from './login-state'
 
 /** Books the plans that are due: now, after a login, and at every return to the page. */
@@ -21,10 +23,14 @@ async function runScheduledPlansAuto(refreshAllViews: () => void) {
     await backgroundSyncTick()
     const booked = await runDuePlans()
     if (!booked.length) return
+    const currency = getCurrentBookCurrency()
+    const names = booked.map(({ title, amount }) => {
+      const figure = entryAmountText({ amount: Number(amount), currency })
+      return `【${title} ${withCurrencySign(figure, currency)}】`
+    })
     refreshAllViews()
     await dialogClosed()
     if (!ledgerUsable.value) return
-    const names = booked.map(({ title, amount }) => `【${title} ¥${formatAmount(amount)}】`)
     void showAppAlert(`周期定时计划已自动完成记账入账：${names.join('、')}`, '定时记账自动入账', '⏰')
   } catch (error) {
     console.warn('runScheduledPlansAuto error:', error)

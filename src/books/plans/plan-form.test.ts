@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate } from '@/link/plans/due-dates'
 import type { ScheduledPlan } from '@/link/plans/scheduled-plan'
@@ -55,6 +55,14 @@ test('an edit moves the start only when the rhythm changes, and never another pl
   expect(start({ dayOfCycle: 6 })).toBe(nextCycleStartDate(rent()))
   expect(start({ cycle: 'DAILY' })).toBe(nextCycleStartDate(rent()))
   expect(replacePlan(plans, rent({ id: 'deleted elsewhere' }))).toEqual(plans)
+})
+
+test('a month that is booked stays so, however often the rhythm changes in it', () => {
+  vi.useFakeTimers({ now: new Date('2024-05-08T12:00:00+08:00') })
+  const [weekly] = replacePlan([rent()], rent({ cycle: 'WEEKLY' }))
+  const [daily] = replacePlan([weekly!], { ...weekly!, cycle: 'DAILY' })
+  expect(daily!.start_date).toBe('2024-06-01')
+  vi.useRealTimers()
 })
 
 test('the category follows the side, by name if it can', () => {

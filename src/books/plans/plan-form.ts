@@ -87,13 +87,19 @@ export function completePlan(plan: ScheduledPlan, choices: PlanChoices, bookId: 
   }
 }
 
-/** Puts the edited plan in its place. With another rhythm it begins with the next period: the present one is done. */
+/** Puts the edited plan in its place. */
 export function replacePlan(plans: ScheduledPlan[], edited: ScheduledPlan): ScheduledPlan[] {
   return plans.map((plan) => {
     if (plan.id !== edited.id) return plan
     const keepsRhythm = plan.cycle === edited.cycle && String(plan.dayOfCycle) === String(edited.dayOfCycle)
-    return { ...edited, start_date: keepsRhythm ? plan.start_date : nextCycleStartDate(plan) }
+    return { ...edited, start_date: keepsRhythm ? plan.start_date : startOfNewRhythm(plan) }
   })
+}
+
+/** The next period, since the present one is done; a plan that is to begin even later keeps its day. */
+function startOfNewRhythm(plan: ScheduledPlan): string {
+  const next = nextCycleStartDate(plan)
+  return plan.start_date && plan.start_date > next ? plan.start_date : next
 }
 
 const chosenEntries = (plan: ScheduledPlan, { categories, accounts }: PlanChoices) => ({

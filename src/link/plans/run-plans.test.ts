@@ -9,6 +9,7 @@ import { answerRequests, emptyDevice, signInHere } from '../test-household'
 import { planStatusKey, readPlanStatus } from './plan-status'
 import { runDuePlans, runScheduledPlan } from './run-plans'
 import type { ScheduledPlan } from './scheduled-plan'
+import { loadScheduledPlans } from './scheduled-plans'
 import { planServer, rent } from './test-plans'
 
 const TODAY = formatLocalDate()
@@ -86,6 +87,16 @@ describe('a due plan books once', () => {
       replayed: true,
     })
   })
+})
+
+test('a plan is booked as another device has changed it, and not at all when it was stopped there', async () => {
+  const server = planServer([rent(), rent({ id: 'paused' }), rent({ id: 'dropped' })])
+  answerRequests(server.answers)
+  await loadScheduledPlans()
+  server.plans = [rent({ amount: '5000' }), rent({ id: 'paused', enabled: false })]
+
+  await runDuePlans()
+  expect(listBookRows()).toMatchObject([{ amount: 5000 }])
 })
 
 test('a plan that fails says why, keeps the day of its last run, and holds up no other', async () => {

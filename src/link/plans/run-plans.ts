@@ -10,7 +10,7 @@ import { completeEntryList, getEntryMetadata } from '../entry-metadata'
 import { dueDateOfPlan, periodKey } from './due-dates'
 import { readPlanStatus, writePlanStatus } from './plan-status'
 import type { ScheduledPlan } from './scheduled-plan'
-import { loadScheduledPlans } from './scheduled-plans'
+import { refreshScheduledPlans } from './scheduled-plans'
 
 // A period of a plan is booked once, however often and on however many devices it is run: the record's id follows from
 // the plan and the period, and the ledger gives back the record that stands.
@@ -62,7 +62,8 @@ export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
 }
 
 async function bookDuePlans(): Promise<ScheduledPlan[]> {
-  const plans = (await loadScheduledPlans()) ?? []
+  // What is booked stays booked: a plan changed or stopped on another device must not run as it was.
+  const plans = (await refreshScheduledPlans()) ?? []
   const identity = captureIdentity()
   const booked: ScheduledPlan[] = []
   for (const plan of plans) {

@@ -20,6 +20,10 @@ const save = (change: (plans: ScheduledPlan[]) => ScheduledPlan[]) => saveSchedu
 const rest = () => new Promise((resolve) => setImmediate(resolve))
 const isConfirmed = () => localStorage.getItem(DIRTY) === null
 
+const refuseWrite = () => {
+  throw new DOMException('full', 'QuotaExceededError')
+}
+
 const add = (plan: ScheduledPlan) => (plans: ScheduledPlan[]) => [plan, ...plans]
 const remove = (gone: ScheduledPlan) => (plans: ScheduledPlan[]) => plans.filter(({ id }) => id !== gone.id)
 const rename = (id: string, title: string) => (plans: ScheduledPlan[]) =>
@@ -122,6 +126,13 @@ test('the plans of one book never reach another', async () => {
     ['GET', 'book-1'],
     ['GET', 'book-2'],
   ])
+})
+
+test('a change that finds no room on the device says so', async () => {
+  const storage = localStorage
+  vi.stubGlobal('localStorage', Object.create(storage, { setItem: { value: refuseWrite } }))
+  await expect(save(add(GYM))).rejects.toThrow('本机存储空间不足，计划尚未保存')
+  vi.stubGlobal('localStorage', storage)
 })
 
 test('an older install’s list is sent whole, without its demonstration plans', async () => {

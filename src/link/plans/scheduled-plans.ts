@@ -27,6 +27,13 @@ export async function loadScheduledPlans(): Promise<ScheduledPlan[] | undefined>
   return getCachedPlans()
 }
 
+/** The plans with what other devices have changed. Without an answer they are those that this device knows. */
+export async function refreshScheduledPlans(): Promise<ScheduledPlan[] | undefined> {
+  if (hasStoredUser()) await ensureBookReady()
+  await syncPlans()
+  return getCachedPlans()
+}
+
 /** Changes the plans of a book, which must still be the active one. The server hears of it as soon as it can. */
 export async function saveScheduledPlans(
   bookId: string,

@@ -33,7 +33,11 @@ export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[])
   const { plans: former, changed } = readPlans() ?? NO_PLANS
   const plans = realPlans(change(former))
   const differing = [...former, ...plans].filter(({ id }) => !isSame(id, former, plans)).map(({ id }) => id)
-  writePlans({ plans, changed: [...new Set([...changed, ...differing])] })
+  try {
+    writePlans({ plans, changed: [...new Set([...changed, ...differing])] })
+  } catch {
+    throw new Error('本机存储空间不足，计划尚未保存')
+  }
   return plans
 }
 
