@@ -1,3 +1,4 @@
+import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { roundDivide } from '@/ledger/cents'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
@@ -18,7 +19,7 @@ export function buildReport(
   period: ChartPeriod,
   today: string,
   currency: string,
-) {
+): AnalyticsReport {
   const total = sumExact(records.map(amountOf))
   const points = pointsOf(period)
   const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today).length

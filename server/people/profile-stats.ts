@@ -7,7 +7,8 @@ const DAY_MS = 24 * 60 * 60_000
 export function profileStatsRoutes(app: FastifyInstance, database: Database) {
   app.get('/api/user/profile-stats', ({ user, book }) => {
     const days = database.all<{ trans_date: string; count: number }>(
-      `SELECT trans_date, count(*) AS count FROM live WHERE book_id = ? AND entity_type = 'transaction'
+      `SELECT trans_date, count(*) AS count FROM live
+       WHERE book_id = ? AND entity_type = 'transaction' AND NOT coalesce(is_initial, 0)
        GROUP BY trans_date ORDER BY trans_date`,
       book.id,
     )

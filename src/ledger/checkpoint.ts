@@ -77,6 +77,8 @@ export interface ProjectionInputs {
   checkpointId?: string
   /** The sequence that a checkpoint must have reached to be used. */
   requiredSeq: number
+  /** The same for budgets, which can't go on from a checkpoint that lacks a change of theirs. */
+  requiredBudgetSeq?: number
   /** The changes booked by the server, by the key of their intent. */
   settled?: Record<string, string>
 }

@@ -1,23 +1,22 @@
 import type { AssetChart } from '@/ledger/assets/asset-chart'
 import { parseBalanceMinor } from '@/ledger/money'
 import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
-import type { LocalProjection } from '@/ledger/projection/financial-projection'
 import type { AccountRow } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureBookReady, getCurrentBookCurrency } from './books'
 import { getCachedAccounts } from './entry-metadata'
-import { ensureFinancialProjection, getFinancialProjection } from './financial-projection'
+import { ensureFinancialProjection, getProjectedAssets, type ProjectedAssets } from './financial-projection'
 import { apiFetch } from './requests/request'
 import { requestKey, shareInFlight } from './requests/share-in-flight'
 import { readViewCache, writeViewCache } from './view-cache'
 
 /** What the family owns and owes. Figures that the device worked out itself bear `local_projection`. */
-export type AssetsView = AssetSummary & Partial<Pick<LocalProjection['summary'], 'local_projection'>>
+export type AssetsView = AssetSummary & Partial<Pick<ProjectedAssets, 'local_projection' | 'isBehind'>>
 
 /** The assets as far as the device knows them: without a request, and nothing rather than a guess. */
 export function getAssetsSummarySnapshot(): AssetsView | undefined {
   return (
-    getFinancialProjection().value?.summary ??
+    getProjectedAssets() ??
     readViewCache<AssetsView>('assets-summary', isAssetsView) ??
     summarizeKnownAccounts()
   )
@@ -26,8 +25,7 @@ export function getAssetsSummarySnapshot(): AssetsView | undefined {
 export async function fetchAssetsSummary(): Promise<AssetsView> {
   await ensureFinancialProjection()
   return (
-    getFinancialProjection().value?.summary ??
-    fetchCachedView<AssetsView>('assets-summary', '/api/assets/summary', isAssetsView)
+    getProjectedAssets() ?? fetchCachedView<AssetsView>('assets-summary', '/api/assets/summary', isAssetsView)
   )
 }
 

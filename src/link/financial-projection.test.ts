@@ -1,8 +1,12 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { chinaToday, formatLocalDate } from '@/ledger/calendar'
+import { nextTurn } from '@/ledger/slices'
 import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
+import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { listOutbox } from '@/storage/outbox'
+import { getAssetsSummarySnapshot } from './asset-views'
 import { adjustAccountBalance, fetchAdjustmentLogs, getAdjustmentLogs } from './balance-adjustments'
 import { deleteAccount, deleteCategory } from './edit-entry-metadata'
 import { createTransaction, type EntryInput } from './entries'
@@ -10,6 +14,7 @@ import {
   ensureFinancialProjection,
   getFinancialProjection,
   getLoadedCheckpoint,
+  getProjectedBudgets,
   refreshFinancialCheckpoint,
 } from './financial-projection'
 import { answerRequests, emptyDevice, signInHere, until, type SentRequest } from './test-household'
@@ -112,6 +117,39 @@ describe('a checkpoint that the device holds', () => {
     await until(() => updated.mock.calls.length > 0)
     stop()
     expect(balance()).toBe(5)
+  })
+
+  test('goes on with all that is recorded here until the next one is in use', async () => {
+    await raiseRequiredFinancialSeq(4)
+    await createTransaction(LUNCH)
+    expect(getFinancialProjection()).toMatchObject({ reason: '已发现云端新变更，财务基线待更新' })
+    expect(getAssetsSummarySnapshot()).toMatchObject({ net_asset: 92.5, isBehind: true })
+
+    answer.mockReturnValue({ data: { ...checkpoint, snapshot_id: 'sum-2', seq: 4 } })
+    const seen = new Set<number | undefined>()
+    const refreshed = refreshFinancialCheckpoint().then(() => 'done')
+    while ((await Promise.race([refreshed, nextTurn()])) !== 'done') {
+      seen.add(getAssetsSummarySnapshot()?.net_asset)
+    }
+    expect([...seen]).toEqual([92.5])
+    expect(getAssetsSummarySnapshot()).not.toHaveProperty('isBehind')
+  })
+
+  test('lets budgets go on too, unless they were changed themselves', async () => {
+    const { year, month } = chinaToday()
+    const monthly = { book_id: 'book-1', period_type: 'MONTH', year, month, category_id: null }
+    const budgets = [{ ...monthly, id: 'b', amount_minor: 9_000, adjusted_minor: 0 }]
+    const budget_config = { ...checkpoint.budget_config, budgets }
+    vi.advanceTimersByTime(30_000)
+    answer.mockReturnValue({ data: { ...checkpoint, snapshot_id: 'sum-2', budget_config } })
+    await refreshFinancialCheckpoint()
+    await cacheEntryMetadata('account', [{ id: 'cash', name: '现金' }], undefined, 4)
+    await createTransaction({ ...LUNCH, trans_date: formatLocalDate() })
+    const thisMonth = () => getProjectedBudgets('MONTH', year, month)
+    expect(thisMonth()).toMatchObject({ overall_remaining: 77.5, coverage: { source: 'behind' } })
+
+    await raiseRequiredFinancialSeq(5)
+    expect(thisMonth()).toBeUndefined()
   })
 
   test('keeps an account with history and a category with a budget', async () => {

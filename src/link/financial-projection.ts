@@ -33,6 +33,12 @@ export interface ProjectionReading {
   reason?: string
 }
 
+/** What the family owns and owes, worked out on this device. */
+export type ProjectedAssets = LocalProjection['summary'] & {
+  /** The server's next checkpoint is awaited: what other devices recorded of late may be missing. */
+  isBehind?: boolean
+}
+
 /** What is known for one user, login, book and server. */
 interface BookProjection {
   scope: string
@@ -44,6 +50,8 @@ interface BookProjection {
   loaded: boolean
   refreshedAt: number
   reading?: ProjectionReading & { revision: number }
+  /** The assets as they were shown last. */
+  assets?: ProjectedAssets
   /** The answer given last, with all that it depends on. */
   budgets?: { question: string; summary?: BudgetSummary }
 }
@@ -62,7 +70,18 @@ export function getFinancialProjection(): ProjectionReading {
   return book.reading
 }
 
-/** How the budgets of a period stand now, or nothing as long as this device can't tell. */
+/** The assets as far as this device can tell: every change made here counts at once, and goes on counting. */
+export function getProjectedAssets(): ProjectedAssets | undefined {
+  if (!hasStoredUser()) return undefined
+  const book = currentBook()
+  book.assets = getFinancialProjection().value?.summary ?? assetsMeanwhile(book)
+  return book.assets
+}
+
+/**
+ * How the budgets of a period stand now, or nothing as long as this device can't tell. Their source is `behind` while
+ * the server's next checkpoint is awaited: every change made here counts, those of other devices may be missing.
+ */
 export function getProjectedBudgets(
   type: BudgetPeriodType,
   year: number,
@@ -73,7 +92,7 @@ export function getProjectedBudgets(
   if (book.budgets?.question !== question) {
     book.budgets = { question }
     try {
-      book.budgets.summary = book.sumUpBudgets(getProjectionInputs(), type, year, month)
+      book.budgets.summary = sumUpBudgets(book, type, year, month)
     } catch {
       // The server's last summary will do.
     }
@@ -139,6 +158,26 @@ function read({ project }: BookProjection): ProjectionReading {
     return { value: project(getProjectionInputs()) }
   } catch (error) {
     return { reason: (error as Error).message || '财务基线待更新' }
+  }
+}
+
+function sumUpBudgets(book: BookProjection, ...period: [BudgetPeriodType, number, number]): BudgetSummary {
+  const { requiredBudgetSeq = 0, ...inputs } = getProjectionInputs()
+  const summary = book.sumUpBudgets({ ...inputs, requiredSeq: requiredBudgetSeq }, ...period)
+  const isBehind = summary.coverage.seq < inputs.requiredSeq
+  return isBehind ? { ...summary, coverage: { ...summary.coverage, source: 'behind' } } : summary
+}
+
+/** Goes on from the last checkpoint until the next one is in use. */
+function assetsMeanwhile({ project, checkpoint, assets }: BookProjection): ProjectedAssets | undefined {
+  const inputs = getProjectionInputs()
+  // The next one is stored, and the changes that it holds are no longer kept beside it.
+  const isStored = checkpoint && inputs.checkpointId !== checkpoint.snapshot_id
+  if (isStored) return assets && { ...assets, isBehind: true }
+  try {
+    return { ...project({ ...inputs, requiredSeq: 0 }).summary, isBehind: true }
+  } catch {
+    return undefined
   }
 }
 

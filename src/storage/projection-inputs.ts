@@ -13,16 +13,18 @@ export function getProjectionInputs(bookId = getActiveBookId()): ProjectionInput
   const intents: ProjectionIntent[] = metadataFamily(session, intentKey(bookId))
   const checkpoint = metadata.get(checkpointKey(bookId))
   const settled = intents.filter((intent) => intent.acked)
+  const requiredBudgetSeq = metadata.get(requiredSeqKey(bookId)) ?? 0
   return {
     intents,
     events: session.outbox.filter((event) => event.book_id === bookId),
     checkpointId: checkpoint?.snapshot_id,
     requiredSeq: Math.max(
       deltaCursor(session, bookId),
-      metadata.get(requiredSeqKey(bookId)) ?? 0,
+      requiredBudgetSeq,
       checkpoint?.seq ?? 0,
       metadata.get(entryCacheKey(bookId, 'account'))?.observed_seq ?? 0,
     ),
+    requiredBudgetSeq,
     settled: Object.fromEntries(
       settled.map(({ kind, id, sync_id }) => [intentKey(bookId, kind, id), sync_id!]),
     ),

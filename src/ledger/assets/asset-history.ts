@@ -30,6 +30,7 @@ export function drawTrend(
   { year, thisMonth, minorUnits }: { year: number; thisMonth: string; minorUnits: number },
 ): AssetChart['trend'] {
   const booked = [...history.keys()].sort()
+  const hasRecords = (month: string) => booked.length > 0 && month >= booked[0]!
 
   function atEndOf(month: string, account: GroupedAccount): GroupedAccount {
     if (month === thisMonth) return account
@@ -42,7 +43,7 @@ export function drawTrend(
   }
 
   return monthsOf(year)
-    .filter((month) => month >= (booked[0] ?? thisMonth) && month <= thisMonth)
+    .filter((month) => month === thisMonth || (month < thisMonth && hasRecords(month)))
     .map((month) => ({
       date_label: `${Number(month.slice(5))}月`,
       amount: sumAccounts(

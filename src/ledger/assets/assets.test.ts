@@ -83,4 +83,12 @@ describe('the charts', () => {
       ['3月', 2],
     ])
   })
+
+  test('with nothing but records of days to come, there is still what there is now', () => {
+    const time = { year: 2027, thisMonth: '2027-03', minorUnits: 100 }
+    const history = readHistory([fact('2027-04-01', { CASH: '-100' })])
+    expect(drawTrend([account('CASH', 9)], history, counting, time)).toEqual([
+      { date_label: '3月', amount: 9 },
+    ])
+  })
 })
