@@ -7,13 +7,19 @@ export interface Budget extends BudgetRow {
   adjustments: BudgetAdjustment[]
 }
 
-/** All budgets of a book, as the pages work out from them how the family is doing. */
+/**
+ * All budgets of a book, as the pages work out from them how the family is doing. They stand in the order of the
+ * categories, whichever was changed last.
+ */
 export function readBudgetConfig(database: Database, bookId: string): BudgetConfig {
   const journal = openJournal(database, bookId)
-  const budgets = journal.listLive('budget')
+  const categories = journal.listLive('category').sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
+  const places = new Map(categories.map(({ id }, place) => [id, place]))
+  const placeOf = ({ category_id }: Budget) => places.get(category_id ?? '') ?? -1
+  const budgets = journal.listLive('budget').sort((a, b) => placeOf(a) - placeOf(b))
   return {
     version: 1,
-    categories: journal.listLive('category'),
+    categories,
     budgets,
     adjustments: budgets.flatMap(({ adjustments }) => adjustments),
   }

@@ -15,8 +15,9 @@ async function openBook(currency: string) {
   const { body } = await person.post('/api/books', { name: currency, currency })
   const device = await openDevice(person, body.id, currency)
   const query = `book_id=${device.bookId}`
-  const [food, shopping] = (await person.get(`/api/categories?${query}`)).body
-  return { device, query, food, shopping }
+  const categories = (await person.get(`/api/categories?${query}`)).body
+  const [food, shopping, groceries] = categories.filter(({ type }: any) => type === 'EXPENSE')
+  return { device, query, food, shopping, groceries }
 }
 
 const spend = (device: Device, amount_minor: number, fields = {}) =>
@@ -94,6 +95,26 @@ test('a budget is set as often as one likes and topped up each time', async () =
   expect((await summary()).categories).toEqual([])
 })
 
+test('budgets and categories keep their order when one of them is changed', async () => {
+  const { device, query, food, shopping, groceries } = await openBook('CNY')
+  const set = (category: { id: string }, amount: string) =>
+    person.post(`/api/budgets/set?${query}`, { ...thisMonth, category_id: category.id, amount })
+  const names = async () => {
+    const path = `/api/budgets/summary?${query}&period_type=MONTH&year=${year}&month=${month}`
+    const { categories, available_categories } = (await person.get(path)).body
+    return [...categories.map((each: any) => each.category_name), available_categories[0].name]
+  }
+  await set(shopping, '100')
+  await set(food, '100')
+  const before = await names()
+  expect(before).toEqual([food.name, shopping.name, groceries.name])
+
+  await set(food, '200')
+  const restyling = { id: groceries.id, data: { icon_key: 'gift' }, base: { icon_key: groceries.icon_key } }
+  expect((await device.push(device.event('category', 'UPDATE', restyling))).codes).toEqual([])
+  expect(await names()).toEqual(before)
+})
+
 test('a proposal is taken over whole or not at all', async () => {
   const { query, food, shopping } = await openBook('CNY')
   const proposal = { ...thisMonth, overall_amount: 3000, categories: [{ category_id: food.id, amount: 800 }] }
@@ -114,6 +135,7 @@ test('a proposal is taken over whole or not at all', async () => {
 test.each([
   ['no period', {}],
   ['a month that does not exist', { ...thisMonth, month: 13 }],
+  ['no word of which month', { ...thisMonth, month: null }],
   ['an amount below zero', { ...thisMonth, amount: '-1' }],
   ['more decimals than the currency has', { ...thisMonth, amount: '1.001' }],
   ['an amount in letters', { ...thisMonth, amount: 'much' }],

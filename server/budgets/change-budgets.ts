@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { readBudgetPeriod } from '@/ledger/budgets/period'
 import type { BudgetRow } from '@/ledger/checkpoint'
 import { parseBalanceMinor, toMinorUnits } from '@/ledger/money'
 import type { Membership } from '../books/books'
@@ -8,6 +7,7 @@ import type { Database } from '../database/database'
 import { textField } from '../requests/fields'
 import { obey, Refusal } from '../requests/refusal'
 import type { Budget } from './budget'
+import { readPeriod } from './period'
 
 /** The period and category that a budget is for; a book has one of each at most. */
 type Scope = Pick<BudgetRow, 'period_type' | 'year' | 'month' | 'category_id'>
@@ -76,14 +76,12 @@ export function openBudgets(database: Database, book: Membership) {
 }
 
 function readScope(journal: Journal, body: unknown): Scope {
-  const [year, month] = [field(body, 'year'), field(body, 'month') ?? 1].map(Number)
-  const periodType = textField(body, 'period_type') as BudgetRow['period_type']
-  const period = obey(() => readBudgetPeriod(periodType, year!, month!, new Date()))
+  const { type: period_type, year, month } = readPeriod(body)
   const category_id = textField(body, 'category_id') || null
   if (category_id && journal.findLive('category', category_id)?.type !== 'EXPENSE') {
     throw new Refusal(422, '预算只能设在现有的支出分类上')
   }
-  return { period_type: period.type, year: period.year, month: period.month, category_id }
+  return { period_type, year, month, category_id }
 }
 
 const isSameScope = (budget: Scope, { period_type, year, month, category_id }: Scope) =>

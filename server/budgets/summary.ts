@@ -1,17 +1,14 @@
 import { summarizeBudgets } from '@/ledger/budgets/budget-summary'
-import { readBudgetPeriod, type BudgetPeriod } from '@/ledger/budgets/period'
+import type { BudgetPeriod } from '@/ledger/budgets/period'
 import type { Spending } from '@/ledger/budgets/spending'
 import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
-import { numberField, textField } from '../requests/fields'
-import { obey } from '../requests/refusal'
 import { readBudgetConfig } from './budget'
+import { readPeriod } from './period'
 
 /** How the budgets of a month or a year stand, by the same rules as on the devices. */
 export function readBudgetSummary(database: Database, book: Membership, query: unknown) {
-  const type = textField(query, 'period_type') as BudgetPeriod['type']
-  const [year, month] = [numberField(query, 'year', 0), numberField(query, 'month', 1)]
-  const period = obey(() => readBudgetPeriod(type, year, month, new Date()))
+  const period = readPeriod(query)
   const { currency, seq } = book
   const checkpoint = {
     book_id: book.id,

@@ -111,6 +111,19 @@ test('two presses add once, and a refusal leaves what was typed', async () => {
   expect(page.get('input').element.value).toBe('66')
 })
 
+test('a change that was slow to be made leaves the form that was opened since', async () => {
+  let finish!: () => void
+  vi.mocked(setBudget).mockReturnValue(new Promise((resolve) => (finish = () => resolve({}))))
+  await page.get('[title="设置总预算"]').trigger('click')
+  await page.get('form').trigger('submit')
+  await button('取消').trigger('click')
+  await button('+ 追加').trigger('click')
+  await page.get('input').setValue('66')
+  finish()
+  await flushPromises()
+  expect(page.get('input').element.value).toBe('66')
+})
+
 test('without figures the page says why, and follows as soon as there are some', async () => {
   know(undefined)
   vi.mocked(fetchBudgetSummary).mockRejectedValue(new Error('本机尚无完整预算基线'))

@@ -92,6 +92,7 @@ export function useBudgetChanges({ period, summary, currency, load }: BudgetPage
   /** Tells whether the change was made. What was typed stays until it was. */
   async function change(work: () => Promise<unknown>, [text, ...look]: Alert): Promise<boolean> {
     if (busy.value) return false
+    const sent = form.value
     busy.value = true
     try {
       await work()
@@ -101,7 +102,7 @@ export function useBudgetChanges({ period, summary, currency, load }: BudgetPage
     } finally {
       busy.value = false
     }
-    close()
+    if (form.value === sent) close()
     void load().then(onChanged)
     return true
   }
