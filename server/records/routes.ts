@@ -5,9 +5,11 @@ import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
 import { textField } from '../requests/fields'
 import { Refusal } from '../requests/refusal'
-import { searchRecords } from './search'
+import { openRecordSearch } from './search'
 
 export function recordRoutes(app: FastifyInstance, database: Database) {
+  const searchRecords = openRecordSearch(database)
+
   app.get('/api/transactions/month', ({ book, query }) => {
     const month = textField(query, 'year_month')
     if (!/^\d{4}-\d{2}$/.test(month)) throw new Refusal(422, '月份无效')
@@ -16,6 +18,6 @@ export function recordRoutes(app: FastifyInstance, database: Database) {
   })
 
   app.get<{ Querystring: LocalSearchFilters }>('/api/transactions/search', ({ book, query }) => ({
-    data: searchRecords(database, book, query),
+    data: searchRecords(book, query),
   }))
 }

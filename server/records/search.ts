@@ -1,12 +1,17 @@
 import { compareEntriesDesc } from '@/ledger/records'
-import { findMatches } from '@/ledger/search/find-matches'
-import { buildSearchIndex } from '@/ledger/search/search-index'
-import { readPage, readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
+import { findMatches, type Matches } from '@/ledger/search/find-matches'
+import { buildSearchIndex, type SearchDay } from '@/ledger/search/search-index'
+import {
+  readPage,
+  readSearchQuery,
+  type LocalSearchFilters,
+  type SearchQuery,
+} from '@/ledger/search/search-query'
 import { searchDays } from '@/ledger/search/search-result'
 import { finishNow } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
 import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
+import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
 import { obey, Refusal } from '../requests/refusal'
 
@@ -15,20 +20,34 @@ interface Filters extends LocalSearchFilters {
 }
 
 /** Searches all records of a book by the same rules as a device searches its own. */
-export function searchRecords(database: Database, book: Membership, filters: Filters) {
-  const { currency } = book
-  const query = obey(() => readSearchQuery(filters))
-  const journal = openJournal(database, book.id)
-  const rows = journal
-    .listDays(query.start_date || '0', query.end_date || '~')
-    .filter(({ is_initial }) => !is_initial)
+export function openRecordSearch(database: Database) {
+  // Further pages and further letters of a search ask for the same days again.
+  let latest = { key: '', days: [] as SearchDay[] }
+
+  function readDays(bookId: string, { start_date, end_date }: SearchQuery): SearchDay[] {
+    const journal = openJournal(database, bookId)
+    const key = JSON.stringify([bookId, journal.latestSeq(), start_date, end_date])
+    if (key !== latest.key) latest = { key, days: indexDays(journal, start_date, end_date) }
+    return latest.days
+  }
+
+  return (book: Membership, filters: Filters) => {
+    const query = obey(() => readSearchQuery(filters))
+    const matches = finishNow(findMatches(readDays(book.id, query), query, book.currency))
+    return showPage(matches, filters, book.currency)
+  }
+}
+
+function indexDays(journal: Journal, start_date: string, end_date: string): SearchDay[] {
+  const rows = journal.listDays(start_date || '0', end_date || '~').filter(({ is_initial }) => !is_initial)
   const names = {
     categories: new Map(journal.listLive('category').map(({ id, name }) => [id, name])),
     accounts: new Map(journal.listLive('account').map(({ id, name }) => [id, name])),
   }
-  const { days } = finishNow(buildSearchIndex(rows, names))
-  const matches = finishNow(findMatches(days, query, currency))
+  return finishNow(buildSearchIndex(rows, names)).days
+}
 
+function showPage(matches: Matches, filters: Filters, currency: string) {
   const rest = filters.cursor ? matches.rows.filter(isAfter(filters.cursor)) : matches.rows
   const page = rest.slice(0, readPage(filters).page_size)
   const has_more = page.length < rest.length

@@ -72,6 +72,11 @@ test.each([
     },
     '无法查询云端历史，本机搜索仍可用',
   ],
+  [
+    'another page answers in place of the server',
+    () => new Response('<html>请登录无线网络</html>'),
+    '无法查询云端历史，本机搜索仍可用',
+  ],
 ])('when %s, that is said in Chinese', async (_, answer, message) => {
   answerRequests({ 'GET /api/transactions/search': answer })
   await expect(searchTransactions({ source: 'cloud' })).rejects.toThrow(message)

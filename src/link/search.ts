@@ -57,26 +57,34 @@ function openLocalSearch() {
 async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promise<SearchPage> {
   const asked = Object.entries(filters).filter(([name, value]) => value && !['source', 'page'].includes(name))
   const path = withQuery('/api/transactions/search', { cursor_mode: 'true', ...Object.fromEntries(asked) })
-  const reply = await requestWithin(CLOUD_LIMIT_MS, path, signal)
-  if (!reply.ok) throw new Error(await responseErrorMessage(reply, CLOUD_UNREACHABLE))
-  const { data } = await reply.json()
-  return {
-    ...data,
-    total_expense: data.total_expense_decimal ?? data.total_expense,
-    total_income: data.total_income_decimal ?? data.total_income,
-    source: 'cloud',
-  }
+  const answer = await withinLimit(signal, async (limit) => {
+    const reply = await apiFetch(path, { signal: limit })
+    if (!reply.ok) return { refusal: await responseErrorMessage(reply, CLOUD_UNREACHABLE) }
+    return { page: cloudPage((await reply.json()).data) }
+  })
+  if (!answer.page) throw new Error(answer.refusal)
+  return answer.page
 }
 
-/** Ends with the caller's wish or with the time, whichever comes first. */
-async function requestWithin(ms: number, path: string, signal?: AbortSignal): Promise<Response> {
+const cloudPage = (data: any): SearchPage => ({
+  ...data,
+  total_expense: data.total_expense_decimal ?? data.total_expense,
+  total_income: data.total_income_decimal ?? data.total_income,
+  source: 'cloud',
+})
+
+/** Ends with the caller's wish or with the time, whichever comes first, also while the answer is still arriving. */
+async function withinLimit<Answer>(
+  signal: AbortSignal | undefined,
+  ask: (limit: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
   const request = new AbortController()
   const abort = () => request.abort()
-  const timer = setTimeout(abort, ms)
+  const timer = setTimeout(abort, CLOUD_LIMIT_MS)
   signal?.addEventListener('abort', abort)
   if (signal?.aborted) abort()
   try {
-    return await apiFetch(path, { signal: request.signal })
+    return await ask(request.signal)
   } catch (error) {
     if (signal?.aborted) throw error
     throw new Error(CLOUD_UNREACHABLE, { cause: error })

@@ -122,5 +122,5 @@ export function useRecordSearch(isOpen: () => boolean) {
     dispose()
   })
 
-  return { form, text, found, coverage, error, awaited, change, chooseRange, loadMore }
+  return { form, text, found, coverage, error, awaited, change, chooseRange, restart, loadMore }
 }
