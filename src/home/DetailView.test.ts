@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { createTransaction, deleteTransaction } from '@/link/entries'
+import { logout } from '@/link/login/credentials'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { confirmDialog, globalDialog } from '@/ui/dialogs'
@@ -16,6 +17,7 @@ vi.mock('@/link/entries', async (original) => {
 const books = [
   { id: 'book-1', name: '家', currency: 'CNY', is_default: 1 },
   { id: 'book-2', name: '店', currency: 'JPY' },
+  { id: 'book-3', name: '海湾之行', currency: 'KWD' },
 ]
 
 let view: VueWrapper<InstanceType<typeof DetailView>>
@@ -67,6 +69,8 @@ function open() {
 const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())
 const spent = () => view.findAll('dd')[1]!.text()
 const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+const isOffered = (month: string) => until(() => view.text().includes(`上滑或点击加载 ${month} 账单`))
 
 async function loadOlderMonth() {
   const more = view.findAll('button').find((button) => button.text().startsWith('上滑'))
@@ -125,14 +129,81 @@ test('older months follow below, and the list ends where the records begin', asy
   serve({ '2026-11': [onServer('旅行', 900, '2026-11-02')] })
   await spend('旧账', 1, '2026-11-20')
   await open()
-  await settle()
-  expect(view.text()).toContain('上滑或点击加载 2026年12月 账单')
+  await isOffered('2026年12月')
   await loadOlderMonth()
   await loadOlderMonth()
+  await until(() => shown().length === 3)
   expect(shown()).toEqual(['火锅', '旧账', '旅行'])
   await loadOlderMonth()
   expect(view.text()).toContain('已到达最早记账月份')
   expect(spent()).toBe('68.00')
+})
+
+test('whoever signs out leaves nothing on the screen', async () => {
+  await spend('火锅', 68)
+  await open()
+  await settle()
+  logout()
+  await settle()
+  expect([shown(), spent()]).toEqual([[], '0.00'])
+})
+
+describe('older months', () => {
+  beforeEach(async () => {
+    await spend('火锅', 68)
+    await spend('机票', 900, '2026-12-02')
+  })
+
+  test('that the device holds show without waiting for the server', async () => {
+    serve({ '2026-12': later<TransactionRow[]>().promise })
+    await open()
+    await isOffered('2026年12月')
+    await loadOlderMonth()
+    expect([shown(), spent()]).toEqual([['火锅', '机票'], '68.00'])
+  })
+
+  test('without records show those that they are given later', async () => {
+    await spend('旧账', 5, '2026-10-02')
+    await open()
+    await isOffered('2026年12月')
+    for (const _ of ['十二月', '十一月', '十月']) await loadOlderMonth()
+    await spend('月饼', 30, '2026-11-24')
+    await until(() => shown().length === 4)
+    expect([shown(), spent()]).toEqual([['火锅', '机票', '月饼', '旧账'], '68.00'])
+  })
+
+  test('that arrive after the end was reached can be reached, too', async () => {
+    await open()
+    await isOffered('2026年12月')
+    await loadOlderMonth()
+    await loadOlderMonth()
+    expect(view.text()).toContain('已到达最早记账月份')
+    await spend('旧账', 5, '2025-03-01')
+    await isOffered('2026年10月')
+  })
+
+  test('of one list hold up no other', async () => {
+    serve({ '2026-11': later<TransactionRow[]>().promise })
+    await open()
+    await isOffered('2026年12月')
+    await view.vm.setTargetYearMonth('2026-12')
+    void loadOlderMonth()
+    await until(() => view.text().includes('正在加载 11月'))
+    await view.vm.setTargetYearMonth('2027-01')
+    await isOffered('2026年12月')
+  })
+
+  test('are those of the book that is shown', async () => {
+    await open()
+    await isOffered('2026年12月')
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+    view.vm.showMonthPicker = true
+    await settle()
+    expect(view.findAll('[title=有账单]')).toHaveLength(1)
+    setActiveBook('book-2')
+    await settle()
+    expect(view.findAll('[title=有账单]')).toHaveLength(0)
+  })
 })
 
 const remove = async (notes: string) => {
@@ -148,6 +219,7 @@ describe('deleting a record', () => {
     await open()
     await settle()
     await loadOlderMonth()
+    await settle()
   })
 
   test('leaves the totals of the chosen month, whatever stands below', async () => {
@@ -167,6 +239,17 @@ describe('deleting a record', () => {
     await until(() => globalDialog.title === '操作失败')
     expect(globalDialog.message).toBe('删除失败: 磁盘已满')
     expect([[...shown()].sort(), spent()]).toEqual([['地铁', '旧账', '火锅'].sort(), '86.30'])
+    confirmDialog()
+  })
+
+  test('asks for it by the name that the list shows, in the money of its book', async () => {
+    setActiveBook('book-3')
+    await spend('', 1.234)
+    await until(() => spent() === '1.234')
+    await remove('日常消费')
+    expect(globalDialog.message).toContain('「日常消费」 KWD 1.234 的')
+    confirmDialog()
+    await until(() => spent() === '0.000')
     confirmDialog()
   })
 

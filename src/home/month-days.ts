@@ -3,10 +3,11 @@ import { groupEntriesByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { DayGroup, MonthView } from '@/ledger/types'
 
-/** The month on top, and below it the days of the older months that the list already showed. */
-export function aboveOlderDays(month: MonthView, shown: readonly DayGroup[] = []): MonthView {
-  const older = shown.filter(({ date_str }) => monthOf(date_str) !== month.year_month)
-  return { ...month, days: [...month.days, ...older] }
+/** A list of days, newest first, with those of one month as they are now. */
+export function withMonth(days: readonly DayGroup[], { year_month, days: own }: MonthView): DayGroup[] {
+  const newer = days.filter(({ date_str }) => monthOf(date_str) > year_month)
+  const older = days.filter(({ date_str }) => monthOf(date_str) < year_month)
+  return [...newer, ...own, ...older]
 }
 
 /** The list without one record. The totals are those of its own month, whatever older days stand below. */

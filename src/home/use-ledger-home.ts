@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, onMounted } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
-import { isDate, monthAfter, monthOf } from '@/ledger/dates'
+import { isDate, monthOf } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/entries'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -10,9 +10,9 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
 import { useHiddenAmounts } from '@/ui/hidden-amounts'
-import { entryAmountText } from '@/ui/money-text'
 import type { PullDone } from '@/ui/use-pull'
 import { useSkin } from '@/ui/use-skin'
+import { entryMoney, entryTitle } from './entry-texts'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
 import { shortMonthName } from './month-names'
@@ -37,7 +37,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const touch = useListTouch(() => void ledger.loadPreviousMonth())
   const isUserBusy = () => touch.isInteracting() || dialogs.isAnyOpen()
   const ledger = useMonthLedger(isUserBusy)
-  const { selectedYearMonth, summary, activeBook, oldestMonth } = ledger
+  const { selectedYearMonth, summary, activeBook } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { currentTheme } = useSkin()
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
@@ -56,7 +56,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     loading: ledger.loading.value,
     hasOlderMonths: ledger.hasOlderMonths.value,
     loadingOlder: ledger.loadingOlder.value,
-    nextMonthToLoadLabel: shortMonthName(monthAfter(oldestMonth.value, -1), selectedYearMonth.value),
+    nextMonthToLoadLabel: shortMonthName(ledger.nextOlderMonth.value, selectedYearMonth.value),
     selectedYearMonth: selectedYearMonth.value,
     listScope: ledger.listScope.value,
     isSharedBook: Boolean(activeBook.value?.is_shared) || (activeBook.value?.member_count ?? 1) > 1,
@@ -105,7 +105,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   async function remove(row: TransactionRow) {
     const identity = captureIdentity()
     const isConfirmed = await showAppConfirm(
-      `确定删除该笔 「${row.notes || row.category_name || ''}」 ¥${entryAmountText(row)} 的记账流水吗？删除后将无法恢复。`,
+      `确定删除该笔 「${entryTitle(row)}」 ${entryMoney(row)} 的记账流水吗？删除后将无法恢复。`,
       '删除记账流水',
       '🗑️',
       '确认删除',
@@ -149,11 +149,12 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       delta = setTimeout(ledger.onLedgerChanged, AFTER_DELTA)
     })
     scope.add(() => clearTimeout(delta))
-    scope.on(window, 'sync:book_changed', () => void ledger.loadData())
+    for (const event of ['sync:book_changed', 'auth:logout']) {
+      scope.on(window, event, () => void ledger.loadData())
+    }
     scope.on(document, 'visibilitychange', returnToPage)
     scope.on(window, 'focus', returnToPage)
     void ledger.loadData()
-    void ledger.refreshMonthsWithRecords()
   })
   onBeforeUnmount(scope.dispose)
 

@@ -1,6 +1,6 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
-import { monthAfter, monthOf } from '@/ledger/dates'
+import { monthAfter } from '@/ledger/dates'
 import type { Book, MonthView } from '@/ledger/types'
 import { getCachedBooks, loadBookList } from '@/link/books'
 import { hasStoredUser } from '@/link/login/credentials'
@@ -12,7 +12,7 @@ import {
 } from '@/link/month-views'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
-import { aboveOlderDays, withoutRecord } from './month-days'
+import { withMonth, withoutRecord } from './month-days'
 
 /**
  * The records of one month with older months below it. What the device holds shows at once; the server's answer
@@ -23,13 +23,19 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   const summary = shallowRef<MonthView>()
   const loading = ref(false)
   const localReadError = ref(false)
-  const hasOlderMonths = ref(true)
   const loadingOlder = ref(false)
   /** The oldest month in the list, with or without records. */
   const oldestMonth = ref(selectedYearMonth.value)
+  /** Beyond the oldest records a month was asked for, and is empty. */
+  const endReached = ref(false)
   const monthsWithRecords = ref<string[]>([])
   const activeBook = shallowRef<Book>()
   const listScope = ref('')
+
+  /** The month that the list goes on with. */
+  const nextOlderMonth = computed(() => monthAfter(oldestMonth.value, -1))
+  const hasOlderRecords = computed(() => monthsWithRecords.value.some((month) => month < oldestMonth.value))
+  const hasOlderMonths = computed(() => hasOlderRecords.value || !endReached.value)
 
   let latestLoad = 0
   let latestList = 0
@@ -39,7 +45,8 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     latestList++
     selectedYearMonth.value = month
     oldestMonth.value = month
-    hasOlderMonths.value = true
+    endReached.value = false
+    loadingOlder.value = false
     summary.value = undefined
   }
 
@@ -51,12 +58,18 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (scope !== listScope.value) {
       listScope.value = scope
       activeBook.value = getCachedBooks().find(({ id }) => id === bookId)
+      monthsWithRecords.value = []
+      void refreshMonthsWithRecords()
       startList(selectedYearMonth.value)
     }
     return identity
   }
 
-  const show = (month: MonthView) => (summary.value = aboveOlderDays(month, summary.value?.days))
+  /** Puts a month into the list, whose totals are those of the selected one. */
+  function show(month: MonthView) {
+    const totals = month.year_month === selectedYearMonth.value ? month : summary.value!
+    summary.value = { ...totals, days: withMonth(summary.value?.days ?? [], month) }
+  }
 
   async function loadData(month = selectedYearMonth.value, background = false, force = false) {
     if (background && !force && isUserBusy()) return
@@ -64,7 +77,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     const identity = takeIdentity()
     const isWanted = () => load === latestLoad && isStill(identity)
     if (month !== selectedYearMonth.value) startList(month)
-    else if (!background) hasOlderMonths.value = true
 
     if (!isRepositoryHydrated()) {
       loading.value = !summary.value
@@ -99,35 +111,41 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (books && isWanted()) activeBook.value = books.find(({ id }) => id === captureIdentity().bookId)
   }
 
+  /** What the device holds of an older month shows at once. Where that is nothing, the server is waited for. */
   async function loadPreviousMonth() {
-    if (loadingOlder.value || !hasOlderMonths.value) return
+    if (!summary.value || loadingOlder.value || !hasOlderMonths.value) return
     const list = latestList
-    const month = monthAfter(oldestMonth.value, -1)
-    loadingOlder.value = true
+    const isWanted = () => list === latestList
+    const held = buildMonthBill(nextOlderMonth.value)
+    const isHeld = held.days.length > 0
+    if (isHeld) showOlder(held)
+    else loadingOlder.value = true
     try {
-      const { days } = await loadMonthBill(month)
-      if (list !== latestList || !summary.value) return
-      oldestMonth.value = month
-      if (days.length) summary.value = { ...summary.value, days: [...summary.value.days, ...days] }
-      else hasOlderMonths.value = mayHoldRecordsBefore(month)
+      const answer = await loadMonthBill(held.year_month)
+      if (isWanted()) showOlder(answer)
     } catch (error) {
-      console.error('Failed to load previous month transactions:', error)
-    } finally {
-      loadingOlder.value = false
+      if (isWanted()) console.error('Failed to load previous month transactions:', error)
     }
+    if (isWanted() && !isHeld) loadingOlder.value = false
   }
 
-  /** Without a list of months nobody knows. */
-  const mayHoldRecordsBefore = (month: string) =>
-    !monthsWithRecords.value.length || monthsWithRecords.value.some((other) => other < month)
+  function showOlder(month: MonthView) {
+    if (month.year_month < oldestMonth.value) oldestMonth.value = month.year_month
+    // Without a list of months nobody knows where the records begin.
+    const isLast = monthsWithRecords.value.length > 0 && !hasOlderRecords.value
+    if (!month.days.length && isLast) endReached.value = true
+    show(month)
+  }
 
   function refreshFromLocal() {
     if (!isRepositoryHydrated()) return
     takeIdentity()
+    monthsWithRecords.value = getMonthlySummaries().map(({ year_month }) => year_month)
     const month = buildMonthBill(selectedYearMonth.value)
-    const shownMonths = new Set(summary.value?.days.map(({ date_str }) => monthOf(date_str)))
-    shownMonths.delete(selectedYearMonth.value)
-    const olderDays = [...shownMonths].flatMap((older) => buildMonthBill(older).days)
+    const older = monthsWithRecords.value.filter(
+      (other) => other < selectedYearMonth.value && other >= oldestMonth.value,
+    )
+    const olderDays = older.flatMap((other) => buildMonthBill(other).days)
     summary.value = { ...month, days: [...month.days, ...olderDays] }
     loading.value = false
   }
@@ -139,7 +157,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     queueMicrotask(() => {
       changeAnnounced = false
       refreshFromLocal()
-      monthsWithRecords.value = getMonthlySummaries().map(({ year_month }) => year_month)
     })
   }
 
@@ -169,7 +186,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     localReadError,
     hasOlderMonths,
     loadingOlder,
-    oldestMonth,
+    nextOlderMonth,
     monthsWithRecords,
     activeBook,
     listScope,

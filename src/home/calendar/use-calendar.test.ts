@@ -1,3 +1,4 @@
+import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { groupEntriesByDay } from '@/ledger/day-groups'
@@ -5,6 +6,7 @@ import type { EntryType, MonthView, TransactionRow } from '@/ledger/types'
 import { fetchBudgetSummary } from '@/link/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/month-views'
 import { later } from '@/link/test-household'
+import CalendarGrid from './CalendarGrid.vue'
 import { useCalendar } from './use-calendar'
 
 vi.mock('@/link/month-views', () => ({ buildMonthBill: vi.fn(), loadMonthBill: vi.fn() }))
@@ -89,6 +91,25 @@ test('week by week the selected day moves on and brings its month', () => {
   expect(loadMonthBill).toHaveBeenLastCalledWith('2027-06')
   calendar.selectToday()
   expect(calendar.weeks.value.flat().find(({ isToday }) => isToday)?.date).toBe('2027-01-31')
+})
+
+test('whoever drags the calendar by one of its days does not choose that day', () => {
+  const calendar = open()
+  const grid = mount(CalendarGrid, { props: { calendar } })
+  // What happens in the very moment of drawing reaches nobody.
+  vi.setSystemTime(new Date(2027, 0, 31, 0, 6))
+  const day = grid.get('[aria-label="2027-01-13"]').element
+  const mouse = (event: string, clientY: number) =>
+    day.dispatchEvent(new MouseEvent(event, { clientY, detail: 1, bubbles: true }))
+  mouse('mousedown', 200)
+  mouse('mouseup', 150)
+  mouse('click', 150)
+  expect([calendar.isWeek.value, calendar.selected.value]).toEqual([true, '2027-01-31'])
+
+  mouse('mousedown', 200)
+  mouse('mouseup', 200)
+  mouse('click', 200)
+  expect(calendar.selected.value).toBe('2027-01-13')
 })
 
 test('the budget of a month is spread over its days', async () => {
