@@ -112,3 +112,15 @@ test('a refused change keeps what was typed', async () => {
   expect(notes().element.value).toBe('午饭')
   globalDialog.resolve?.(true)
 })
+
+test('a press on the sheet as it fades away changes nothing more', async () => {
+  const row = await createTransaction({ type: 'EXPENSE', amount: 30, trans_date: '2027-01-05' })
+  await open(row)
+  await notes().setValue('午饭')
+  const save = sheet.findAll('button').find((button) => button.text() === '保存修改')!.element
+  save.click()
+  await until(() => !sheet.find('[role=dialog]').exists())
+  save.click()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(await listOutbox()).toHaveLength(2)
+})

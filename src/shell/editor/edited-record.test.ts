@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { AccountRow, TransactionRow } from '@/ledger/types'
-import { accountsFor, changesOf, readRecord, type EditedRecord } from './edited-record'
+import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import { accountsFor, categoriesFor, changesOf, readRecord, type EditedRecord } from './edited-record'
 
 const record = (fields: Partial<TransactionRow> = {}): TransactionRow => ({
   id: 'r1',
@@ -26,6 +26,7 @@ const edit = (row: TransactionRow, changes: Partial<EditedRecord>) => {
 }
 
 const salary = { id: 'salary', name: '工资', icon_key: 'money' }
+const shopping: CategoryRow = { id: 'shopping', name: '购物', type: 'EXPENSE', icon_key: 'food' }
 const card: AccountRow = { id: 'card', name: '工资卡', current_balance: 5 }
 
 test.each<[string, Partial<EditedRecord>, object]>([
@@ -38,6 +39,11 @@ test.each<[string, Partial<EditedRecord>, object]>([
   ['the tags', { tags: [] }, { tags: [] }],
   ['another account', { account: card }, { account_id: 'card', account_name: '工资卡' }],
   ['no account', { account: null }, { account_id: null, account_name: '' }],
+  [
+    'the category, and with it the type to which it belongs',
+    { category: shopping },
+    { type: 'EXPENSE', category_id: 'shopping', category_name: '购物', category_icon: 'food' },
+  ],
   [
     'the type, and with it the category',
     { type: 'INCOME', category: salary },
@@ -90,3 +96,14 @@ test.each<[string, AccountRow[], string[]]>([
   const accounts = accountsFor(readRecord(record(), 'CNY'), known, { hidden_account_ids: ['old-debt'] })
   expect(accounts.map(({ id }) => id)).toEqual(offered)
 })
+
+test.each([
+  ['EXPENSE', ['餐饮', '购物']],
+  ['INCOME', []],
+] as const)(
+  'a category that no longer exists is offered to its own record, under %s: %j',
+  (type, offered) => {
+    const categories = categoriesFor(readRecord(record(), 'CNY'), type, [shopping])
+    expect(categories.map(({ name }) => name)).toEqual(offered)
+  },
+)

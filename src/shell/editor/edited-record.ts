@@ -11,6 +11,7 @@ import type { WithTags } from '../tags/choose-tags'
 /** A record as its editor holds it. */
 export interface EditedRecord extends WithTags, WithReceipts {
   type: EntryType
+  currency: string
   /** Decimal text. */
   amount: string
   category: ChosenCategory | null
@@ -25,6 +26,7 @@ export function readRecord(row: TransactionRow, bookCurrency: string): EditedRec
   const { amount, amount_minor, currency = bookCurrency } = row
   return {
     type: row.type ?? 'EXPENSE',
+    currency,
     amount: Number.isSafeInteger(amount_minor)
       ? formatMinorUnits(amount_minor!, currency)
       : String(amount ?? ''),
@@ -45,24 +47,36 @@ export function readRecord(row: TransactionRow, bookCurrency: string): EditedRec
  * meanwhile, and the category or the account of an old record may no longer exist.
  */
 export function changesOf(before: EditedRecord, after: EditedRecord): Partial<TransactionRow> {
-  const former: Record<string, unknown> = fieldsOf(before)
-  const changed = Object.entries(fieldsOf(after)).filter(([name, value]) => !deepEqual(value, former[name]))
-  return Object.fromEntries(changed)
+  const former = fieldsOf(before)
+  return Object.assign({}, ...fieldsOf(after).filter((fields, index) => !deepEqual(fields, former[index])))
 }
 
-const fieldsOf = ({ type, amount, category, account, date, notes, tags, receipts }: EditedRecord) => ({
-  type,
-  amount,
-  category_id: category?.id || null,
-  category_name: category?.name ?? '未分类',
-  category_icon: category?.icon_key || 'tag',
-  account_id: account?.id ?? null,
-  account_name: account?.name ?? '',
-  trans_date: date,
-  notes: notes.trim(),
-  tags,
-  images: receipts.length ? JSON.stringify(receipts) : '',
-})
+/** Fields that make sense only together change together. */
+const fieldsOf = (record: EditedRecord): Partial<TransactionRow>[] => {
+  const { type, amount, category, account, date, notes, tags, receipts } = record
+  return [
+    {
+      type,
+      category_id: category?.id || null,
+      category_name: category?.name ?? '未分类',
+      category_icon: category?.icon_key || 'tag',
+    },
+    { account_id: account?.id ?? null, account_name: account?.name ?? '' },
+    { amount },
+    { trans_date: date },
+    { notes: notes.trim() },
+    { tags },
+    { images: receipts.length ? JSON.stringify(receipts) : '' },
+  ]
+}
+
+/** The categories to choose from. The record's own one stays among them, also when it was deleted. */
+export function categoriesFor(before: EditedRecord, type: EntryType, known: CategoryRow[]): CategoryRow[] {
+  const offered = known.filter((category) => category.type === type)
+  const own = type === before.type && before.category
+  if (!own || offered.some(({ id }) => id === own.id)) return offered
+  return [{ ...own, type } as CategoryRow, ...offered]
+}
 
 /** The accounts to choose from. The record's own one stays among them, be it a debt, hidden or deleted. */
 export function accountsFor(

@@ -12,7 +12,7 @@ import { playFeedback } from '@/ui/feedback'
 import type { RecordType } from '../keypad/record-draft'
 import { recentRecords, suggestNotes } from '../keypad/suggest-notes'
 import { addCategoryTag, getCategoryTags, pullCategoryTags } from '../tags/category-tags'
-import { accountsFor, changesOf, readRecord } from './edited-record'
+import { accountsFor, categoriesFor, changesOf, readRecord } from './edited-record'
 
 /** A record that is being changed, and what can be done to it. Nothing is written before it is saved. */
 export function useRecordEditor(row: TransactionRow) {
@@ -24,9 +24,12 @@ export function useRecordEditor(row: TransactionRow) {
   const knownCategories = shallowRef<CategoryRow[]>([])
   const knownAccounts = shallowRef<AccountRow[]>([])
 
-  const categories = computed(() => knownCategories.value.filter(({ type }) => type === record.value.type))
+  const categories = computed(() => categoriesFor(before, record.value.type, knownCategories.value))
   const accounts = computed(() => accountsFor(before, knownAccounts.value, getCachedPreferences()))
-  const account = computed(() => accounts.value.find(({ id }) => id === record.value.account?.id) ?? null)
+  const account = computed(() => {
+    const { account: chosen } = record.value
+    return accounts.value.find(({ id }) => id === chosen?.id) ?? chosen
+  })
 
   /** Money left the account, rather than reached it. */
   const isSpent = computed(
@@ -98,10 +101,10 @@ export function useRecordEditor(row: TransactionRow) {
       if (Object.keys(changes).length) await updateTransaction(row.id, changes)
     } catch (error) {
       void showAppAlert(`修改流水失败: ${(error as Error).message}`, '操作失败', '❌')
-      return undefined
-    } finally {
       saving.value = false
+      return undefined
     }
+    // The sheet closes now, and takes no second press while it does.
     keepTags()
     return { saved: getActiveRow(row.id) }
   }
