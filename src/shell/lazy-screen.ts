@@ -1,6 +1,6 @@
 import { defineAsyncComponent, h, type Component } from 'vue'
 import ScreenWaiting from './ScreenWaiting.vue'
-import { activeTab, closeAllLayers, forgetLayer, type LayerKey } from './navigation'
+import { closeAllLayers, forgetLayer, selectTab, type LayerKey } from './navigation'
 
 type ScreenModule = { default: Component }
 
@@ -15,7 +15,7 @@ export function defineLazyModal(load: () => Promise<ScreenModule>, key?: LayerKe
   function leave() {
     if (key) forgetLayer(key)
     closeAllLayers()
-    if (!key) activeTab.value = 'detail'
+    if (!key) selectTab('detail')
   }
 
   return defineAsyncComponent({

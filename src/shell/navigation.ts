@@ -35,6 +35,11 @@ export function selectTab(tab: TabName) {
   tabHistory.value = [...tabHistory.value, tab].slice(-LONGEST_HISTORY)
 }
 
+export function returnToFormerTab() {
+  tabHistory.value = tabHistory.value.slice(0, -1)
+  activeTab.value = tabHistory.value.at(-1) ?? 'detail'
+}
+
 /** Clears the page down to its tab. The login stays: whoever must sign in has nowhere else to go. */
 export function closeAllLayers() {
   for (const key of keysOf(open)) if (key !== 'login') open[key] = false

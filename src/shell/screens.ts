@@ -3,6 +3,7 @@ import DetailView from '@/home/DetailView.vue'
 import { getCachedBooks } from '@/link/books'
 import { getActiveBookId } from '@/storage/active-book'
 import { defineLazyModal } from './lazy-screen'
+import { signOut } from './login/sign-out'
 import { open, selectTab, type LayerKey, type TabName } from './navigation'
 import type { ShellActions } from './use-shell'
 
@@ -41,7 +42,13 @@ export const tabsOf = (shell: ShellActions): Record<TabName, Screen> => ({
   asset: { screen: AssetManagerView },
   mine: {
     screen: BeingBuilt,
-    props: () => ({ title: '我的', doors: [{ label: '定时记账', open: () => (open.plans = true) }] }),
+    props: () => ({
+      title: '我的',
+      doors: [
+        { label: '定时记账', open: () => (open.plans = true) },
+        { label: '退出登录', open: signOut },
+      ],
+    }),
   },
 })
 

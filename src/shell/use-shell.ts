@@ -10,6 +10,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs'
 import { showToast } from '@/ui/toast'
 import { syncSkinWithCloud } from '@/ui/use-skin'
+import { followBackButton } from './back-button'
 import { keepFiguresReady } from './keep-figures-ready'
 import { isUserStored, ledgerUsable, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { activeTab, open, prepareLayer } from './navigation'
@@ -102,6 +103,7 @@ export function useShell() {
     prepareLayer('keypad')
 
     scope.on(window, 'keydown', openKeypadByKeyboard)
+    followBackButton(scope)
     followScheduledPlans(scope, refreshAllViews)
     keepFiguresReady(scope)
     scope.on(window, 'sync:completed', () => refreshAllViews(true))

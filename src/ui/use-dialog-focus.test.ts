@@ -2,13 +2,14 @@ import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
 import SheetFrame from './SheetFrame.vue'
+import { countOpenDialogs, pressEscape } from './use-dialog-focus'
 
 const Page = defineComponent({
   components: { SheetFrame },
-  data: () => ({ lower: false, upper: false }),
+  data: () => ({ lower: false, upper: false, needed: true }),
   template: `
     <button id="opener" @click="lower = true">打开</button>
-    <SheetFrame v-model="lower" label="下层"><button id="first">一</button><button id="last">二</button></SheetFrame>
+    <SheetFrame v-model="lower" label="下层"><button v-if="needed" id="first">一</button><button id="last">二</button></SheetFrame>
     <SheetFrame v-model="upper" label="上层"><button id="only">三</button></SheetFrame>`,
 })
 
@@ -23,7 +24,7 @@ async function press(key: string, options: KeyboardEventInit = {}) {
   await nextTick()
 }
 
-async function show(layers: { lower?: boolean; upper?: boolean }) {
+async function show(layers: { lower?: boolean; upper?: boolean; needed?: boolean }) {
   await page.setData(layers)
   await nextTick()
 }
@@ -56,4 +57,24 @@ test('one Escape closes the topmost sheet only', async () => {
   expect(focused()).toBe('last')
   await press('Escape')
   expect(page.vm.lower).toBe(false)
+})
+
+test('when the button that opened a sheet is gone, the focus goes to the sheet below', async () => {
+  await show({ lower: true })
+  focus('first')
+  await show({ upper: true })
+  await show({ upper: false, needed: false })
+  expect(focused()).toBe('下层')
+})
+
+test('a back button closes one sheet after the other', async () => {
+  await show({ lower: true })
+  await show({ upper: true })
+  focus('only')
+  for (const left of [1, 0]) {
+    pressEscape()
+    await nextTick()
+    expect(countOpenDialogs()).toBe(left)
+  }
+  expect(focused()).toBe('opener')
 })

@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
+import { nextTick, onScopeDispose, shallowReactive, watch, type Ref } from 'vue'
 
 interface DialogFocusOptions {
   /** Where the focus goes first; without it, to what is marked `autofocus`, or else to the dialog itself. */
@@ -8,16 +8,23 @@ interface DialogFocusOptions {
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
+type Panel = Readonly<Ref<HTMLElement | null>>
+
 /** The open dialogs, the topmost last. Only that one answers to the keyboard. */
-const openDialogs: symbol[] = []
+const openDialogs = shallowReactive<{ panel: Panel }[]>([])
+
+export const countOpenDialogs = () => openDialogs.length
+
+/** For a phone's back button, which does what Escape does on a keyboard, whatever has the focus. */
+export function pressEscape() {
+  const panel = openDialogs.at(-1)?.panel.value
+  panel?.focus({ preventScroll: true })
+  panel?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+}
 
 /** A dialog takes the focus, keeps it while it is shown, and gives it back. */
-export function useDialogFocus(
-  panel: Readonly<Ref<HTMLElement | null>>,
-  shown: () => boolean,
-  options: DialogFocusOptions = {},
-) {
-  const self = Symbol('dialog')
+export function useDialogFocus(panel: Panel, shown: () => boolean, options: DialogFocusOptions = {}) {
+  const self = { panel }
   const isOnTop = () => openDialogs.at(-1) === self
   let opener: Element | null = null
   // While a closing dialog fades out, the ref is empty already.
@@ -46,8 +53,14 @@ export function useDialogFocus(
     document.removeEventListener('keydown', onKeydown)
     const active = document.activeElement
     const isFree = !active || active === document.body || taken?.contains(active)
-    if (isFree && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+    if (isFree) focusBelow()
     opener = taken = null
+  }
+
+  /** A button that the dialog has made needless is gone: then the focus goes to the page it stood on. */
+  function focusBelow() {
+    const below = opener?.isConnected ? opener : openDialogs.at(-1)?.panel.value
+    if (below instanceof HTMLElement) below.focus({ preventScroll: true })
   }
 
   function onKeydown(event: KeyboardEvent) {
