@@ -1,3 +1,4 @@
+import { nextTurn } from '@/ledger/slices'
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'
 import type { RowKey } from './store/snapshot'
@@ -140,6 +141,8 @@ function startReading(session: LedgerSession) {
 async function readEverything(session: LedgerSession) {
   const check = () => assertSessionCurrent(session)
   const memory = await readMemory(session.repo, check)
+  // Whoever waited for a large ledger has much to do with it: the page may draw first.
+  await nextTurn()
   check()
   Object.assign(session, memory, { hydrated: true })
   revision++

@@ -80,11 +80,11 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  * book changed, or another page is sending the same.
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
-  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
-  if (!batch.length) return 0
+  if (!countSendableEvents()) return 0
   if (!(await checkServerHealth())) throw new Error('云端服务暂时不可达')
   if (!isIdentityCurrent(identity)) return undefined
 
+  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined
