@@ -1,5 +1,5 @@
-import { validateDate } from '@/ledger/calendar'
-import { addDays, dayIn, mondayOf, monthAfter, monthOf, twoDigits } from '@/ledger/dates'
+import { twoDigits, validateDate } from '@/ledger/calendar'
+import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 
 /** The days that a chart covers, and how finely it tells them apart. */
 export interface ChartPeriod {

@@ -1,4 +1,5 @@
 import type { AnalyticsReport } from '@/ledger/analytics-report'
+import { monthOf } from '@/ledger/dates'
 import { roundDivide } from '@/ledger/cents'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
@@ -62,7 +63,7 @@ function rankCategories(records: TransactionRow[], categories: CategoryRow[]): S
 
 function pointOf({ trans_date, trans_time }: TransactionRow, { unit }: ChartPeriod): string {
   if (unit === 'hour') return `${trans_date} ${trans_time?.slice(0, 2) || '00'}:00`
-  return unit === 'day' ? trans_date : trans_date.slice(0, 7)
+  return unit === 'day' ? trans_date : monthOf(trans_date)
 }
 
 const amountOf = ({ amount_minor }: TransactionRow) => BigInt(amount_minor!)

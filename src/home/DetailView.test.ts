@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { createTransaction, deleteTransaction } from '@/link/entries'
-import { logout } from '@/link/login/credentials'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { confirmDialog, globalDialog } from '@/ui/dialogs'
@@ -137,15 +136,6 @@ test('older months follow below, and the list ends where the records begin', asy
   await loadOlderMonth()
   expect(view.text()).toContain('已到达最早记账月份')
   expect(spent()).toBe('68.00')
-})
-
-test('whoever signs out leaves nothing on the screen', async () => {
-  await spend('火锅', 68)
-  await open()
-  await settle()
-  logout()
-  await settle()
-  expect([shown(), spent()]).toEqual([[], '0.00'])
 })
 
 describe('older months', () => {

@@ -1,8 +1,10 @@
 import type { TransactionRow } from '@/ledger/types'
-import { withCurrencySign } from '@/ui/currency-sign'
-import { entryAmountText } from '@/ui/money-text'
 
 /** What a record is called where it stands in a list. */
 export const entryTitle = ({ notes, category_name }: TransactionRow) => notes || category_name || '日常消费'
 
-export const entryMoney = (row: TransactionRow) => withCurrencySign(entryAmountText(row), row.currency)
+/** What stands before its amount where money in, money out and transfers are listed together. */
+export function entrySign({ type, business_kind }: TransactionRow): string {
+  if (type === 'TRANSFER') return business_kind?.endsWith('_IN') ? '转入 ' : '转出 '
+  return type === 'INCOME' ? '+' : '-'
+}

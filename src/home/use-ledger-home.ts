@@ -10,9 +10,10 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
 import { useHiddenAmounts } from '@/ui/hidden-amounts'
+import { entryMoney } from '@/ui/money-text'
 import type { PullDone } from '@/ui/use-pull'
 import { useSkin } from '@/ui/use-skin'
-import { entryMoney, entryTitle } from './entry-texts'
+import { entryTitle } from './entry-texts'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
 import { shortMonthName } from './month-names'
@@ -149,9 +150,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       delta = setTimeout(ledger.onLedgerChanged, AFTER_DELTA)
     })
     scope.add(() => clearTimeout(delta))
-    for (const event of ['sync:book_changed', 'auth:logout']) {
-      scope.on(window, event, () => void ledger.loadData())
-    }
+    scope.on(window, 'sync:book_changed', () => void ledger.loadData())
     scope.on(document, 'visibilitychange', returnToPage)
     scope.on(window, 'focus', returnToPage)
     void ledger.loadData()

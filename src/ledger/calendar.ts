@@ -101,4 +101,4 @@ function readWallTime(day: string, time = ''): Date | undefined {
 
 const trimmed = (moment?: Moment) => (typeof moment === 'string' ? moment.trim() : '')
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number) => String(value).padStart(2, '0')

@@ -1,4 +1,4 @@
-import { daysInMonth } from './calendar'
+import { daysInMonth, twoDigits } from './calendar'
 
 // A day is a text `YYYY-MM-DD` and a month a text `YYYY-MM`. Both sort by time, and counting with them needs no clock.
 
@@ -36,5 +36,3 @@ export const mondayOf = (date: string) => addDays(date, -((weekdayOf(date) + 6) 
 
 /** 0 is a Sunday. */
 export const weekdayOf = (date: string) => new Date(date).getUTCDay()
-
-export const twoDigits = (value: number) => String(value).padStart(2, '0')

@@ -1,3 +1,4 @@
+import { monthOf } from './dates'
 import { compareEntriesDesc } from './records'
 import type { TransactionRow } from './types'
 
@@ -95,7 +96,7 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
 
   private link(key: string, row: TransactionRow) {
     grow(this.books, row.book_id, newSet).add(key)
-    const name = monthOf(row)
+    const name = monthOf(row.trans_date ?? '')
     if (!name) return
     const month = grow(grow(this.months, row.book_id, newMap), name, newMonth)
     month.rows.splice(placeOf(row, month.rows), 0, row)
@@ -107,18 +108,17 @@ export class RecordIndexMap extends Map<string, TransactionRow> {
     keys?.delete(key)
     if (!keys?.size) this.books.delete(row.book_id)
 
+    const name = monthOf(row.trans_date ?? '')
     const months = this.months.get(row.book_id)
-    const month = months?.get(monthOf(row))
-    if (!months || !month) return
-    month.rows.splice(month.rows.indexOf(row), 1)
+    const month = months?.get(name)
+    const place = month?.rows.indexOf(row) ?? -1
+    if (!months || !month || place < 0) return
+    month.rows.splice(place, 1)
     month.revision = ++monthChanges
-    if (!month.rows.length) months.delete(monthOf(row))
+    if (!month.rows.length) months.delete(name)
     if (!months.size) this.months.delete(row.book_id)
   }
 }
-
-const monthOf = (row: TransactionRow) =>
-  typeof row.trans_date === 'string' ? row.trans_date.slice(0, 7) : ''
 
 const newSet = () => new Set<string>()
 const newMap = () => new Map<string, Month>()

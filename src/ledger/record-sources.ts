@@ -1,3 +1,5 @@
+import { sha256 } from './sha256'
+
 // A scheduled plan or an automatic capture may book the same thing twice, on one device or on two. The id of such a
 // record follows from its origin, so that the second attempt finds the first.
 
@@ -20,9 +22,4 @@ export async function notificationSource(paymentApp: string, sourceEventId: stri
   return { type: 'AUTOMATION_NOTIFICATION', ref: `notification:${await digest([paymentApp, sourceEventId])}` }
 }
 
-/** SHA-256 of the values as JSON, in hexadecimal. */
-async function digest(values: string[]): Promise<string> {
-  const bytes = new TextEncoder().encode(JSON.stringify(values))
-  const hash = await crypto.subtle.digest('SHA-256', bytes)
-  return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
-}
+const digest = (values: string[]) => sha256(new TextEncoder().encode(JSON.stringify(values)))

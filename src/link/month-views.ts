@@ -51,7 +51,9 @@ export async function loadMonthBill(period = formatLocalMonth()): Promise<MonthV
     const identity = captureIdentity()
     const isMonth = period.length > 4
     if (isMonth && navigator.onLine && getAuthToken()) await bringMonth(period, identity).catch(() => {})
-    if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧月度响应')
+    if (!isIdentityCurrent(identity)) {
+      throw new Error(`账号或账本已切换，取消旧${isMonth ? '月' : '年'}度响应`)
+    }
     return buildMonthBill(period)
   })
 }

@@ -1,5 +1,4 @@
-import { withCurrencySign } from '@/ui/currency-sign'
-import { entryAmountText } from '@/ui/money-text'
+import { entryMoney } from '@/ui/money-text'
 
 /** A record, a category or an account as one side has it: whatever fields that side knows. */
 export type Side = Record<string, any>
@@ -22,5 +21,5 @@ export function dayText(date: unknown): string {
 
 function moneyOf(amount?: string | number | null, currency = 'CNY'): string {
   if (amount === undefined || amount === null) return NOTHING
-  return withCurrencySign(entryAmountText({ amount, currency }), currency)
+  return entryMoney({ amount, currency })
 }

@@ -3,9 +3,8 @@ import { getCurrentBookCurrency } from '@/link/books'
 import { runDuePlans } from '@/link/plans/run-plans'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
-import { withCurrencySign } from '@/ui/currency-sign'
 import { globalDialog, showAppAlert } from '@/ui/dialogs'
-import { entryAmountText } from '@/ui/money-text'
+import { entryMoney } from '@/ui/money-text'
 import { ledgerUsable } from './login-state'
 
 /** Books the plans that are due: now, after a login, and at every return to the page. */
@@ -24,10 +23,9 @@ async function runScheduledPlansAuto(refreshAllViews: () => void) {
     const booked = await runDuePlans()
     if (!booked.length) return
     const currency = getCurrentBookCurrency()
-    const names = booked.map(({ title, amount }) => {
-      const figure = entryAmountText({ amount: Number(amount), currency })
-      return `【${title} ${withCurrencySign(figure, currency)}】`
-    })
+    const names = booked.map(
+      ({ title, amount }) => `【${title} ${entryMoney({ amount: Number(amount), currency })}】`,
+    )
     refreshAllViews()
     await dialogClosed()
     if (!ledgerUsable.value) return

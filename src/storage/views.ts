@@ -51,9 +51,7 @@ export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): Trans
 export function readRecordsOf(period: string): TransactionRow[] {
   const session = signedInSession()
   if (!session) return []
-  const isHidden = hiddenRows(session)
-  const rows = [...session.rows.forBook(getActiveBookId(), period)]
-  const records = rows.filter((row) => !row.is_initial && !isHidden(row))
+  const records = [...session.rows.forBook(getActiveBookId(), period)].filter(shownRecords(session))
   const isYear = period.length === 4
   return isYear ? records.filter((row) => row.trans_date?.startsWith(period)) : records
 }
@@ -99,12 +97,12 @@ export function readRowChanges(cursor?: RowChangeCursor): RowChanges {
     deleted: [],
   }
 
-  const isHidden = hiddenRows(session)
+  const isShown = shownRecords(session)
   const bookPrefix = rowIndexKey(bookId, '')
   for (const key of changedKeys ?? source.books.get(bookId) ?? []) {
     if (!key.startsWith(bookPrefix)) continue
     const row = source.get(key)
-    if (row && !row.is_initial && !isHidden(row)) changes.rows.push(copyRow(row))
+    if (row && isShown(row)) changes.rows.push(copyRow(row))
     else changes.deleted.push(key.slice(bookPrefix.length))
   }
   return changes
@@ -178,8 +176,8 @@ function changedKeysSince({ rows }: LedgerSession, cursor?: RowChangeCursor): st
 }
 
 function* visibleRecords(session: LedgerSession, bookId: string, month?: string) {
-  const isHidden = hiddenRows(session)
-  for (const row of session.rows.forBook(bookId, month)) if (!row.is_initial && !isHidden(row)) yield row
+  const isShown = shownRecords(session)
+  for (const row of session.rows.forBook(bookId, month)) if (isShown(row)) yield row
 }
 
 const signedInSession = () => (storedUserId() ? ensureSession() : undefined)
@@ -202,6 +200,12 @@ function copyVisible(
   const copies: TransactionRow[] = []
   for (const row of rows) if (isWanted(row) && !isHidden(row)) copies.push(copyRow(row))
   return copies
+}
+
+/** Opening balances are no records of anything that happened. */
+function shownRecords(session: LedgerSession): (row: TransactionRow) => boolean {
+  const isHidden = hiddenRows(session)
+  return (row) => !row.is_initial && !isHidden(row)
 }
 
 /** A record whose deletion waits to be sent stays out of sight, also when the server still lists it. */

@@ -1,5 +1,6 @@
 import { CURRENCY_EXPONENTS, formatMinorUnits } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
+import { withCurrencySign } from './currency-sign'
 
 const formats = new Map<number, Intl.NumberFormat>()
 
@@ -31,6 +32,9 @@ export function entryAmountText({ amount, amount_minor, currency = 'CNY' }: Entr
   const decimals = fraction.padEnd(digits ?? 2, '0')
   return grouped(decimals ? `${whole}.${decimals}` : whole)
 }
+
+/** The same with its currency, for a sentence: ¥68.10, KWD 1.234. */
+export const entryMoney = (entry: EntryAmount) => withCurrencySign(entryAmountText(entry), entry.currency)
 
 type EntryAmount = Pick<TransactionRow, 'amount' | 'amount_minor' | 'currency'>
 

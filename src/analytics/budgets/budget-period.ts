@@ -1,7 +1,6 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
-import { chinaToday } from '@/ledger/calendar'
-import { twoDigits } from '@/ledger/dates'
+import { chinaToday, twoDigits } from '@/ledger/calendar'
 
 /** The period that the page shows. For a year the month has no meaning. */
 export interface ChosenPeriod {

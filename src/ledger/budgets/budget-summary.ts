@@ -1,5 +1,5 @@
 import type { BudgetRow, FinancialCheckpoint, ProjectionIntent } from '../checkpoint'
-import { twoDigits } from '../dates'
+import { twoDigits } from '../calendar'
 import { sumExact } from '../exact-amounts'
 import { budgetAmounts } from './amounts'
 import { burnRate, type BurnRate } from './burn-rate'

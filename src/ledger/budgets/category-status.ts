@@ -1,6 +1,5 @@
-import { chinaDateParts } from '../calendar'
+import { chinaDateParts, twoDigits } from '../calendar'
 import type { BudgetAdjustment, BudgetRow } from '../checkpoint'
-import { twoDigits } from '../dates'
 import type { CategoryRow } from '../types'
 import { budgetAmounts, roundTo, showBudgetAmount, type BudgetAmounts } from './amounts'
 import type { BudgetPeriod } from './period'

@@ -1,5 +1,5 @@
-import { validateDate } from '@/ledger/calendar'
-import { addDays, dayIn, mondayOf, monthAfter, monthOf, twoDigits } from '@/ledger/dates'
+import { twoDigits, validateDate } from '@/ledger/calendar'
+import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 import type { ScheduledPlan } from './scheduled-plan'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.

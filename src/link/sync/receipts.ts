@@ -1,3 +1,4 @@
+import { sha256 } from '@/ledger/sha256'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import {
@@ -45,7 +46,7 @@ export async function saveReceiptAttachments(images: PickedImage[], identity: Se
   const records: LocalAttachment[] = []
   for (const image of images) {
     if (!image.blob.size || image.blob.size > LARGEST_IMAGE) throw new Error('单张凭证请保持在 10MB 以内')
-    const digest = await sha256(image.blob)
+    const digest = await sha256(await image.blob.arrayBuffer())
     records.push({ ...image, book_id: bookId, digest, status: 'PENDING', created_at: Date.now() })
   }
   await withAttachments(identity, (store, guard) => saveAttachments(store, records, guard))
@@ -139,9 +140,4 @@ async function withAttachments<T>(
   } finally {
     await store.close()
   }
-}
-
-async function sha256(blob: Blob): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', await blob.arrayBuffer())
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
