@@ -1,5 +1,5 @@
 import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
-import { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
+import { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/metadata/entry-metadata'
 import { registerAccount } from '@/link/login/sign-in'
 import { getActiveBookId } from '@/storage/active-book'
 import { putIntents } from '@/storage/changes/projection-intents'

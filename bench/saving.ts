@@ -1,4 +1,4 @@
-import { createTransaction } from '@/link/entries'
+import { createTransaction } from '@/link/records/entries'
 import { getActiveBookId } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
 import { intentKey } from '@/storage/changes/projection-intents'

@@ -5,10 +5,10 @@ import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
-import { installCategoryTags } from '@/shell/tags/category-tags'
+import { installCategoryTags } from '@/record/tags/category-tags'
 import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
-import { installSkin } from '@/ui/use-skin'
+import { installSkin } from '@/ui/skins/use-skin'
 import '@/ui/style.css'
 
 installRepository()

@@ -1,8 +1,8 @@
 import type { AccountRow } from '@/ledger/types'
 import type { AssetChart } from '@/ledger/assets/asset-chart'
-import type { AssetsView } from '@/link/asset-views'
-import type { SkinTheme } from '@/ui/skins'
-import type { PullDone } from '@/ui/use-pull'
+import type { AssetsView } from '@/link/assets/asset-views'
+import type { SkinTheme } from '@/ui/skins/skins'
+import type { PullDone } from '@/ui/list/use-pull'
 import type { AssetSide } from '@/ledger/assets/asset-totals'
 
 /** Everything that the asset page shows. The page itself changes `subTab`, `chartFilter` and `currentYear`. */

@@ -1,25 +1,26 @@
+import { Failure } from '@/ledger/failure'
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchAssetsSummary, getAssetsSummarySnapshot, type AssetsView } from '@/link/asset-views'
+import { fetchAssetsSummary, getAssetsSummarySnapshot, type AssetsView } from '@/link/assets/asset-views'
 import { announce } from '@/platform/events'
 import { useAssetFigures } from './use-asset-figures'
 
-vi.mock('@/link/asset-views', () => ({
+vi.mock('@/link/assets/asset-views', () => ({
   fetchAssetsSummary: vi.fn(),
   getAssetsSummarySnapshot: vi.fn(),
   fetchAssetsChart: async () => undefined,
   getCachedAssetsChart: () => undefined,
 }))
-vi.mock('@/link/entry-metadata', () => ({
+vi.mock('@/link/metadata/entry-metadata', () => ({
   getCachedAccounts: () => [],
   getEntryMetadata: () => ({}),
 }))
-vi.mock('@/link/financial-projection', () => ({
+vi.mock('@/link/figures/financial-projection', () => ({
   ensureFinancialProjection: async () => {},
   getLoadedCheckpoint: () => null,
 }))
 vi.mock('@/link/login/credentials', () => ({ hasStoredUser: () => true }))
-vi.mock('@/link/books', () => ({ getCurrentBookCurrency: () => 'CNY' }))
+vi.mock('@/link/books/books', () => ({ getCurrentBookCurrency: () => 'CNY' }))
 const active = vi.hoisted(() => ({ book: 'one' }))
 vi.mock('@/storage/identity', () => ({
   captureIdentity: () => active.book,
@@ -103,7 +104,7 @@ test('figures that the device works out itself need no server', async () => {
 })
 
 test('when the server fails, what the device knows stays', async () => {
-  vi.mocked(fetchAssetsSummary).mockRejectedValue(new Error('资产数据暂时不可用'))
+  vi.mocked(fetchAssetsSummary).mockRejectedValue(new Failure('资产数据暂时不可用'))
   const { shown } = await openPage()
   expect(shown()).toBe(1)
 })

@@ -4,12 +4,12 @@ import {
   fetchAssetsSummary,
   getAssetsSummarySnapshot,
   getCachedAssetsChart,
-} from '@/link/asset-views'
-import { getCurrentBookCurrency } from '@/link/books'
+} from '@/link/assets/asset-views'
+import { getCurrentBookCurrency } from '@/link/books/books'
 import { hasStoredUser } from '@/link/login/credentials'
-import { getCachedAccounts } from '@/link/entry-metadata'
-import { ensureFinancialProjection, getLoadedCheckpoint } from '@/link/financial-projection'
-import { useEntryMetadataRefresh } from '@/link/use-entry-metadata-refresh'
+import { getCachedAccounts } from '@/link/metadata/entry-metadata'
+import { ensureFinancialProjection, getLoadedCheckpoint } from '@/link/figures/financial-projection'
+import { useEntryMetadataRefresh } from '@/link/metadata/use-entry-metadata-refresh'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 

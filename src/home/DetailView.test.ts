@@ -1,15 +1,16 @@
+import { Failure } from '@/ledger/failure'
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
-import { createTransaction, deleteTransaction } from '@/link/entries'
+import { createTransaction, deleteTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
-import { confirmDialog, globalDialog } from '@/ui/dialogs'
+import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import DetailView from './DetailView.vue'
 
-vi.mock('@/link/entries', async (original) => {
-  const entries = await original<typeof import('@/link/entries')>()
+vi.mock('@/link/records/entries', async (original) => {
+  const entries = await original<typeof import('@/link/records/entries')>()
   return { ...entries, deleteTransaction: vi.fn(entries.deleteTransaction) }
 })
 
@@ -223,7 +224,7 @@ describe('deleting a record', () => {
   })
 
   test('that fails brings it back at once and says why', async () => {
-    vi.mocked(deleteTransaction).mockRejectedValueOnce(new Error('磁盘已满'))
+    vi.mocked(deleteTransaction).mockRejectedValueOnce(new Failure('磁盘已满'))
     await remove('火锅')
     confirmDialog()
     await until(() => globalDialog.title === '操作失败')

@@ -1,7 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import type { Book, DayGroup, MonthView, TransactionRow } from '@/ledger/types'
-import type { SkinTheme } from '@/ui/skins'
-import type { PullDone } from '@/ui/use-pull'
+import type { SkinTheme } from '@/ui/skins/skins'
+import type { PullDone } from '@/ui/list/use-pull'
 
 /** What other screens the home page leads to, by the event that asks for them. */
 export const HOME_DESTINATIONS = [

@@ -2,14 +2,14 @@ import { computed, ref, shallowRef } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import type { Book, MonthView } from '@/ledger/types'
-import { getCachedBooks, loadBookList } from '@/link/books'
+import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { hasStoredUser } from '@/link/login/credentials'
 import {
   buildMonthBill,
   getMonthlySummaries,
   loadMonthBill,
   loadMonthlyBillSummaries,
-} from '@/link/month-views'
+} from '@/link/records/month-views'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { withMonth, withoutRecord } from './month-days'

@@ -1,3 +1,5 @@
+import { Failure } from './failure'
+
 // Days and months are counted in UTC+8 wherever the device is. The functions named after the device go by its own
 // clock instead.
 
@@ -63,10 +65,10 @@ export function weekdayName(moment?: Moment, fallback = ''): string {
 
 export function validateDate(text: unknown): string {
   const date = typeof text === 'string' ? /^(?!0000)(\d{4})-(\d{2})-(\d{2})$/.exec(text) : null
-  if (!date) throw new Error('请选择有效日期')
+  if (!date) throw new Failure('请选择有效日期')
   const [year = 0, month = 0, day = 0] = date.slice(1).map(Number)
   const exists = month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
-  if (!exists) throw new Error('请选择真实的日历日期')
+  if (!exists) throw new Failure('请选择真实的日历日期')
   return date[0]
 }
 

@@ -1,10 +1,12 @@
+import { Failure } from './failure'
+
 /** Reads an amount with at most two decimals, for tools that count in cents whatever the book's currency. */
 export function parseCents(text: string, allowNegative = false): bigint {
   const [, minus, whole, fraction = ''] = /^(-?)(\d+)(?:\.(\d{1,2}))?$/.exec(text.trim()) ?? []
-  if (!whole || (minus && !allowNegative)) throw new Error('金额请使用普通十进制，最多两位小数')
+  if (!whole || (minus && !allowNegative)) throw new Failure('金额请使用普通十进制，最多两位小数')
 
   const magnitude = BigInt(whole + fraction.padEnd(2, '0'))
-  if (magnitude > Number.MAX_SAFE_INTEGER) throw new Error('金额超过安全计算范围')
+  if (magnitude > Number.MAX_SAFE_INTEGER) throw new Failure('金额超过安全计算范围')
   return minus ? -magnitude : magnitude
 }
 

@@ -1,3 +1,4 @@
+import { Failure } from './failure'
 import { formatMinorUnits, parseBalanceMinor } from './money'
 import type { MetadataKind, OutboxAction } from './types'
 
@@ -40,21 +41,22 @@ export function sawPresentValues(base: unknown, fields: string[], current: objec
 
 /** Checks the fields of a new or changed category or account, and gives them in the form in which they are stored. */
 export function validateMetadataData(kind: MetadataKind, action: OutboxAction, data: unknown): EntryFields {
-  if ((action !== 'CREATE' && action !== 'UPDATE') || !isPlainObject(data)) throw new Error('资料操作无效')
+  if ((action !== 'CREATE' && action !== 'UPDATE') || !isPlainObject(data)) throw new Failure('资料操作无效')
 
   const editable = metadataBaseFields(kind)
   const allowed = action === 'CREATE' ? [...editable, ...FIELDS_OF_NEW_ENTRIES[kind]] : editable
   const names = Object.keys(data)
-  if (!names.length || !names.every((name) => allowed.includes(name))) throw new Error('资料包含不支持的字段')
+  if (!names.length || !names.every((name) => allowed.includes(name)))
+    throw new Failure('资料包含不支持的字段')
 
   const fields = { ...data } as EntryFields
   for (const name of editable) {
     if (!(name in fields)) continue
-    if (!isValidField(kind, name, fields[name])) throw new Error('资料名称、文本长度或排序值无效')
+    if (!isValidField(kind, name, fields[name])) throw new Failure('资料名称、文本长度或排序值无效')
     fields[name] = normalizeMetadataValue(fields[name], name)
   }
   if (action === 'UPDATE') return fields
-  if (!fields.name) throw new Error('名称不能为空')
+  if (!fields.name) throw new Failure('名称不能为空')
   return kind === 'category' ? newCategory(fields) : newAccount(fields)
 }
 
@@ -68,7 +70,7 @@ function isValidField(kind: MetadataKind, name: string, value: unknown): boolean
 }
 
 function newCategory(fields: EntryFields): EntryFields {
-  if (fields.type !== 'EXPENSE' && fields.type !== 'INCOME') throw new Error('分类类型无效')
+  if (fields.type !== 'EXPENSE' && fields.type !== 'INCOME') throw new Failure('分类类型无效')
   return fields
 }
 
@@ -77,11 +79,11 @@ function newAccount(fields: EntryFields): EntryFields {
   const { type = 'OTHER', group_type = 'CUSTOM' } = fields
   const balance = String(initial_balance).trim()
   if (balance.length > LONGEST_BALANCE || !/^-?\+?\d+(\.\d*)?$/.test(balance)) {
-    throw new Error('初始余额必须是有效十进制数')
+    throw new Failure('初始余额必须是有效十进制数')
   }
   const minor = parseBalanceMinor(balance, String(currency))
-  if ((initial_balance_minor ?? minor) !== minor) throw new Error('初始余额与最小单位不一致')
-  if (![type, group_type].every(isAccountType)) throw new Error('账户类型无效')
+  if ((initial_balance_minor ?? minor) !== minor) throw new Failure('初始余额与最小单位不一致')
+  if (![type, group_type].every(isAccountType)) throw new Failure('账户类型无效')
   return {
     ...fields,
     type,

@@ -1,3 +1,4 @@
+import { Failure } from './failure'
 import type { TransactionRow } from './types'
 
 const DIGITS_OF_CURRENCIES: [digits: number, codes: string][] = [
@@ -25,24 +26,24 @@ const DECIMAL = /^\+?(\d+)(?:\.(\d*))?$/
 
 export function currencyExponent(currency: string): number {
   const digits = Object.hasOwn(CURRENCY_EXPONENTS, currency) ? CURRENCY_EXPONENTS[currency] : undefined
-  if (digits === undefined) throw new Error('不支持的币种，请核对账本币种')
+  if (digits === undefined) throw new Failure('不支持的币种，请核对账本币种')
   return digits
 }
 
 /** Reads the amount of a record, which is above zero, in the smallest unit of a currency with so many digits. */
 export function parseMinorUnits(amount: unknown, digits: number): number {
-  if (!Number.isInteger(digits) || digits < 0 || digits > 4) throw new Error('币种精度无效')
-  if (typeof amount !== 'number' && typeof amount !== 'string') throw new Error('金额必须为有效十进制数')
+  if (!Number.isInteger(digits) || digits < 0 || digits > 4) throw new Failure('币种精度无效')
+  if (typeof amount !== 'number' && typeof amount !== 'string') throw new Failure('金额必须为有效十进制数')
 
   const text = String(amount).trim()
   const parts = text.length <= LONGEST_AMOUNT ? DECIMAL.exec(text) : null
-  if (!parts) throw new Error('金额必须为有限正数，不能使用科学计数法')
+  if (!parts) throw new Failure('金额必须为有限正数，不能使用科学计数法')
 
   const [, whole = '', fraction = ''] = parts
-  if (/[1-9]/.test(fraction.slice(digits))) throw new Error(`金额最多支持 ${digits} 位小数`)
+  if (/[1-9]/.test(fraction.slice(digits))) throw new Failure(`金额最多支持 ${digits} 位小数`)
 
   const minor = Number(whole + fraction.slice(0, digits).padEnd(digits, '0'))
-  if (minor === 0 || !Number.isSafeInteger(minor)) throw new Error('金额必须大于零且在安全范围内')
+  if (minor === 0 || !Number.isSafeInteger(minor)) throw new Failure('金额必须大于零且在安全范围内')
   return minor
 }
 
@@ -52,14 +53,14 @@ export function toMinorUnits(amount: unknown, currency = 'CNY'): number {
 
 /** Reads a balance, which may be zero or negative. */
 export function parseBalanceMinor(balance: unknown, currency = 'CNY'): number {
-  if (typeof balance !== 'number' && typeof balance !== 'string') throw new Error('余额必须为有效十进制数')
+  if (typeof balance !== 'number' && typeof balance !== 'string') throw new Failure('余额必须为有效十进制数')
 
   const text = String(balance).trim()
   const negative = text.startsWith('-')
   const magnitude = negative ? text.slice(1) : text
   const digits = currencyExponent(currency)
   if (text.length > LONGEST_AMOUNT || !DECIMAL.test(magnitude)) {
-    throw new Error('余额必须为完整十进制数，不能使用科学计数法')
+    throw new Failure('余额必须为完整十进制数，不能使用科学计数法')
   }
   if (!/[1-9]/.test(magnitude)) return 0
   const minor = parseMinorUnits(magnitude, digits)
@@ -68,7 +69,7 @@ export function parseBalanceMinor(balance: unknown, currency = 'CNY'): number {
 
 /** Writes minor units as decimal text with all digits of the currency: 5 CNY cents are `0.05`. */
 export function formatMinorUnits(minor: number, currency = 'CNY'): string {
-  if (!Number.isSafeInteger(minor)) throw new Error('整数金额超出安全范围')
+  if (!Number.isSafeInteger(minor)) throw new Failure('整数金额超出安全范围')
   const magnitude = formatMinorTotal(Math.abs(minor), currency)
   return minor < 0 ? `-${magnitude}` : magnitude
 }
@@ -108,7 +109,7 @@ export interface MonthSummary {
 export function sumMonthlySummaries(rows: MonthSummary[]) {
   const sum = (field: keyof MonthSummary) => {
     const values = rows.map((row) => row[field])
-    if (!values.every(Number.isFinite)) throw new Error('账单汇总金额不完整')
+    if (!values.every(Number.isFinite)) throw new Failure('账单汇总金额不完整')
     return tenThousandthsToNumber(values.reduce((total, value) => total + decimalTenThousandths(value), 0n))
   }
   return { income: sum('month_income'), expense: sum('month_expense'), balance: sum('month_balance') }
@@ -127,6 +128,6 @@ function decimalTenThousandths(amount: string | number | undefined): bigint {
   if (whole) return BigInt(`${sign}${whole}${fraction.padEnd(4, '0')}`)
 
   const rounded = Math.round(Number(text) * 10_000)
-  if (!Number.isFinite(rounded)) throw new Error('金额必须为有效十进制数')
+  if (!Number.isFinite(rounded)) throw new Failure('金额必须为有效十进制数')
   return BigInt(rounded)
 }

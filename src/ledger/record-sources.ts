@@ -1,3 +1,4 @@
+import { Failure } from './failure'
 import { sha256 } from './sha256'
 
 // A scheduled plan or an automatic capture may book the same thing twice, on one device or on two. The id of such a
@@ -18,7 +19,7 @@ export async function scheduledSource(planId: string, periodKey: string): Promis
 }
 
 export async function notificationSource(paymentApp: string, sourceEventId: string): Promise<RecordSource> {
-  if (!paymentApp || !sourceEventId) throw new Error('缺少来源事件标识')
+  if (!paymentApp || !sourceEventId) throw new Failure('缺少来源事件标识')
   return { type: 'AUTOMATION_NOTIFICATION', ref: `notification:${await digest([paymentApp, sourceEventId])}` }
 }
 

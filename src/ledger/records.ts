@@ -1,4 +1,5 @@
 import { validateDate } from './calendar'
+import { Failure } from './failure'
 import { formatMinorTotal, formatMinorUnits, toMinorUnits } from './money'
 import { mergeTagPatch } from './tags'
 import type { TransactionRow } from './types'
@@ -9,11 +10,11 @@ const TIME_OF_DAY = /^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?$/
 /** Brings a new or changed record into the one form in which it is stored, sent and compared, or refuses it. */
 export function normalizeTransaction<Row extends TransactionRow>(row: Row): Row {
   const currency = row.currency ?? 'CNY'
-  if (!ENTRY_TYPES.includes(row.type)) throw new Error('流水类型无效')
+  if (!ENTRY_TYPES.includes(row.type)) throw new Failure('流水类型无效')
   const minor = toMinorUnits(row.amount, currency)
-  if ((row.amount_minor ?? minor) !== minor) throw new Error('金额与最小货币单位不一致')
+  if ((row.amount_minor ?? minor) !== minor) throw new Failure('金额与最小货币单位不一致')
   validateDate(row.trans_date)
-  if (row.trans_time && !TIME_OF_DAY.test(row.trans_time)) throw new Error('流水时间无效')
+  if (row.trans_time && !TIME_OF_DAY.test(row.trans_time)) throw new Failure('流水时间无效')
   return {
     ...row,
     ...mergeTagPatch(row),
@@ -65,7 +66,7 @@ export function countSearchStats(currency: string) {
   function add(row: TransactionRow) {
     total_count += 1
     if (row.type === 'TRANSFER') return
-    if (row.currency && row.currency !== currency) throw new Error('账本币种不一致，无法合计搜索结果')
+    if (row.currency && row.currency !== currency) throw new Failure('账本币种不一致，无法合计搜索结果')
     const side = row.type === 'EXPENSE' ? expense : income
     side.count += 1
     side.total += BigInt(minorUnitsOf(row, currency))

@@ -1,3 +1,4 @@
+import { Failure } from './failure'
 import type { TransactionRow } from './types'
 
 type Tagged = Pick<TransactionRow, 'tag' | 'tags'>
@@ -7,7 +8,7 @@ const LONGEST_TAG = 50
 
 export function normalizeTags(list: unknown): string[] {
   if (list === undefined || list === null) return []
-  if (!Array.isArray(list) || list.length > MOST_TAGS) throw new Error('每笔最多 5 个文字标签')
+  if (!Array.isArray(list) || list.length > MOST_TAGS) throw new Failure('每笔最多 5 个文字标签')
   return [...new Set(list.map(normalizeTag))]
 }
 
@@ -37,11 +38,11 @@ export function toggleTag(tags: string[], tag: string): string[] {
 }
 
 export function normalizeTag(value: unknown): string {
-  if (typeof value !== 'string') throw new Error('标签必须为文字')
+  if (typeof value !== 'string') throw new Failure('标签必须为文字')
   const tag = cleanTag(value)
   const characters = [...tag]
   if (!tag || characters.length > LONGEST_TAG || characters.some((character) => character < ' ')) {
-    throw new Error('标签需为 1–50 个字符，不能包含控制字符')
+    throw new Failure('标签需为 1–50 个字符，不能包含控制字符')
   }
   return tag
 }

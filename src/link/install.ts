@@ -1,5 +1,5 @@
 import { listen } from '@/platform/events'
-import { refreshEntryMetadata } from './entry-metadata'
+import { refreshEntryMetadata } from './metadata/entry-metadata'
 import { lockPrivileges } from './login/privileges'
 import { setMetadataRefreshHandler } from './requests/request'
 

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { IDBFactory } from 'fake-indexeddb'
 import { vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
@@ -74,7 +75,7 @@ export function later<T = void>() {
 /** Lets replies arrive and the database answer until the condition holds. */
 export async function until(condition: () => boolean) {
   for (let turn = 0; !condition(); turn++) {
-    if (turn > 5_000) throw new Error('那件事一直没有发生')
+    if (turn > 5_000) throw new Failure('那件事一直没有发生')
     await new Promise((resolve) => setImmediate(resolve))
   }
 }

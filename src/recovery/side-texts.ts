@@ -1,4 +1,4 @@
-import { entryMoney } from '@/ui/money-text'
+import { entryMoney } from '@/ui/money/money-text'
 
 /** A record, a category or an account as one side has it: whatever fields that side knows. */
 export type Side = Record<string, any>

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
@@ -82,7 +83,7 @@ test('nothing is done when the server has changed since the preview', async () =
 test('a refused confirmation asks for the state of the server anew', async () => {
   await open()
   await review.prepare('ADOPT_SERVER')
-  vi.mocked(applyConflictPlan).mockRejectedValue(new Error('冲突组已被其他标签页修改'))
+  vi.mocked(applyConflictPlan).mockRejectedValue(new Failure('冲突组已被其他标签页修改'))
   await review.confirm()
   expect(review.error.value).toBe('冲突组已被其他标签页修改')
   expect(review.success.value).toBe('')
@@ -143,7 +144,7 @@ test('offline there is a list but no decision; back online the server is asked',
 })
 
 test('a list that can not be read is not an empty one', async () => {
-  vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Error('本地账本暂时无法读取'))
+  vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Failure('本地账本暂时无法读取'))
   await open()
   expect([review.isListed.value, review.error.value]).toEqual([false, '本地账本暂时无法读取'])
   expect(tell.resolved).not.toHaveBeenCalled()

@@ -1,6 +1,6 @@
 import { nextTick, watch } from 'vue'
 import type { Disposables } from '@/platform/disposables'
-import { countOpenDialogs, pressEscape } from '@/ui/use-dialog-focus'
+import { countOpenDialogs, pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { ledgerUsable } from './login-state'
 import { returnToFormerTab, tabHistory } from './navigation'
 

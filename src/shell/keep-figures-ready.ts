@@ -1,4 +1,4 @@
-import { ensureFinancialProjection } from '@/link/financial-projection'
+import { ensureFinancialProjection } from '@/link/figures/financial-projection'
 import { createAlarm } from '@/link/sync/sync-timing'
 import type { Disposables } from '@/platform/disposables'
 

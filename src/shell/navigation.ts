@@ -1,5 +1,5 @@
 import { reactive, readonly, ref, watch } from 'vue'
-import { cancelDialog } from '@/ui/dialogs'
+import { cancelDialog } from '@/ui/dialogs/dialogs'
 
 export type TabName = 'detail' | 'chart' | 'asset' | 'mine'
 export type LayerKey = 'keypad' | 'budget' | 'plans' | 'review' | 'login'

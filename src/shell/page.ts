@@ -1,4 +1,4 @@
-import { showAppAlert } from '@/ui/dialogs'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
 
 /** A plain `alert` shows in the application's own dialog, and the code after it goes on at once. */
 export function replaceBrowserAlert() {

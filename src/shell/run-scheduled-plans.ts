@@ -1,10 +1,10 @@
 import { watch } from 'vue'
-import { getCurrentBookCurrency } from '@/link/books'
+import { getCurrentBookCurrency } from '@/link/books/books'
 import { runDuePlans } from '@/link/plans/run-plans'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
-import { globalDialog, showAppAlert } from '@/ui/dialogs'
-import { entryMoney } from '@/ui/money-text'
+import { globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
+import { entryMoney } from '@/ui/money/money-text'
 import { ledgerUsable } from './login-state'
 
 /** Books the plans that are due: now, after a login, and at every return to the page. */

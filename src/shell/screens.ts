@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import DetailView from '@/home/DetailView.vue'
-import { getCachedBooks } from '@/link/books'
+import { getCachedBooks } from '@/link/books/books'
 import { getActiveBookId } from '@/storage/active-book'
 import { defineLazyModal } from './lazy-screen'
 import { signOut } from './login/sign-out'
@@ -20,7 +20,7 @@ export interface Layer extends Screen {
   needsLedger: boolean
 }
 
-const KeypadModal = defineLazyModal(() => import('./keypad/KeypadModal.vue'), 'keypad')
+const KeypadModal = defineLazyModal(() => import('@/record/keypad/KeypadModal.vue'), 'keypad')
 const AuthModal = defineLazyModal(() => import('./login/AuthModal.vue'), 'login')
 const AssetManagerView = defineLazyModal(() => import('@/assets/AssetManagerView.vue'))
 const BeingBuilt = defineLazyModal(() => import('./BeingBuilt.vue'))

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 
@@ -14,7 +15,7 @@ export function getActiveBookId(): string {
 
 export function setActiveBook(bookId: string) {
   const userId = storedUserId()
-  if (!userId || !bookId || bookId === 'default') throw new Error('请联网选择有效账本后再记账')
+  if (!userId || !bookId || bookId === 'default') throw new Failure('请联网选择有效账本后再记账')
   if (bookId === getActiveBookId()) return
   localStorage.setItem(activeBookKey(userId), bookId)
   bookChanged()

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
@@ -48,7 +49,7 @@ test('a download begins anew when the server no longer knows where it stopped', 
   await expect(tab.runBootstrap('home', cutAfterFirstPage)).rejects.toThrow()
   const forgotten = new Set(['second'])
   await tab.runBootstrap('home', async (_, cursor) => {
-    if (cursor && forgotten.delete(cursor)) throw new Error('恢复游标已过期')
+    if (cursor && forgotten.delete(cursor)) throw new Failure('恢复游标已过期')
     return page(cursor, 's2')
   })
   expect(idsOf(tab.listBookRows())).toEqual(['c', 'b', 'a'])

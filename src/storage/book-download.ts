@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './mirror/bootstrap'
 import { captureIdentity, isIdentityCurrent } from './identity'
@@ -17,7 +18,7 @@ export async function runBootstrap(bookId: string, readPage: PageReader, force =
   const identity = captureIdentity()
   const guard = () => {
     if (!isIdentityCurrent(identity) || identity.bookId !== bookId) {
-      throw new Error('账号或账本已切换，完整恢复已停止')
+      throw new Failure('账号或账本已切换，完整恢复已停止')
     }
   }
   guard()
@@ -34,7 +35,7 @@ export async function runBootstrap(bookId: string, readPage: PageReader, force =
   const readChecked = async (cursor?: string) => {
     const page = await readPage(bookId, cursor, PAGE_SIZE)
     guard()
-    if (page.book_id !== bookId) throw new Error('云端返回了其他账本恢复页面')
+    if (page.book_id !== bookId) throw new Failure('云端返回了其他账本恢复页面')
     return page
   }
 

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CheckpointPage } from './mirror/checkpoint-page'
 import { lunch, openTab, signIn } from './test-tab'
@@ -41,7 +42,7 @@ test('the sum of a book is taken over when all of it is here', async () => {
     settled: {},
   })
   const cut = tab.downloadFinancialCheckpoint(async (cursor) => {
-    if (cursor) throw new Error('财务基线暂不可用')
+    if (cursor) throw new Failure('财务基线暂不可用')
     return page(cursor)
   })
   await expect(cut).rejects.toThrow('财务基线暂不可用')

@@ -9,6 +9,7 @@ import type { CheckpointPage } from './mirror/checkpoint-page'
 import { captureIdentity, isIdentityCurrent } from './identity'
 import { getProjectionInputs } from './projection-inputs'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
+import { Failure } from '@/ledger/failure'
 
 /** Answers the first page when the server's sum is still the one held here. */
 export const CHECKPOINT_UNCHANGED = Symbol('financial-checkpoint-unchanged')
@@ -44,9 +45,9 @@ export async function downloadFinancialCheckpoint(readPage: PageReader): Promise
     guard()
     if (page === CHECKPOINT_UNCHANGED) {
       if (cursor === null) return null
-      throw new Error('财务基线续页不能省略')
+      throw new Failure('财务基线续页不能省略')
     }
-    if (page.book_id !== bookId) throw new Error('财务基线账本不一致')
+    if (page.book_id !== bookId) throw new Failure('财务基线账本不一致')
     const requested = cursor
     await runInSessionQueue((store) => stageFinancialCheckpoint(store, page, requested, settled, guard), {
       rowKeys: 'none',
@@ -67,5 +68,5 @@ async function beginForBook() {
 }
 
 function checkBook(identity: ReturnType<typeof captureIdentity>) {
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
 }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { getUserKey, storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
@@ -43,7 +44,7 @@ export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {
   const identity = captureIdentity()
   const dispatchId = crypto.randomUUID()
   const guard = () => {
-    if (!isIdentityCurrent(identity, false)) throw new Error('账号已切换，未发送旧操作')
+    if (!isIdentityCurrent(identity, false)) throw new Failure('账号已切换，未发送旧操作')
   }
   const events = await runInSessionQueue(
     (store, session) => {
@@ -93,7 +94,7 @@ export async function reconcileStaleDispatch(
 ): Promise<ReconcileResult> {
   await ensureRepositoryReady()
   const identity = captureIdentity()
-  if (bookId !== identity.bookId) throw new Error('账本已切换，请重新查询发送状态')
+  if (bookId !== identity.bookId) throw new Failure('账本已切换，请重新查询发送状态')
   const listWanted = () =>
     listStaleDispatches(bookId)
       .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))
@@ -105,10 +106,10 @@ export async function reconcileStaleDispatch(
 
   const reply = await ask(bookId, events.map(toPushedEvent), cancel === true)
   if (!isIdentityCurrent(identity) || reply?.book_id !== bookId || !Array.isArray(reply.results)) {
-    throw new Error('账号、账本或操作状态已变化，请重新查询')
+    throw new Failure('账号、账本或操作状态已变化，请重新查询')
   }
   const guard = () => {
-    if (!isIdentityCurrent(identity)) throw new Error('身份改变，未应用旧操作状态')
+    if (!isIdentityCurrent(identity)) throw new Failure('身份改变，未应用旧操作状态')
   }
   return settle(events, (store) => reconcileDispatch(store, events, reply.results, guard))
 }

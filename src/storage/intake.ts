@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { AccountRow, CategoryRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
@@ -60,7 +61,7 @@ export async function cacheEntryMetadata(
 ) {
   const identity = captureIdentity()
   const guard = () => {
-    if (!isIdentityCurrent(identity)) throw new Error('账本已切换，取消旧资料响应')
+    if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，取消旧资料响应')
   }
   await runInSessionQueue(
     (store) => cacheEntryRows(store, identity.bookId, kind, rows, revision, guard, observedSeq),

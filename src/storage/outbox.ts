@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
@@ -20,7 +21,7 @@ export async function enqueueMutation<Entity extends OutboxEntity = 'transaction
 ): Promise<OutboxEvent> {
   const bookId = payload.book_id || getActiveBookId()
   if (!bookId || bookId !== getActiveBookId()) {
-    throw new Error('账本尚未就绪或已切换，请联网加载账本后重试')
+    throw new Failure('账本尚未就绪或已切换，请联网加载账本后重试')
   }
   const event: OutboxEvent = {
     sync_id: crypto.randomUUID(),

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import type { LocalStore } from './store/store'
@@ -46,7 +47,7 @@ test('a write whose refresh fails counts as done, and the memory catches up', as
     await putRow(store, lunch('a'))
     rowKeys.push(['home', 'a'])
     read.mockImplementation(() => {
-      throw new Error('磁盘错误')
+      throw new Failure('磁盘错误')
     })
   })
   read.mockRestore()
@@ -57,7 +58,7 @@ test('a write whose refresh fails counts as done, and the memory catches up', as
 test('an opening that failed is tried anew by the next one who needs the ledger', async () => {
   const tab = await openTab()
   const refuse = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
-    throw new Error('没有权限')
+    throw new Failure('没有权限')
   })
   await expect(tab.ensureRepositoryReady()).rejects.toThrow('没有权限')
   refuse.mockRestore()

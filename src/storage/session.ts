@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { nextTurn } from '@/ledger/slices'
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'
@@ -45,7 +46,7 @@ export function ensureSession(): LedgerSession {
   const userId = storedUserId()
   if (!userId) {
     if (current) resetRepositorySession()
-    throw new Error('请登录后再使用离线账本')
+    throw new Failure('请登录后再使用离线账本')
   }
   if (!current || !isLoginOf(current)) {
     resetRepositorySession()
@@ -104,7 +105,7 @@ export async function withSessionStore<T>(read: (store: LocalStore) => Promise<T
 }
 
 export function assertSessionCurrent(session: LedgerSession) {
-  if (session !== current || !isLoginOf(session)) throw new Error('账号已切换，已取消旧账号操作')
+  if (session !== current || !isLoginOf(session)) throw new Failure('账号已切换，已取消旧账号操作')
 }
 
 const storedToken = () => appStorage.getItem('cq_token') ?? ''

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from './active-book'
 import { listConflictGroups, type ConflictGroup } from './conflicts/conflict-groups'
@@ -14,7 +15,7 @@ export async function loadConflictGroups(bookId = getActiveBookId()): Promise<Co
   await ensureRepositoryReady()
   const identity = captureIdentity()
   const groups = await withSessionStore((store) => listConflictGroups(store, bookId))
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，已取消旧冲突列表')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，已取消旧冲突列表')
   return groups
 }
 
@@ -27,18 +28,18 @@ export async function prepareConflictPlan(
 ): Promise<ConflictPlan> {
   const identity = captureIdentity()
   const groups = await loadConflictGroups(identity.bookId)
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，已取消旧冲突准备')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，已取消旧冲突准备')
   const group = groups.find(({ key }) => key === groupKey)
-  if (!group) throw new Error('冲突组已不存在，请刷新同步中心')
+  if (!group) throw new Failure('冲突组已不存在，请刷新同步中心')
   return { ...buildConflictPlan(group, snapshot, decision, identity.userId, requestedPatch), identity }
 }
 
 export async function applyConflictPlan(plan: ConflictPlan) {
   const { identity, book_id, user_id } = plan
   const isOwn = identity?.bookId === book_id && identity.userId === user_id && isIdentityCurrent(identity)
-  if (!isOwn) throw new Error('确认页面的账号或账本已改变，请重新准备')
+  if (!isOwn) throw new Failure('确认页面的账号或账本已改变，请重新准备')
   const guard = () => {
-    if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，恢复确认已取消')
+    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，恢复确认已取消')
   }
   const receipt = await runInSessionQueue((store) => resolveConflictPlan(store, plan, guard))
   notifyOutboxChanged()

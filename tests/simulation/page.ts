@@ -2,8 +2,8 @@ import { useSyncStatus } from '@/link/sync/sync-status'
 
 // What an open page of the application is to the simulation: how it starts, and what its screens call.
 
-export { adjustAccountBalance } from '@/link/balance-adjustments'
-export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books'
+export { adjustAccountBalance } from '@/link/assets/balance-adjustments'
+export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
 export { completeLogin } from '@/link/login/complete-login'
 export { logout, migrateStoredToken } from '@/link/login/credentials'
 export {
@@ -15,12 +15,17 @@ export {
   reorderCategories,
   updateAccount,
   updateCategory,
-} from '@/link/edit-entry-metadata'
-export { createTransaction, createTransfer, deleteTransaction, updateTransaction } from '@/link/entries'
-export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/entry-metadata'
-export { ensureFinancialProjection, getFinancialProjection } from '@/link/financial-projection'
+} from '@/link/metadata/edit-entry-metadata'
+export {
+  createTransaction,
+  createTransfer,
+  deleteTransaction,
+  updateTransaction,
+} from '@/link/records/entries'
+export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/metadata/entry-metadata'
+export { ensureFinancialProjection, getFinancialProjection } from '@/link/figures/financial-projection'
 export { installLink } from '@/link/install'
-export { loadMonthBill } from '@/link/month-views'
+export { loadMonthBill } from '@/link/records/month-views'
 export { cancelPendingMutations } from '@/link/sync/reconcile-book'
 export { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 export { startSyncEngine, syncNow } from '@/link/sync/sync-engine'

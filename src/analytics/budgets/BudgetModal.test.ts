@@ -1,14 +1,15 @@
+import { Failure } from '@/ledger/failure'
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { computeBudgetSummary } from '@/ledger/budgets/budget-engine'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { chinaToday } from '@/ledger/calendar'
-import { adjustBudget, fetchBudgetSummary, getLocalBudgetSummary, setBudget } from '@/link/budgets'
+import { adjustBudget, fetchBudgetSummary, getLocalBudgetSummary, setBudget } from '@/link/budgets/budgets'
 import { announce } from '@/platform/events'
-import { cancelDialog, globalDialog } from '@/ui/dialogs'
+import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import BudgetModal from './BudgetModal.vue'
 
-vi.mock('@/link/budgets')
+vi.mock('@/link/budgets/budgets')
 
 const { year, month } = chinaToday()
 
@@ -104,7 +105,7 @@ test('two presses add once, and a refusal leaves what was typed', async () => {
   await page.get('input').setValue('66')
   await page.get('form').trigger('submit')
   await page.get('form').trigger('submit')
-  refuse(new Error('预算合计超出安全范围'))
+  refuse(new Failure('预算合计超出安全范围'))
   await flushPromises()
   expect(adjustBudget).toHaveBeenCalledTimes(1)
   expect(globalDialog).toMatchObject({ visible: true, message: '预算合计超出安全范围' })
@@ -126,7 +127,7 @@ test('a change that was slow to be made leaves the form that was opened since', 
 
 test('without figures the page says why, and follows as soon as there are some', async () => {
   know(undefined)
-  vi.mocked(fetchBudgetSummary).mockRejectedValue(new Error('本机尚无完整预算基线'))
+  vi.mocked(fetchBudgetSummary).mockRejectedValue(new Failure('本机尚无完整预算基线'))
   announce('sync:book_changed')
   await flushPromises()
   expect(page.get('[role=alert]').text()).toContain('本机尚无完整预算基线')

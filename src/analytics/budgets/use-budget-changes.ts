@@ -6,10 +6,10 @@ import {
   deleteBudgetAdjustment,
   setBudget,
   type BudgetScope,
-} from '@/link/budgets'
+} from '@/link/budgets/budgets'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
-import { moneyText } from '@/ui/money-text'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { moneyText } from '@/ui/money/money-text'
 import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
 import type { BudgetPage } from './use-budget'
 

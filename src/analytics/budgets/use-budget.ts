@@ -1,11 +1,11 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, shallowRef, watch } from 'vue'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
-import { getCurrentBookCurrency } from '@/link/books'
-import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets'
-import { ensureFinancialProjection } from '@/link/financial-projection'
+import { getCurrentBookCurrency } from '@/link/books/books'
+import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
+import { ensureFinancialProjection } from '@/link/figures/financial-projection'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { friendlyErrorText } from '@/ui/dialogs'
+import { friendlyErrorText } from '@/ui/dialogs/dialogs'
 import { thisMonth, type ChosenPeriod } from './budget-period'
 
 const CHANGES = [

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
-import { fetchAccounts, fetchCategories, getEntryMetadata } from '@/link/entry-metadata'
-import { useEntryMetadataRefresh } from '@/link/use-entry-metadata-refresh'
+import { fetchAccounts, fetchCategories, getEntryMetadata } from '@/link/metadata/entry-metadata'
+import { useEntryMetadataRefresh } from '@/link/metadata/use-entry-metadata-refresh'
 import { isEligibleAccount, type PlanChoices } from './plan-form'
 
 /** The categories and accounts of the book that a plan may use. */

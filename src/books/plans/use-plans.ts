@@ -6,7 +6,7 @@ import { getCachedPlans, loadScheduledPlans, saveScheduledPlans } from '@/link/p
 import { onPlansReplaced } from '@/link/plans/stored-plans'
 import { createDisposables } from '@/platform/disposables'
 import { getActiveBookId } from '@/storage/active-book'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { replacePlan } from './plan-form'
 
 export interface ListedPlan {

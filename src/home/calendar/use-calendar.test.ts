@@ -1,16 +1,20 @@
+import { Failure } from '@/ledger/failure'
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import type { EntryType, MonthView, TransactionRow } from '@/ledger/types'
-import { fetchBudgetSummary } from '@/link/budgets'
-import { buildMonthBill, loadMonthBill } from '@/link/month-views'
+import { fetchBudgetSummary } from '@/link/budgets/budgets'
+import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { later } from '@/link/test-household'
 import CalendarGrid from './CalendarGrid.vue'
 import { useCalendar } from './use-calendar'
 
-vi.mock('@/link/month-views', () => ({ buildMonthBill: vi.fn(), loadMonthBill: vi.fn() }))
-vi.mock('@/link/budgets', () => ({ getLocalBudgetSummary: () => undefined, fetchBudgetSummary: vi.fn() }))
+vi.mock('@/link/records/month-views', () => ({ buildMonthBill: vi.fn(), loadMonthBill: vi.fn() }))
+vi.mock('@/link/budgets/budgets', () => ({
+  getLocalBudgetSummary: () => undefined,
+  fetchBudgetSummary: vi.fn(),
+}))
 
 let scope: EffectScope
 
@@ -19,7 +23,7 @@ beforeEach(() => {
   scope = effectScope()
   vi.mocked(buildMonthBill).mockImplementation((period) => month(period!))
   vi.mocked(loadMonthBill).mockImplementation(async (period) => month(period!))
-  vi.mocked(fetchBudgetSummary).mockRejectedValue(new Error('离线模式'))
+  vi.mocked(fetchBudgetSummary).mockRejectedValue(new Failure('离线模式'))
 })
 afterEach(() => {
   scope.stop()
@@ -60,7 +64,7 @@ test.each([
 test('each day has exact sums of its own, and a transfer is neither earned nor spent', async () => {
   const rows = [record('2027-01-05', 0.1), record('2027-01-05', 0.2), record('2027-01-06', 9, 'TRANSFER')]
   vi.mocked(buildMonthBill).mockReturnValue(month('2027-01', rows))
-  vi.mocked(loadMonthBill).mockRejectedValue(new Error('账号或账本已切换，取消旧月度响应'))
+  vi.mocked(loadMonthBill).mockRejectedValue(new Failure('账号或账本已切换，取消旧月度响应'))
   const calendar = open()
   await settle()
   const cells = calendar.weeks.value.flat().filter(({ records }) => records)

@@ -3,10 +3,10 @@ import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { daysInMonth, deviceDate } from '@/ledger/calendar'
 import { addDays, dayIn, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 import type { DayGroup, MonthView } from '@/ledger/types'
-import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets'
-import { buildMonthBill, loadMonthBill } from '@/link/month-views'
+import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
+import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { listen } from '@/platform/events'
-import { calendarGrid, type CalendarDay } from '@/ui/calendar-grid'
+import { calendarGrid, type CalendarDay } from '@/ui/calendar/calendar-grid'
 import type { Swipe } from './calendar-moves'
 
 const MONDAY = 1

@@ -1,6 +1,6 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createTransaction } from '@/link/entries'
+import { createTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, refusal, signInHere } from '@/link/test-household'
 import SearchModal from './SearchModal.vue'
 

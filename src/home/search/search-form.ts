@@ -1,6 +1,6 @@
 import { deviceDate } from '@/ledger/calendar'
 import { dayIn, monthAfter, monthOf } from '@/ledger/dates'
-import type { SearchFilters } from '@/link/search'
+import type { SearchFilters } from '@/link/records/search'
 
 export type SearchRange = 'ALL' | 'THIS_MONTH' | 'LAST_3_MONTHS' | 'THIS_YEAR' | 'CUSTOM'
 

@@ -1,7 +1,8 @@
+import { Failure } from '@/ledger/failure'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
-import { searchTransactions, type SearchFilters, type SearchPage } from '@/link/search'
+import { searchTransactions, type SearchFilters, type SearchPage } from '@/link/records/search'
 import { announce } from '@/platform/events'
 import { useRecordSearch } from './use-record-search'
 
@@ -10,7 +11,7 @@ vi.mock('@/storage/identity', () => ({
   captureIdentity: () => ({ ...identity }),
   isIdentityCurrent: ({ bookId }: { bookId: string }) => bookId === identity.bookId,
 }))
-vi.mock('@/link/search', () => ({ searchTransactions: vi.fn() }))
+vi.mock('@/link/records/search', () => ({ searchTransactions: vi.fn() }))
 
 interface Question {
   filters: SearchFilters
@@ -166,7 +167,7 @@ test('a range of one’s own begins with its first day, and further pages keep t
 test('a failure is told, keeps what is listed, and ends the paging', async () => {
   await last().answer({ days: daysOf(record('a')), has_more: true })
   search.loadMore()
-  await last().fail(new Error('无法查询云端历史，本机搜索仍可用'))
+  await last().fail(new Failure('无法查询云端历史，本机搜索仍可用'))
   search.loadMore()
   expect([search.error.value, shown(), questions.length]).toEqual([
     '无法查询云端历史，本机搜索仍可用',

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
-import { searchTransactions, type SearchFilters } from '@/link/search'
+import { searchTransactions, type SearchFilters } from '@/link/records/search'
 import { createDisposables } from '@/platform/disposables'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { NOTHING_FOUND, withPage, type FoundRecords } from './found-records'

@@ -1,4 +1,5 @@
 import type { FinancialCheckpoint, ProjectionInputs } from '../checkpoint'
+import { Failure } from '../failure'
 import { currencyExponent } from '../money'
 import { finishInSlices, finishNow, orNothing } from '../slices'
 import { summarizeBudgets, type BudgetSummary } from './budget-summary'
@@ -43,9 +44,9 @@ export function computeBudgetSummary(
 
 function usableCheckpoint(checkpoint: FinancialCheckpoint | null, inputs: ProjectionInputs) {
   const { checkpointId, requiredSeq } = inputs
-  if (!checkpoint || !isComplete(checkpoint)) throw new Error('尚未完整下载预算基线')
+  if (!checkpoint || !isComplete(checkpoint)) throw new Failure('尚未完整下载预算基线')
   if ((checkpointId && checkpointId !== checkpoint.snapshot_id) || checkpoint.seq < requiredSeq) {
-    throw new Error('预算基线待更新')
+    throw new Failure('预算基线待更新')
   }
   currencyExponent(checkpoint.currency)
   return checkpoint
@@ -59,8 +60,8 @@ function checkInputs({ events, intents }: ProjectionInputs) {
   const changes = events.filter(({ entity_type }) => entity_type === 'transaction')
   const known = intents.filter(({ kind }) => kind === 'transaction')
   if (changes.some(({ state }) => state === 'REJECTED') || known.some(({ rejected }) => rejected)) {
-    throw new Error('存在待核对账目')
+    throw new Failure('存在待核对账目')
   }
   const ids = new Set(known.map(({ id }) => id))
-  if (!changes.every(({ payload }) => ids.has(payload.id))) throw new Error('旧账目操作待准备预算基线')
+  if (!changes.every(({ payload }) => ids.has(payload.id))) throw new Failure('旧账目操作待准备预算基线')
 }

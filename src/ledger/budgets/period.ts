@@ -1,4 +1,5 @@
 import { chinaToday, daysInMonth } from '../calendar'
+import { Failure } from '../failure'
 
 export type BudgetPeriodType = 'MONTH' | 'YEAR'
 
@@ -22,7 +23,7 @@ export function readBudgetPeriod(
   today: Date,
 ): BudgetPeriod {
   const known = type === 'MONTH' || type === 'YEAR'
-  if (!known || !isBetween(year, 1, 9999) || !isBetween(month, 1, 12)) throw new Error('预算周期无效')
+  if (!known || !isBetween(year, 1, 9999) || !isBetween(month, 1, 12)) throw new Failure('预算周期无效')
 
   const now = chinaToday(today)
   const months = type === 'MONTH' ? [month] : Array.from({ length: 12 }, (_, index) => index + 1)

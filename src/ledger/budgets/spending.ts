@@ -1,6 +1,7 @@
 import { validateDate } from '../calendar'
 import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '../checkpoint'
 import { monthOf } from '../dates'
+import { Failure } from '../failure'
 import { isDeletedRow } from '../records'
 import { inBatches, type SlicedWork } from '../slices'
 
@@ -68,11 +69,11 @@ function checkFact(checkpoint: FinancialCheckpoint, fact: BudgetFact) {
   const ours = book_id === checkpoint.book_id && currency === checkpoint.currency
   const known =
     ['EXPENSE', 'INCOME', 'TRANSFER'].includes(type) && [0, 1, null].includes(is_initial as number)
-  if (!ours || !known) throw new Error('预算流水范围需要核对')
+  if (!ours || !known) throw new Failure('预算流水范围需要核对')
   validateDate(trans_date)
   checkBudgetAmount(amount_minor)
 }
 
 export function checkBudgetAmount(minor: number) {
-  if (!Number.isSafeInteger(minor) || minor < 0) throw new Error('预算事实金额需要核对')
+  if (!Number.isSafeInteger(minor) || minor < 0) throw new Failure('预算事实金额需要核对')
 }

@@ -1,4 +1,5 @@
 import type { FinancialCheckpoint, FinancialFact } from '../checkpoint'
+import { Failure } from '../failure'
 import { inBatches, type SlicedWork } from '../slices'
 import { addFact, copyTotals, emptyTotals, removeFact, type Totals } from './totals'
 
@@ -42,6 +43,6 @@ export function checkedFact(checkpoint: FinancialCheckpoint, fact: FinancialFact
   const { book_id, currency, amount_minor } = fact
   const ours = book_id === checkpoint.book_id && currency === checkpoint.currency
   if (!ours || !Number.isSafeInteger(amount_minor) || amount_minor <= 0)
-    throw new Error('历史财务事实需要核对')
+    throw new Failure('历史财务事实需要核对')
   return fact
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FinancialCheckpoint, FinancialFact, ProjectionInputs, ProjectionIntent } from '../checkpoint'
+import { Failure } from '../failure'
 import type { TransactionRow } from '../types'
 import {
   buildProjectionEngineAsync,
@@ -119,7 +120,7 @@ test('accounts follow their local changes', () => {
 const event = (fields: object) =>
   ({ state: 'PENDING', entity_type: 'transaction', payload: {}, ...fields }) as any
 const abandon = () => {
-  throw new Error('账本已切换')
+  throw new Failure('账本已切换')
 }
 const deleted = (id: string) => ({
   kind: 'account' as const,

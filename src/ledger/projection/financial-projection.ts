@@ -5,6 +5,7 @@ import type {
   ProjectionIntent,
 } from '../checkpoint'
 import { readExact, showExact } from '../exact-amounts'
+import { Failure } from '../failure'
 import { currencyExponent } from '../money'
 import { finishInSlices, finishNow, orNothing } from '../slices'
 import { summarizeAssets, type AssetSummary, type ProjectedAccount } from '../assets/asset-summary'
@@ -66,16 +67,16 @@ export function computeFinancialProjection(
 /** Refuses to work out figures from a state that can't be trusted. */
 function usableCheckpoint(checkpoint: FinancialCheckpoint | null, inputs: ProjectionInputs) {
   const { checkpointId, requiredSeq, events, intents } = inputs
-  if (!checkpoint || checkpoint.rows.length !== checkpoint.total) throw new Error('尚未完整下载财务基线')
+  if (!checkpoint || checkpoint.rows.length !== checkpoint.total) throw new Failure('尚未完整下载财务基线')
   if (checkpointId && checkpointId !== checkpoint.snapshot_id) {
-    throw new Error('正在读取另一页面更新的财务基线')
+    throw new Failure('正在读取另一页面更新的财务基线')
   }
-  if (checkpoint.seq < requiredSeq) throw new Error('已发现云端新变更，财务基线待更新')
+  if (checkpoint.seq < requiredSeq) throw new Failure('已发现云端新变更，财务基线待更新')
   if (events.some(({ state }) => state === 'REJECTED') || intents.some(({ rejected }) => rejected)) {
-    throw new Error('存在待核对操作，余额暂用历史快照')
+    throw new Failure('存在待核对操作，余额暂用历史快照')
   }
   currencyExponent(checkpoint.currency)
-  if (!events.every(hasIntent(intents))) throw new Error('旧操作正在准备财务基线')
+  if (!events.every(hasIntent(intents))) throw new Failure('旧操作正在准备财务基线')
   return checkpoint
 }
 
@@ -124,7 +125,7 @@ function withBalances(
   postings: Totals['postings'],
   currency: string,
 ): ProjectedAccount[] {
-  for (const id of postings.keys()) if (!accounts.has(id)) throw new Error('入账分录引用缺失账户')
+  for (const id of postings.keys()) if (!accounts.has(id)) throw new Failure('入账分录引用缺失账户')
   return [...accounts.values()].sort(inOrder).map((account) => {
     const balance = readExact(account.initial_balance_minor) + (postings.get(account.id) ?? 0n)
     return {

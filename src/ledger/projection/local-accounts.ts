@@ -1,5 +1,6 @@
 import type { CheckpointAccount, FinancialCheckpoint, OpeningBalance } from '../checkpoint'
 import { readExact } from '../exact-amounts'
+import { Failure } from '../failure'
 import { isDeletedRow } from '../records'
 import type { Totals } from './totals'
 
@@ -11,7 +12,7 @@ export function changeAccount(
   draft: CheckpointAccount | null,
   references: Totals['references'],
 ) {
-  if (!draft) throw new Error('账户资料尚待确认')
+  if (!draft) throw new Failure('账户资料尚待确认')
   const { id } = draft
   const known = accounts.get(id)
   const initial_balance_minor = known?.initial_balance_minor ?? draft.initial_balance_minor
@@ -20,7 +21,7 @@ export function changeAccount(
     return
   }
   if (readExact(initial_balance_minor ?? 0) !== 0n || references.has(id)) {
-    throw new Error('账户删除仍有财务历史需要核对')
+    throw new Failure('账户删除仍有财务历史需要核对')
   }
   accounts.delete(id)
 }
@@ -32,11 +33,11 @@ export function changeOpeningBalance(
   change: OpeningBalance | null,
   checkpoint: FinancialCheckpoint,
 ) {
-  if (change?.adjustment_schema !== 1) throw new Error('旧余额调整需要核对，暂用历史快照')
+  if (change?.adjustment_schema !== 1) throw new Failure('旧余额调整需要核对，暂用历史快照')
   const { currency, result_initial_minor } = change
   const account = accounts.get(id)
   if (!account || currency !== checkpoint.currency || !Number.isSafeInteger(result_initial_minor)) {
-    throw new Error('调账依据不完整，请核对')
+    throw new Failure('调账依据不完整，请核对')
   }
   accounts.set(id, { ...account, initial_balance_minor: result_initial_minor })
 }

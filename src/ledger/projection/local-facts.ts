@@ -1,4 +1,5 @@
 import type { FinancialCheckpoint, FinancialFact } from '../checkpoint'
+import { Failure } from '../failure'
 import type { TransactionRow } from '../types'
 import { checkedFact } from './facts'
 import { postingDirection } from './posting-direction'
@@ -7,10 +8,10 @@ import { postingDirection } from './posting-direction'
 export function localFact(checkpoint: FinancialCheckpoint, row: TransactionRow): FinancialFact {
   const { currency, amount_minor = 0, account_id } = row
   if (currency !== checkpoint.currency || !Number.isSafeInteger(amount_minor) || amount_minor <= 0) {
-    throw new Error('本地流水币种或金额需要核对')
+    throw new Failure('本地流水币种或金额需要核对')
   }
   const direction = postingDirection(row)
-  if (!direction) throw new Error('历史结算方向待确认，不能推算余额')
+  if (!direction) throw new Failure('历史结算方向待确认，不能推算余额')
   const posting_effects = account_id ? { [account_id]: amount_minor * direction } : {}
   return checkedFact(checkpoint, { ...row, currency, amount_minor, posting_effects })
 }

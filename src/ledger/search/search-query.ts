@@ -1,4 +1,5 @@
 import { validateDate } from '../calendar'
+import { Failure } from '../failure'
 import { normalizeTag } from '../tags'
 import type { EntryType } from '../types'
 
@@ -32,8 +33,8 @@ const TYPES = ['ALL', 'EXPENSE', 'INCOME', 'TRANSFER']
 export function readSearchQuery(filters: LocalSearchFilters): SearchQuery {
   const { keyword, type = 'ALL', category_id = '', account_id = '', tag } = filters
   const [start_date, end_date] = [filters.start_date, filters.end_date].map((day) => day && validateDate(day))
-  if (start_date && end_date && start_date > end_date) throw new Error('开始日期不能晚于结束日期')
-  if (!TYPES.includes(type)) throw new Error('收支类型无效')
+  if (start_date && end_date && start_date > end_date) throw new Failure('开始日期不能晚于结束日期')
+  if (!TYPES.includes(type)) throw new Failure('收支类型无效')
   return {
     keyword: keyword?.trim().toLowerCase() ?? '',
     type: type === 'ALL' ? '' : type,

@@ -1,11 +1,12 @@
+import { Failure } from '@/ledger/failure'
 import { appStorage, getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { ensureRepositoryReady } from '@/storage/session'
-import { loadBookList } from '../books'
+import { loadBookList } from '../books/books'
 import { livesInPageOnly } from './credential-store'
 import { setAuthToken } from './credentials'
-import { makingRoom } from '../local-copies'
+import { makingRoom } from '../copies/local-copies'
 
 interface LoginReply {
   token?: string
@@ -15,7 +16,7 @@ interface LoginReply {
 
 /** Signs the user of a login reply in on this device. Without a network for the rest, the login stands all the same. */
 export async function completeLogin({ token, user, message }: LoginReply) {
-  if (!token || !user) throw new Error(message || '登录响应数据异常，未获取到有效用户信息')
+  if (!token || !user) throw new Failure(message || '登录响应数据异常，未获取到有效用户信息')
   setAuthToken(token)
   if (!livesInPageOnly) rememberAccount(user)
   makingRoom(() => appStorage.setItem('cq_user', JSON.stringify(user)))

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { appLocked } from '@/platform/app-lock'
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'
@@ -12,7 +13,7 @@ import {
   readCredentialText,
   writeCredentialText,
 } from './credential-store'
-import { makingRoom } from '../local-copies'
+import { makingRoom } from '../copies/local-copies'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
 // Local storage holds an anchor only. The login token stands behind it, in a safer place, together with the anchor
@@ -73,7 +74,7 @@ export function readCloudCredential(): string | undefined {
 }
 
 export function storeCloudCredential(token: string) {
-  if (!isUsableToken(token) || token.startsWith(ANCHOR_PREFIX)) throw new Error('云登录凭据无效')
+  if (!isUsableToken(token) || token.startsWith(ANCHOR_PREFIX)) throw new Failure('云登录凭据无效')
   const credential = { anchor: newAnchor(), token }
   const stored = writeCredentialText(JSON.stringify(credential))
   makingRoom(() => appStorage.setItem(TOKEN_KEY, credential.anchor))

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { appStorage } from '@/platform/app-storage'
 import { entryHeaders } from '@/platform/run-mode'
 import { apiUrl } from '../requests/addresses'
@@ -114,7 +115,7 @@ function openEndpoint<Arguments extends unknown[]>(
     const { path, ...options } = request(...values)
     const address = new URL(apiUrl(path), location.href).href
     const reply = await fetch(address, jsonRequest(options)).catch(() => {
-      throw new Error(`无法连接至服务器 (${address})，${advice}`)
+      throw new Failure(`无法连接至服务器 (${address})，${advice}`)
     })
     return readJsonResponse(reply, failure)
   }
@@ -128,7 +129,7 @@ function login<Arguments extends unknown[]>(
   const send = openEndpoint(request, failure, advice)
   return async (...values: Arguments): Promise<LoginResponse> => {
     // Browsers keep their cryptography from such a page, and the ledger needs it.
-    if (!crypto.subtle) throw new Error(UNENCRYPTED)
+    if (!crypto.subtle) throw new Failure(UNENCRYPTED)
     const reply: LoginResponse = await send(...values)
     if (!reply.require_2fa) await completeLogin(reply)
     return reply

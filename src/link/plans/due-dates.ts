@@ -1,6 +1,7 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 import type { ScheduledPlan } from './scheduled-plan'
+import { Failure } from '@/ledger/failure'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.
 
@@ -37,8 +38,8 @@ export function periodKey({ cycle }: ScheduledPlan, due: string): string {
 export function validateDayOfCycle({ cycle, dayOfCycle }: ScheduledPlan): number {
   const day = Number(dayOfCycle)
   const isAmong = (last: number) => Number.isInteger(day) && day >= 1 && day <= last
-  if (cycle === 'MONTHLY' && !isAmong(31)) throw new Error('每月日期须为 1–31')
-  if (cycle === 'WEEKLY' && !isAmong(7)) throw new Error('每周日期须为 1–7')
+  if (cycle === 'MONTHLY' && !isAmong(31)) throw new Failure('每月日期须为 1–31')
+  if (cycle === 'WEEKLY' && !isAmong(7)) throw new Failure('每周日期须为 1–7')
   return day
 }
 
@@ -48,7 +49,7 @@ function dayOfPeriod(plan: ScheduledPlan, today: string): string {
   if (plan.cycle === 'MONTHLY') return dayIn(monthOf(today), day)
   if (plan.cycle === 'WEEKLY') return addDays(mondayOf(today), day - 1)
   if (plan.cycle === 'DAILY') return today
-  throw new Error('计划周期无效')
+  throw new Failure('计划周期无效')
 }
 
 export function todayOfPlan({ timezone }: Pick<ScheduledPlan, 'timezone'>, now = new Date()): string {

@@ -1,5 +1,5 @@
 import { captureIdentity } from '@/storage/identity'
-import { readCopy, writeCopy } from '../local-copies'
+import { readCopy, writeCopy } from '../copies/local-copies'
 
 /** What became of a plan's last run. */
 export interface PlanRunStatus {

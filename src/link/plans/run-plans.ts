@@ -1,12 +1,13 @@
+import { Failure } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import { scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
-import { getCurrentBookCurrency } from '../books'
-import { createTransaction } from '../entries'
-import { completeEntryList, getEntryMetadata } from '../entry-metadata'
+import { getCurrentBookCurrency } from '../books/books'
+import { createTransaction } from '../records/entries'
+import { completeEntryList, getEntryMetadata } from '../metadata/entry-metadata'
 import { dueDateOfPlan, periodKey } from './due-dates'
 import { readPlanStatus, writePlanStatus } from './plan-status'
 import type { ScheduledPlan } from './scheduled-plan'
@@ -33,16 +34,16 @@ export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
   const identity = captureIdentity()
   const due = dueDateOfPlan(plan, now)
   if (!identity.bookId || (plan.book_id && plan.book_id !== identity.bookId)) {
-    throw new Error('计划账本不一致，请重新确认')
+    throw new Failure('计划账本不一致，请重新确认')
   }
-  if (!due) throw new Error('本周期尚未到期或已执行')
+  if (!due) throw new Failure('本周期尚未到期或已执行')
 
   await ensureRepositoryReady()
   await Promise.all([completeEntryList('category'), completeEntryList('account')])
   const { category, account } = findEntries(plan)
   toMinorUnits(plan.amount, getCurrentBookCurrency())
   const source = await scheduledSource(plan.id, periodKey(plan, due))
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
 
   const record = await createTransaction({
     type: plan.type,
@@ -99,6 +100,6 @@ function findEntries(plan: ScheduledPlan): { category: CategoryRow; account: Acc
     plan.account_id ? id === plan.account_id : name === plan.account,
   )
   const isClear = category?.type === plan.type && account && !otherCategories.length && !otherAccounts.length
-  if (!isClear) throw new Error('请在计划中重新选择有效分类和账户')
+  if (!isClear) throw new Failure('请在计划中重新选择有效分类和账户')
   return { category, account }
 }

@@ -1,7 +1,8 @@
+import { Failure } from '@/ledger/failure'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { serverPath } from '../requests/addresses'
-import { ensureBookReady } from '../books'
+import { ensureBookReady } from '../books/books'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
 import { apiFetch } from '../requests/request'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
@@ -40,7 +41,7 @@ export async function saveScheduledPlans(
   change: (plans: ScheduledPlan[]) => ScheduledPlan[],
 ): Promise<ScheduledPlan[]> {
   await ensureBookReady()
-  if (bookId !== getActiveBookId()) throw new Error('账号或账本已切换')
+  if (bookId !== getActiveBookId()) throw new Failure('账号或账本已切换')
   const plans = changePlans(change)
   void syncPlans()
   return plans
@@ -84,9 +85,9 @@ async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
 }
 
 async function readReply(reply: Response, identity: SessionIdentity): Promise<ScheduledPlan[]> {
-  if (!reply.ok) throw new Error(`定时计划未能同步 (HTTP ${reply.status})`)
+  if (!reply.ok) throw new Failure(`定时计划未能同步 (HTTP ${reply.status})`)
   const plans = await reply.json()
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
-  if (!Array.isArray(plans)) throw new Error('定时计划响应无效')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  if (!Array.isArray(plans)) throw new Failure('定时计划响应无效')
   return realPlans(plans)
 }

@@ -1,8 +1,9 @@
 import { deepEqual } from '@/ledger/deep-equal'
+import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import { createDisposables } from '@/platform/disposables'
-import { makingRoom, readCopiedList, readCopy } from '../local-copies'
-import { scopedStorageKey } from '../scoped-keys'
+import { makingRoom, readCopiedList, readCopy } from '../copies/local-copies'
+import { scopedStorageKey } from '../copies/scoped-keys'
 import type { ScheduledPlan } from './scheduled-plan'
 
 /** The plans of the active book on this device, with the ids of those changed here that the server has yet to hear of. */
@@ -36,7 +37,7 @@ export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[])
   try {
     writePlans({ plans, changed: [...new Set([...changed, ...differing])] })
   } catch {
-    throw new Error('本机存储空间不足，计划尚未保存')
+    throw new Failure('本机存储空间不足，计划尚未保存')
   }
   return plans
 }

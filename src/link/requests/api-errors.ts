@@ -1,3 +1,5 @@
+import { Failure } from '@/ledger/failure'
+
 const FIELD_LABELS: Record<string, string> = {
   phone: '手机号',
   password: '密码',
@@ -42,11 +44,13 @@ export async function readJsonResponse(reply: Response, fallback = '操作失败
   const body = parse(text)
   if (body === undefined) {
     if (/<!DOCTYPE|<html/.test(text)) {
-      throw new Error(`服务器响应异常 (返回了 HTML 页面，HTTP ${reply.status})，请检查接口配置或网络服务状态`)
+      throw new Failure(
+        `服务器响应异常 (返回了 HTML 页面，HTTP ${reply.status})，请检查接口配置或网络服务状态`,
+      )
     }
-    throw new Error(`数据解析异常 (HTTP ${reply.status}): ${text.slice(0, 80)}`)
+    throw new Failure(`数据解析异常 (HTTP ${reply.status}): ${text.slice(0, 80)}`)
   }
-  if (!reply.ok) throw new Error(formatApiError(body, `${fallback} (HTTP ${reply.status})`))
+  if (!reply.ok) throw new Failure(formatApiError(body, `${fallback} (HTTP ${reply.status})`))
   return body
 }
 

@@ -1,5 +1,6 @@
 import { formatApiError, responseErrorMessage } from './api-errors'
 import { apiFetch } from './request'
+import { Failure } from '@/ledger/failure'
 
 export interface EndpointRequest {
   path: string
@@ -20,7 +21,7 @@ export function endpoint<Arguments extends unknown[], Answer = any>(
   return async (...values: Arguments): Promise<Answer> => {
     const { path, ...options } = request(...values)
     const reply = await apiFetch(path, jsonRequest(options))
-    if (!reply.ok) throw new Error(typeof refusal === 'string' ? refusal : await refusal(reply))
+    if (!reply.ok) throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply))
     return reply.json()
   }
 }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { jsonRequest } from './endpoint'
 import { apiFetch } from './request'
@@ -15,7 +16,7 @@ export interface Exchange {
 export async function exchange(path: string, { body, limitMs, refusal, switched }: Exchange): Promise<any> {
   const identity = captureIdentity()
   const check = () => {
-    if (!isIdentityCurrent(identity)) throw new Error(switched)
+    if (!isIdentityCurrent(identity)) throw new Failure(switched)
   }
   const method = body === undefined ? 'GET' : 'POST'
   const reply = await apiFetch(path, {
@@ -23,7 +24,7 @@ export async function exchange(path: string, { body, limitMs, refusal, switched 
     signal: AbortSignal.timeout(limitMs),
   })
   check()
-  if (!reply.ok) throw new Error(await refusal(reply))
+  if (!reply.ok) throw new Failure(await refusal(reply))
   const answer = await reply.json()
   check()
   return answer

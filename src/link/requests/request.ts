@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
@@ -57,7 +58,7 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
 
 function scopeToBook(path: string): BookScope {
   const identity = captureIdentity()
-  if (!identity.bookId) throw new Error('尚未选择本机账本')
+  if (!identity.bookId) throw new Failure('尚未选择本机账本')
   const named = new URL(path, 'http://server').searchParams.get('book_id')
   if (named !== null) return { path, bookId: named, identity }
   const addition = `${path.includes('?') ? '&' : '?'}book_id=${encodeURIComponent(identity.bookId)}`
@@ -65,9 +66,9 @@ function scopeToBook(path: string): BookScope {
 }
 
 function assertSameBook(scope: BookScope, reply: Response) {
-  if (!isIdentityCurrent(scope.identity)) throw new Error('账号或账本已切换，已取消旧响应')
+  if (!isIdentityCurrent(scope.identity)) throw new Failure('账号或账本已切换，已取消旧响应')
   const answered = reply.headers.get('X-CoinQuill-Book-ID')
-  if (answered && answered !== scope.bookId) throw new Error('响应账本与请求不一致')
+  if (answered && answered !== scope.bookId) throw new Failure('响应账本与请求不一致')
 }
 
 /** The book may change while the body is still arriving. */

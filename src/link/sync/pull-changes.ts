@@ -1,12 +1,13 @@
+import { Failure } from '@/ledger/failure'
 import type { MetadataKind } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
 import { ensureRepositoryReady } from '@/storage/session'
 import { broadcastSyncMessage } from '@/storage/sync-bus'
-import { ensureBookReady } from '../books'
+import { ensureBookReady } from '../books/books'
 import { getAuthToken } from '../login/credentials'
-import { completeEntryList } from '../entry-metadata'
+import { completeEntryList } from '../metadata/entry-metadata'
 import { fetchDeltaPage } from './sync-requests'
 
 const MOST_PAGES = 20
@@ -46,18 +47,18 @@ async function pullPage(identity: SessionIdentity) {
   const { bookId } = identity
   const cursor = getSyncCursor(bookId)
   const { data: page } = await fetchDeltaPage(bookId, cursor)
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，取消旧增量响应')
-  if (!page) throw new Error('云端未返回增量确认')
-  if (page.book_id !== bookId) throw new Error('增量响应账本不一致')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，取消旧增量响应')
+  if (!page) throw new Failure('云端未返回增量确认')
+  if (page.book_id !== bookId) throw new Failure('增量响应账本不一致')
 
   const changes: { entity_type: string }[] = page.changes
   for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
     if (changes.some((change) => change.entity_type === kind)) await completeEntryList(kind)
   }
-  if (!isIdentityCurrent(identity)) throw new Error('账本已切换，取消旧增量响应')
+  if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，取消旧增量响应')
 
   const count = await applyDeltaPage(page.changes, page.latest_seq, bookId)
-  if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Error('增量游标没有推进')
-  if (page.has_more && !changes.length) throw new Error('增量页面为空但仍有后续数据')
+  if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Failure('增量游标没有推进')
+  if (page.has_more && !changes.length) throw new Failure('增量页面为空但仍有后续数据')
   return { count, hasMore: Boolean(page.has_more) }
 }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { sha256 } from '@/ledger/sha256'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
@@ -42,10 +43,10 @@ export const receiptAttachmentUrl = (bookId: string, digest: string) =>
 export async function saveReceiptAttachments(images: PickedImage[], identity: SessionIdentity) {
   assertAttachmentIdentity(identity)
   const { userId, bookId } = identity
-  if (!bookId || userId === 'guest') throw new Error('请先选择本地账本')
+  if (!bookId || userId === 'guest') throw new Failure('请先选择本地账本')
   const records: LocalAttachment[] = []
   for (const image of images) {
-    if (!image.blob.size || image.blob.size > LARGEST_IMAGE) throw new Error('单张凭证请保持在 10MB 以内')
+    if (!image.blob.size || image.blob.size > LARGEST_IMAGE) throw new Failure('单张凭证请保持在 10MB 以内')
     const digest = await sha256(await image.blob.arrayBuffer())
     records.push({ ...image, book_id: bookId, digest, status: 'PENDING', created_at: Date.now() })
   }
@@ -92,7 +93,7 @@ export async function resolveReceiptImage(source: string, signal?: AbortSignal):
 }
 
 export function assertAttachmentIdentity(identity: SessionIdentity) {
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换，已取消旧凭证操作')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，已取消旧凭证操作')
 }
 
 export const notifyAttachmentsChanged = () => announce('sync:attachments_changed')
@@ -113,7 +114,7 @@ async function storedImage(address: URL, identity: SessionIdentity): Promise<Blo
   const digest = PICTURE_OF_DEVICE.exec(address.pathname)?.[1]
   if (!digest) return undefined
   const bookId = address.searchParams.get('book_id') ?? ''
-  if (bookId !== identity.bookId) throw new Error('凭证不属于当前账本')
+  if (bookId !== identity.bookId) throw new Failure('凭证不属于当前账本')
   const picture = await withAttachments(identity, (store) => localAttachment(store, bookId, digest))
   return picture?.blob
 }
@@ -122,9 +123,9 @@ async function fetchImage(address: URL, signal?: AbortSignal): Promise<Blob> {
   const pathname = address.pathname.replace(OLD_FOLDER, OLD_ROUTE)
   if (pathname.startsWith(OLD_ROUTE)) address.searchParams.set('book_id', getActiveBookId())
   const reply = await apiFetch(pathname + address.search, { signal, cache: 'no-store' })
-  if (!reply.ok) throw new Error('凭证暂不可用，账单仍保存在本机')
+  if (!reply.ok) throw new Failure('凭证暂不可用，账单仍保存在本机')
   const blob = await reply.blob()
-  if (!blob.type.startsWith('image/')) throw new Error('凭证响应不是图片')
+  if (!blob.type.startsWith('image/')) throw new Failure('凭证响应不是图片')
   return blob
 }
 

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { getActiveBookId } from '@/storage/active-book'
 import { runBootstrap } from '@/storage/book-download'
 import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
@@ -19,9 +20,9 @@ export function reconcileBookSync(): Promise<void> {
     const { bookId } = identity
     if (!bookId) return
     await reopenUnverifiedConflictReviews(bookId)
-    if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Error('云端连接需重新登录，本机仍可记账')
+    if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Failure('云端连接需重新登录，本机仍可记账')
     await reconcileStaleDispatch(bookId, (book, events) => fetchMutationStatus(book, events))
-    if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
+    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
     await runBootstrap(bookId, fetchBootstrapPage)
   })
 }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
 import { messageOr } from '../requests/endpoint'
@@ -14,9 +15,9 @@ export async function fetchRecoverySnapshot(
   batchIds: string[] = [],
 ): Promise<RecoverySnapshot> {
   if (!bookId || Math.max(transactionIds.length, batchIds.length) > MOST_IDS) {
-    throw new Error(`恢复快照必须指定账本，每次最多核对 ${MOST_IDS} 笔`)
+    throw new Failure(`恢复快照必须指定账本，每次最多核对 ${MOST_IDS} 笔`)
   }
-  if (getUserKey() === 'guest') throw new Error('请先登录后核对恢复数据')
+  if (getUserKey() === 'guest') throw new Failure('请先登录后核对恢复数据')
 
   const batches = batchIds.length ? { batch_ids: batchIds } : {}
   const reply = await exchange('/api/sync/recovery-snapshot', {
@@ -25,23 +26,23 @@ export async function fetchRecoverySnapshot(
     refusal: messageOr('无法核对云端流水，请联网后重试'),
     switched: '账号或账本已切换，请重新核对恢复数据',
   }).catch((error) => {
-    throw error?.name === 'TimeoutError' ? new Error('核对云端数据超时，请重试；尚未修改本地账目') : error
+    throw error?.name === 'TimeoutError' ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
   })
-  if (!isSnapshotOf(bookId, reply.data)) throw new Error('云端恢复快照无效，尚未修改本地数据')
+  if (!isSnapshotOf(bookId, reply.data)) throw new Failure('云端恢复快照无效，尚未修改本地数据')
   return reply.data
 }
 
 /** The id of the user whom the server knows by this login, who must be the one of this device. */
 export async function verifyCloudAccount(): Promise<string> {
   const userId = getUserKey()
-  if (userId === 'guest') throw new Error('请登录原账号并选择原账本后核验')
+  if (userId === 'guest') throw new Failure('请登录原账号并选择原账本后核验')
   const mismatch = '云端账号与本机会话不一致，已取消恢复'
   const { user } = await exchange('/api/auth/me', {
     limitMs: 15_000,
     refusal: () => '无法验证当前云端账号，请重新登录后重试',
     switched: mismatch,
   })
-  if (String(user?.id) !== userId) throw new Error(mismatch)
+  if (String(user?.id) !== userId) throw new Failure(mismatch)
   return userId
 }
 

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
@@ -67,8 +68,8 @@ const countAgain = () => refreshSyncCounts().catch(() => showSyncState('error'))
 
 export async function pullAndConfirm(identity: SessionIdentity) {
   const { completed } = await pullDeltaChanges()
-  if (!isIdentityCurrent(identity)) throw new Error('账号或账本已切换')
-  if (!completed) throw new Error('增量同步尚未完成，请稍后重试')
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  if (!completed) throw new Failure('增量同步尚未完成，请稍后重试')
   noteSyncOutcome(true)
   await refreshSyncCounts()
   showSyncState()
@@ -81,7 +82,7 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
   if (!countSendableEvents()) return 0
-  if (!(await checkServerHealth())) throw new Error('云端服务暂时不可达')
+  if (!(await checkServerHealth())) throw new Failure('云端服务暂时不可达')
   if (!isIdentityCurrent(identity)) return undefined
 
   const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
@@ -90,7 +91,7 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
     if (!lease.events.length) return undefined
     const reply = await pushEventBatch(lease.events)
     if (!isIdentityCurrent(identity)) return undefined
-    if (!reply) throw new Error('云端未返回同步确认')
+    if (!reply) throw new Failure('云端未返回同步确认')
     const sent = new Set(lease.events.map((event) => event.sync_id))
     const processed = listOf(reply.processed_sync_ids).filter((id) => sent.has(id))
     const rejected = listOf(reply.rejected).filter((refusal) => sent.has(refusal?.sync_id))

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { PushedEvent } from '@/storage/push-batch'
 import { withQuery } from '../requests/addresses'
@@ -8,7 +9,7 @@ import { apiFetch } from '../requests/request'
 const MOST_EVENTS = 500
 
 export async function pushEventBatch(events: PushedEvent[]) {
-  if (events.length > MOST_EVENTS) throw new Error(`每批同步最多 ${MOST_EVENTS} 个操作`)
+  if (events.length > MOST_EVENTS) throw new Failure(`每批同步最多 ${MOST_EVENTS} 个操作`)
   const isConditional = events.some((event) => event.entity_type === 'account_adjust')
   const path = isConditional ? '/api/sync/batch-push-conditional' : '/api/sync/batch-push'
   const refusal = (reply: Response) =>
@@ -46,10 +47,10 @@ export async function checkServerHealth(): Promise<boolean> {
 }
 
 async function checkBook(path: string, bookId: string, body?: unknown) {
-  if (getUserKey() === 'guest' || !bookId) throw new Error('请先登录并选择账本')
+  if (getUserKey() === 'guest' || !bookId) throw new Failure('请先登录并选择账本')
   const reply = await ask(path, { body, refusal: messageOr('同步核对失败') })
   const answer = reply.data ?? reply
-  if (answer.book_id !== bookId) throw new Error('同步响应不属于指定账本')
+  if (answer.book_id !== bookId) throw new Failure('同步响应不属于指定账本')
   return answer
 }
 

@@ -1,7 +1,8 @@
+import { Failure } from '@/ledger/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
-import { cancelDialog, globalDialog } from '@/ui/dialogs'
+import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
 import { useRegistration } from './use-registration'
@@ -77,7 +78,7 @@ describe('with account and password', () => {
     const { sheet, byPassword } = login()
     Object.assign(byPassword.account, { value: 'xiaohe' })
     byPassword.password.value = 'wrong'
-    server.loginByPassword.mockRejectedValueOnce(new Error('密码错误'))
+    server.loginByPassword.mockRejectedValueOnce(new Failure('密码错误'))
     await byPassword.submitAccount()
     expect(byPassword.error.value).toBe('密码错误')
     expect(globalDialog).toMatchObject({ title: '登录失败', message: '密码错误' })
@@ -115,7 +116,7 @@ describe('with account and password', () => {
     const { byPassword } = login()
     byPassword.secondFactorToken.value = 'half'
     byPassword.secondFactorCode.value = '123456'
-    server.verify2FALogin.mockRejectedValueOnce(new Error('登录请求已过期'))
+    server.verify2FALogin.mockRejectedValueOnce(new Failure('登录请求已过期'))
     await byPassword.submitAccount()
     expect(byPassword.error.value).toBe('登录请求已过期')
     expect(byPassword.secondFactorToken.value).toBe('')

@@ -1,5 +1,5 @@
 import { logout } from '@/link/login/credentials'
-import { showAppConfirm } from '@/ui/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { selectTab } from '../navigation'
 import { forgetAccount } from './last-account'
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/login/sign-in'
-import { showAppAlert } from '@/ui/dialogs'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { ref, watch } from 'vue'
 import { loginByPassword, verify2FALogin, wechatLogin, type StoredUser } from '@/link/login/sign-in'
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
@@ -68,7 +69,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
       askForSecondFactor(temp_token)
       return undefined
     }
-    if (!user) throw new Error(message || '登录响应数据异常，未获取到有效用户信息')
+    if (!user) throw new Failure(message || '登录响应数据异常，未获取到有效用户信息')
     if (isNativeShell()) rememberAvatar(user.avatar_url)
     return user
   }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test } from 'vitest'
 import type { OutboxEvent } from '@/ledger/types'
 import { reconcileDispatch, releaseDispatch, setDispatch, type MutationStatus } from './dispatch'
@@ -50,7 +51,7 @@ test('what another page has queued is respected', async () => {
 })
 
 const signedOut = () => {
-  throw new Error('账号已切换，未发送旧操作')
+  throw new Failure('账号已切换，未发送旧操作')
 }
 
 test('a sign-out before the claim leaves everything unclaimed', async () => {

@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { acknowledgeEvents, SETTLING_STORES } from './acknowledge'
 import { selectSendableEvents, withoutDispatch } from './outbox-order'
@@ -78,7 +79,7 @@ export async function reconcileDispatch(
     const stored = await Promise.all(events.map((event) => transaction.get('outbox', event.sync_id)))
     guard()
     if (events.some((event, index) => canonicalJson(event) !== canonicalJson(stored[index]))) {
-      throw new Error('发送状态已由另一标签修改，请重新查询')
+      throw new Failure('发送状态已由另一标签修改，请重新查询')
     }
     const result: ReconcileResult = { acked: [], released: [], cancelled: [], blocked: [] }
     for (const event of events) {
@@ -115,7 +116,7 @@ async function settle(
       })
       return 'cancelled'
     default:
-      throw new Error('服务端操作状态无效')
+      throw new Failure('服务端操作状态无效')
   }
 }
 

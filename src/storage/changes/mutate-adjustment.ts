@@ -1,4 +1,5 @@
 import type { FinancialCheckpoint, ProjectionIntent } from '@/ledger/checkpoint'
+import { Failure } from '@/ledger/failure'
 import { parseBalanceMinor } from '@/ledger/money'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
 import type { OutboxEvent } from '@/ledger/types'
@@ -25,17 +26,17 @@ export async function mutateAdjustment(transaction: StoreTransaction, event: Out
 
   const account = accounts.find(({ id }) => id === payload.account_id)
   const isMeant = action === 'CREATE' && payload.adjustment_schema === 1 && payload.book_id === book_id
-  if (!isMeant || !account || payload.currency !== currency) throw new Error('调账账户或币种无效')
+  if (!isMeant || !account || payload.currency !== currency) throw new Failure('调账账户或币种无效')
   if (
     !Number.isSafeInteger(payload.expected_balance_minor) ||
     String(payload.expected_balance_minor) !== account.current_balance_minor ||
     payload.expected_initial_minor !== account.initial_balance_minor
   ) {
-    throw new Error('余额已被其他页面或流水修改，请重新核对后调整')
+    throw new Failure('余额已被其他页面或流水修改，请重新核对后调整')
   }
-  if (!isExact(payload)) throw new Error('调账金额计算无效或超出安全范围')
+  if (!isExact(payload)) throw new Failure('调账金额计算无效或超出安全范围')
   if (typeof payload.remark !== 'string' || [...payload.remark].length > LONGEST_REMARK) {
-    throw new Error('调账备注最多 255 字')
+    throw new Failure('调账备注最多 255 字')
   }
   addAdjustmentLog(transaction, event)
   return new Map([[payload.account_id, payload]])
@@ -64,7 +65,7 @@ async function projectNow(transaction: StoreTransaction, bookId: string) {
     meta.family(intentKey(bookId)),
     transaction.allBy('outbox', 'book_id', bookId),
   ])
-  if (!checkpoint) throw new Error('请先联网下载完整财务基线，再核对余额；普通记账仍可离线使用')
+  if (!checkpoint) throw new Failure('请先联网下载完整财务基线，再核对余额；普通记账仍可离线使用')
 
   const whole: FinancialCheckpoint = {
     ...checkpoint,

@@ -5,6 +5,7 @@ import {
   validateMetadataData,
   type EntryFields,
 } from '@/ledger/entry-fields'
+import { Failure } from '@/ledger/failure'
 import type { AccountRow, MetadataKind, OutboxEvent, TransactionRow } from '@/ledger/types'
 import {
   entryCacheKey,
@@ -37,7 +38,7 @@ const MOST_ORDERED = 500
 export async function mutateMetadata(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
   const { book_id, sync_id } = event
   const change: EntryChange = event.payload
-  if (!change.id || change.book_id !== book_id) throw new Error('资料账本或编号无效')
+  if (!change.id || change.book_id !== book_id) throw new Failure('资料账本或编号无效')
 
   const entries = await readEntries(transaction, event)
   refuseWhileInReview(event, entries)
@@ -73,7 +74,7 @@ function refuseWhileInReview(event: OutboxEvent, { kind, queued }: Entries) {
       other.state === 'REJECTED' &&
       metadataEventIds(other).some((id) => ids.includes(id)),
   )
-  if (inReview) throw new Error('此资料尚有被拒绝的操作，请先在同步中心核对')
+  if (inReview) throw new Failure('此资料尚有被拒绝的操作，请先在同步中心核对')
 }
 
 async function changedRows(
@@ -97,18 +98,18 @@ function reorder(event: OutboxEvent, { kind, rows }: Entries): EntryRow[] {
     new Set(orders.map((order) => order.id)).size < orders.length ||
     new Set(orders.map((order) => order.sort_order)).size < orders.length
   ) {
-    throw new Error('排序指令无效')
+    throw new Failure('排序指令无效')
   }
   const ordered = orders.map((order): EntryRow => {
     const current = rows.get(order.id)
     if (!current || normalizeMetadataValue(current.sort_order, 'sort_order') !== order.base_sort_order) {
-      throw new Error('排序已被另一页面修改，请重新读取')
+      throw new Failure('排序已被另一页面修改，请重新读取')
     }
     const data = validateMetadataData(kind, 'UPDATE', { sort_order: order.sort_order })
     return { ...current, ...data, sync_status: 'pending' }
   })
   if (kind === 'category' && new Set(ordered.map((row) => row.type)).size > 1) {
-    throw new Error('不能混合收入和支出分类排序')
+    throw new Failure('不能混合收入和支出分类排序')
   }
   return ordered
 }
@@ -118,11 +119,11 @@ function saveEntry(event: OutboxEvent, { kind, rows, drafts }: Entries): EntryRo
   const change: EntryChange = event.payload
   const current = rows.get(change.id)
   const isTaken = current !== undefined || drafts.some(({ row }) => row.id === change.id)
-  if (action === 'CREATE' ? isTaken : !current) throw new Error('资料已变化，请重新读取后保存')
+  if (action === 'CREATE' ? isTaken : !current) throw new Failure('资料已变化，请重新读取后保存')
 
   const data = validateMetadataData(kind, action, change.data)
   if (action === 'UPDATE' && !sawPresentValues(change.base, Object.keys(data), current!)) {
-    throw new Error('资料已被另一页面修改，请核对后保存')
+    throw new Failure('资料已被另一页面修改，请核对后保存')
   }
   event.payload = { ...change, data }
   const opening = action === 'CREATE' && kind === 'account' && openingState(data)
@@ -142,9 +143,9 @@ async function deleteEntry(
 ): Promise<EntryRow> {
   const { id, base }: EntryChange = event.payload
   const current = entries.rows.get(id)
-  if (!current) throw new Error('资料已变化，请重新读取后保存')
+  if (!current) throw new Failure('资料已变化，请重新读取后保存')
   if (!sawPresentValues(base, metadataBaseFields(entries.kind), current)) {
-    throw new Error('资料已被另一页面修改，请核对后删除')
+    throw new Failure('资料已被另一页面修改，请核对后删除')
   }
   if (entries.kind === 'account') {
     await refuseAccountInUse(transaction, current as AccountRow, entries.queued, event.book_id)
@@ -158,7 +159,7 @@ async function refuseAccountInUse(
   queued: OutboxEvent[],
   bookId: string,
 ) {
-  if (account.is_system) throw new Error('系统内置账户不可删除')
+  if (account.is_system) throw new Failure('系统内置账户不可删除')
 
   const isNamed = queued.some(
     (event) =>
@@ -166,12 +167,12 @@ async function refuseAccountInUse(
       namedEntries(event).some((entry) => entry.kind === 'account' && entry.id === account.id),
   )
   if (isNamed || (await hasHistory(transaction, account.id, bookId))) {
-    throw new Error('账户有财务历史或待同步账目，请保留账户；可在账户展示设置中隐藏')
+    throw new Failure('账户有财务历史或待同步账目，请保留账户；可在账户展示设置中隐藏')
   }
   const opening = account.initial_balance_minor ?? account.initial_balance ?? 0
   const balance = account.current_balance ?? account.balance ?? 0
   if (Number(opening) !== 0 || Number(balance) !== 0) {
-    throw new Error('仅能删除余额为零且没有财务历史的闲置账户')
+    throw new Failure('仅能删除余额为零且没有财务历史的闲置账户')
   }
 }
 

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
@@ -24,7 +25,7 @@ export async function mutateRecord(
   editHook?: EditHook,
 ): Promise<LeftRows> {
   const { action, book_id, payload } = event as { payload: TransactionPayload } & OutboxEvent
-  if (!payload.id || payload.book_id !== book_id) throw new Error('本地保存未完成，请重试')
+  if (!payload.id || payload.book_id !== book_id) throw new Failure('本地保存未完成，请重试')
   event.intent ??= { ...payload }
 
   const isTransfer = payload.type === 'TRANSFER'
@@ -48,7 +49,7 @@ async function create(transaction: StoreTransaction, event: OutboxEvent): Promis
   if (seen && !stored) return replay(event, payload)
   if (stored) {
     if (!receiptKey || sourceReceiptKey(stored) !== receiptKey) {
-      throw new Error('创建目标已存在，不能覆盖旧账目')
+      throw new Failure('创建目标已存在，不能覆盖旧账目')
     }
     transaction.meta.add({ key: receiptKey, value: stored })
     return replay(event, stored)
@@ -65,7 +66,7 @@ async function update(
 ): Promise<LeftRows> {
   const patch: TransactionPayload = event.payload
   const stored = await transaction.get('transactions', [patch.book_id, patch.id])
-  if (!stored) throw new Error('修改目标不存在')
+  if (!stored) throw new Failure('修改目标不存在')
 
   const version = stored.version ?? 1
   event.payload = normalizeTransaction({ ...mergePatch(stored, patch), version })

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { LeftRows } from './projection-intents'
@@ -12,8 +13,8 @@ const FIXED_FIELDS = ['type', 'account_id', 'batch_id', 'currency', 'business_ki
 
 export async function createTransfer(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
   const payload: TransactionPayload = event.payload
-  if (!isCompleteTransfer(payload)) throw new Error('转账必须包含不同账户的完整双腿')
-  if ((await batchLegs(transaction, payload)).length) throw new Error('转账批次已存在')
+  if (!isCompleteTransfer(payload)) throw new Failure('转账必须包含不同账户的完整双腿')
+  if ((await batchLegs(transaction, payload)).length) throw new Failure('转账批次已存在')
 
   const { transfer, related_ids: _, ...record } = payload
   const { id, account_id, account_name } = transfer!
@@ -38,9 +39,9 @@ export async function updateTransfer(
   const movesElsewhere = FIXED_FIELDS.some(
     (field) => patch[field] !== undefined && patch[field] !== stored[field],
   )
-  if (movesElsewhere || patch.category_id) throw new Error('不能通过单腿更换转账账户或类型')
+  if (movesElsewhere || patch.category_id) throw new Failure('不能通过单腿更换转账账户或类型')
   const legs = await batchLegs(transaction, stored)
-  if (!isCompletePair(legs, stored)) throw new Error('转账双腿不完整，请先核对')
+  if (!isCompletePair(legs, stored)) throw new Failure('转账双腿不完整，请先核对')
 
   const payload: TransactionPayload = { ...event.payload, related_ids: legs.map((leg) => leg.id) }
   event.payload = payload

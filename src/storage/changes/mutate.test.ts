@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { OutboxEvent, TransactionPayload } from '@/ledger/types'
 import { applyDelta } from '../mirror/delta'
@@ -39,7 +40,7 @@ test('a record, its place in the outbox and its part in the balances are one dee
 const guard: CaptureMutationGuard = {
   key: 'capture:book:ref',
   assert: () => {
-    throw new Error('待办已转为人工核对，请确认后再入账')
+    throw new Failure('待办已转为人工核对，请确认后再入账')
   },
   commit: () => ({ value: 1, pendingKey: 'capture-pending:book:ref' }),
 }
@@ -107,7 +108,7 @@ test('whoever watches edits sees the record as it was, and can refuse', async ()
   await mutate(store, change('UPDATE', { id: 'a', notes: '晚' }))
   expect(hook.mock.lastCall?.[2]).toMatchObject({ notes: '早', version: 1 })
 
-  hook.mockRejectedValue(new Error('不行'))
+  hook.mockRejectedValue(new Failure('不行'))
   await expect(mutate(store, change('UPDATE', { id: 'a', notes: '夜' }))).rejects.toThrow('不行')
   expect((await contents(store)).rows).toMatchObject([{ notes: '晚' }])
 })

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { normalizeTransaction } from '@/ledger/records'
 import type { OutboxEvent } from '@/ledger/types'
 import { mutateAdjustment } from './mutate-adjustment'
@@ -47,10 +48,10 @@ export async function mutateInTransaction(
   hook?: EditHook,
 ) {
   if (!event.book_id || !event.sync_id || !event.payload) {
-    throw new Error('缺少账本或操作标识，账目尚未保存')
+    throw new Failure('缺少账本或操作标识，账目尚未保存')
   }
   if (captureGuard && !guardsEvent(captureGuard, event)) {
-    throw new Error('自动采集守卫不能用于其他记账操作')
+    throw new Failure('自动采集守卫不能用于其他记账操作')
   }
   if (isNewRecord(event)) event.payload = normalizeTransaction(event.payload)
 

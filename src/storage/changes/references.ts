@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from './entry-lists'
 import { namedEntries, type NamedEntry } from './outbox-order'
@@ -13,7 +14,7 @@ async function checkReference(transaction: StoreTransaction, bookId: string, { k
     transaction.meta.value<EntryDraft>(entryDraftKey(bookId, kind, id)),
     transaction.meta.value<EntryCache>(entryCacheKey(bookId, kind)),
   ])
-  if (draft?.row.is_deleted) throw new Error('所选资料正在删除，请重新选择；输入的账目尚未保存')
+  if (draft?.row.is_deleted) throw new Failure('所选资料正在删除，请重新选择；输入的账目尚未保存')
   if (draft || !cache || cache.rows.some((row) => row.id === id)) return
-  throw new Error('所选分类或账户已不存在，请重新选择')
+  throw new Failure('所选分类或账户已不存在，请重新选择')
 }

@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import type { OutboxEntity, OutboxEvent, TransactionRow } from '@/ledger/types'
 import { isOpenReview, STALE_DISPATCH_MS, type ConflictReview } from './conflict-review'
 import { placeFinder, type Place } from './conflict-places'
@@ -62,7 +63,7 @@ export async function readBookState(transaction: StoreTransaction, bookId: strin
 
 /** What a person has to settle in a book. */
 export async function listConflictGroups(store: LocalStore, bookId: string): Promise<ConflictGroup[]> {
-  if (!bookId) throw new Error('请先选择账本')
+  if (!bookId) throw new Failure('请先选择账本')
   return store.trackedTransaction(
     ['transactions', 'outbox', 'conflicts'],
     'readonly',

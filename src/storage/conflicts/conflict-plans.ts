@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEvent } from '@/ledger/types'
 import type { ConflictGroup } from './conflict-groups'
 import type { SessionIdentity } from '../identity'
@@ -32,8 +33,8 @@ export function buildConflictPlan(
   userId: string,
   requestedPatch?: ResubmitPatch,
 ): ConflictPlan {
-  if (!group.can_resolve) throw new Error(group.blocked_reason || '当前冲突不允许裁决')
-  if (decision !== 'ADOPT_SERVER' && decision !== 'RESUBMIT_LOCAL') throw new Error('未知冲突处理方式')
+  if (!group.can_resolve) throw new Failure(group.blocked_reason || '当前冲突不允许裁决')
+  if (decision !== 'ADOPT_SERVER' && decision !== 'RESUBMIT_LOCAL') throw new Failure('未知冲突处理方式')
   assertRecoverySnapshot(group, recoverySnapshot)
 
   const snapshot = plainCopy(recoverySnapshot)

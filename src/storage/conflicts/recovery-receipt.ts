@@ -1,4 +1,5 @@
 import type { StoreTransaction } from '../store/store-transaction'
+import { Failure } from '@/ledger/failure'
 
 export interface RecoveryReceipt {
   receipt_id: string
@@ -20,7 +21,7 @@ export async function repairOnce(
   repair: () => Promise<RecoveryReceipt>,
 ): Promise<RecoveryReceipt> {
   const former = await transaction.meta.value<{ signature: string; receipt: RecoveryReceipt }>(key)
-  if (former && former.signature !== signature) throw new Error(refusal)
+  if (former && former.signature !== signature) throw new Failure(refusal)
   if (former) return { ...former.receipt, replayed: true }
   const receipt = await repair()
   transaction.meta.add({ key, value: { signature, receipt } })

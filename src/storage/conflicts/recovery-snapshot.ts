@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { ConflictGroup } from './conflict-groups'
@@ -30,29 +31,29 @@ const LONE_SETTLEMENTS: unknown[] = ['SETTLEMENT', 'SETTLEMENT_OUT', 'SETTLEMENT
 
 /** Refuses a snapshot that does not answer for the whole group. */
 export function assertRecoverySnapshot(group: ConflictGroup, snapshot: RecoverySnapshot) {
-  if (!isReadable(group, snapshot)) throw new Error('云端恢复快照无效或无账本查看权限，请重新读取')
+  if (!isReadable(group, snapshot)) throw new Failure('云端恢复快照无效或无账本查看权限，请重新读取')
   const { transactions, missing_ids, accounts, categories, latest_seq } = snapshot
   if (group.entity_type !== 'transaction' && ![accounts, categories].every(belongTo(group.book_id))) {
-    throw new Error('云端资料快照归属无效')
+    throw new Failure('云端资料快照归属无效')
   }
 
   const ids = new Set<string>()
   for (const row of transactions) {
     if (ids.has(row.id) || !isWholeRow(row, group.book_id)) {
-      throw new Error('云端流水快照格式或账本不一致，不能恢复')
+      throw new Failure('云端流水快照格式或账本不一致，不能恢复')
     }
     ids.add(row.id)
     if (!group.entity_ids.includes(row.id) && !(group.batch_id && row.batch_id === group.batch_id)) {
-      throw new Error('云端快照包含当前冲突组之外的流水')
+      throw new Failure('云端快照包含当前冲突组之外的流水')
     }
   }
-  if (missing_ids.some((id) => ids.has(id))) throw new Error('云端快照同时标记存在与缺失，请重新读取')
+  if (missing_ids.some((id) => ids.has(id))) throw new Failure('云端快照同时标记存在与缺失，请重新读取')
   const isCovered = group.entity_ids.every((id) => ids.has(id) || missing_ids.includes(id))
   if (group.entity_type === 'transaction' && !isCovered) {
-    throw new Error('云端快照未覆盖全部关联流水，不能裁决')
+    throw new Failure('云端快照未覆盖全部关联流水，不能裁决')
   }
   if (group.latest_remote.some((change) => change.seq > latest_seq)) {
-    throw new Error('云端快照早于本地已知变更，请重新读取')
+    throw new Failure('云端快照早于本地已知变更，请重新读取')
   }
   checkTransfers(group, transactions)
 }
@@ -90,10 +91,10 @@ function checkTransfers({ batch_id }: ConflictGroup, transactions: TransactionRo
   if (!legs.length) return
   if (batch_id) {
     if (!isPair(legs, batch_id)) {
-      throw new Error('转账双腿的批次、方向、金额或版本不一致，需先服务端对账修复')
+      throw new Failure('转账双腿的批次、方向、金额或版本不一致，需先服务端对账修复')
     }
   } else if (legs.some((leg) => leg.batch_id || !LONE_SETTLEMENTS.includes(leg.business_kind))) {
-    throw new Error('普通转账缺少有效双腿批次，不能猜测恢复')
+    throw new Failure('普通转账缺少有效双腿批次，不能猜测恢复')
   }
 }
 

@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
@@ -29,11 +30,11 @@ export async function resolveConflictPlan(
   const plan = plainCopy(confirmed)
   const { plan_id, book_id, user_id } = plan
   if (!plan_id || !book_id || user_id !== store.userId || storedUserId() !== store.userId) {
-    throw new Error('冲突计划的账号或账本不一致')
+    throw new Failure('冲突计划的账号或账本不一致')
   }
   const check = () => {
     guard()
-    if (storedUserId() !== store.userId) throw new Error('账号已切换')
+    if (storedUserId() !== store.userId) throw new Failure('账号已切换')
   }
   check()
 
@@ -72,7 +73,7 @@ export async function resolveConflictPlan(
 }
 
 /** A new reading and a new plan cure it. */
-const staleError = (message: string) => Object.assign(new Error(message), { code: 'STALE_RECOVERY_PLAN' })
+const staleError = (message: string) => Object.assign(new Failure(message), { code: 'STALE_RECOVERY_PLAN' })
 
 /** All that the person agreed to. */
 function signatureOf(plan: ConflictPlan): string {
@@ -122,7 +123,7 @@ function confirmedEvents(plan: ConflictPlan, group: ConflictGroup): OutboxEvent[
     canonicalJson(plan.preview) === canonicalJson(rebuilt.preview) &&
     plan.new_events.length === rebuilt.new_events.length &&
     plan.new_events.every(isSameEvent)
-  if (!isSame) throw new Error('确认计划与已验证的最终意图不一致，请重新准备')
+  if (!isSame) throw new Failure('确认计划与已验证的最终意图不一致，请重新准备')
   return rebuilt.new_events.map((event, index) => {
     const { sync_id, client_timestamp } = plan.new_events[index]!
     return { ...event, sync_id, client_timestamp }

@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import { isDeletedRow } from '@/ledger/records'
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
@@ -36,12 +37,12 @@ export function resubmitChanges(
   patch: ResubmitPatch = {},
 ): Resubmission {
   if (group.entity_type !== 'transaction') {
-    throw new Error('余额调账暂不支持自动重新提交，请采用云端后在账户页面重新明确调账')
+    throw new Failure('余额调账暂不支持自动重新提交，请采用云端后在账户页面重新明确调账')
   }
   const last = group.events.at(-1)
-  if (!last) throw new Error('没有可重新提交的本地意图')
+  if (!last) throw new Failure('没有可重新提交的本地意图')
   if (!Object.keys(patch).every((field) => PATCHABLE.includes(field))) {
-    throw new Error('重新提交仅支持金额、日期、时间与备注，其他字段需要在记账编辑页面处理')
+    throw new Failure('重新提交仅支持金额、日期、时间与备注，其他字段需要在记账编辑页面处理')
   }
 
   const rows = new Map(snapshot.transactions.map((row) => [row.id, row]))
@@ -51,7 +52,7 @@ export function resubmitChanges(
     return { warnings: ['本地最后意图为删除，云端当前状态亦为已删除，双端已自动吻合。'] }
   }
   if (!snapshot.capabilities[isDeletion ? 'delete' : 'edit']) {
-    throw new Error('当前账本权限不足，不能重新提交此修改')
+    throw new Failure('当前账本权限不足，不能重新提交此修改')
   }
 
   Object.assign(fields, patch)
@@ -59,7 +60,7 @@ export function resubmitChanges(
   if (fields.notes === null) fields.notes = ''
   const currency = target.currency ?? snapshot.book.currency ?? 'CNY'
   if (currency !== (snapshot.book.currency ?? currency)) {
-    throw new Error('此流水币种与账本不同，暂不支持自动重提，请在编辑页面明确处理')
+    throw new Failure('此流水币种与账本不同，暂不支持自动重提，请在编辑页面明确处理')
   }
   validateResubmitPatch(fields, currency)
 
@@ -91,13 +92,13 @@ export function validateResubmitPatch(patch: ResubmitPatch, currency: string) {
   const { amount, trans_date, trans_time, notes } = patch
   if (amount !== undefined) toMinorUnits(amount, currency)
   if (trans_date !== undefined && !isRealDate(trans_date)) {
-    throw new Error('流水日期无效，请使用真实的 YYYY-MM-DD 日期')
+    throw new Failure('流水日期无效，请使用真实的 YYYY-MM-DD 日期')
   }
   if (trans_time !== undefined && !/^([01]\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/.test(trans_time)) {
-    throw new Error('流水时间无效，请使用 HH:mm 或 HH:mm:ss；暂不支持清空时间')
+    throw new Failure('流水时间无效，请使用 HH:mm 或 HH:mm:ss；暂不支持清空时间')
   }
   if (notes !== undefined && notes !== null && typeof notes !== 'string') {
-    throw new Error('备注必须为文本或空值')
+    throw new Failure('备注必须为文本或空值')
   }
 }
 
@@ -110,11 +111,11 @@ function foldChanges(events: OutboxEvent[], rows: Map<string, TransactionRow>) {
       continue
     }
     if (isDeletion) {
-      throw new Error('本组包含删除后的更新或创建，不能推断恢复，请采用云端后重新明确记账')
+      throw new Failure('本组包含删除后的更新或创建，不能推断恢复，请采用云端后重新明确记账')
     }
     const row = rows.get(payload.id)
     if (!row || isDeletedRow(row)) {
-      throw new Error('云端流水已删除或不存在，不能以 UPDATE 猜测复活，请采用云端后另建流水')
+      throw new Failure('云端流水已删除或不存在，不能以 UPDATE 猜测复活，请采用云端后另建流水')
     }
     Object.assign(fields, patchableFields(intent ?? payload, row))
   }
@@ -129,7 +130,7 @@ function patchableFields(change: Record<string, unknown>, row: TransactionRow): 
   for (const [field, value] of changed) {
     const present = (row as unknown as Record<string, unknown>)[field]
     if (!PATCHABLE.includes(field) && canonicalJson(value) !== canonicalJson(present)) {
-      throw new Error(`本地草稿修改了不支持自动重提的字段 ${field}；请先采用云端，再明确编辑该字段`)
+      throw new Failure(`本地草稿修改了不支持自动重提的字段 ${field}；请先采用云端，再明确编辑该字段`)
     }
   }
   return Object.fromEntries(patch)

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { STALE_DISPATCH_MS, type ConflictReview } from './conflict-review'
 import { withoutDispatch } from '../changes/outbox-order'
@@ -36,7 +37,7 @@ export async function archiveOutbox(store: LocalStore) {
   await store.trackedTransaction(['outbox', 'conflicts'], 'readwrite', async (transaction) => {
     const events = await transaction.all('outbox')
     if (events.some((event) => event.dispatch || event.state !== 'REJECTED')) {
-      throw new Error('待发送或发送结果未确认的操作不能归档，请先用原操作标识完成同步')
+      throw new Failure('待发送或发送结果未确认的操作不能归档，请先用原操作标识完成同步')
     }
     for (const event of events) {
       transaction.delete('outbox', event.sync_id)

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import { bootstrapKey, type BootstrapState } from './bootstrap-state'
@@ -40,7 +41,7 @@ export async function stageBootstrapPage(
   cursor: string | null | undefined,
   guard: () => void,
 ) {
-  if (!isValidPage(page)) throw new Error('全量恢复页面无效，未修改账本')
+  if (!isValidPage(page)) throw new Failure('全量恢复页面无效，未修改账本')
   const { book_id, snapshot_id, anchor_seq, observed_seq, rows, has_more, next_cursor } = page
   await store.trackedTransaction(['meta', 'bootstrap_rows'], 'readwrite', async (transaction) => {
     const [revision = 0, state] = await Promise.all([
@@ -50,7 +51,7 @@ export async function stageBootstrapPage(
     guard()
     const continues =
       state?.snapshot_id === snapshot_id && state.next_cursor === cursor && state.anchor_seq === anchor_seq
-    if (cursor && !continues) throw new Error('恢复分页已过期或被另一标签推进，请重新加载')
+    if (cursor && !continues) throw new Failure('恢复分页已过期或被另一标签推进，请重新加载')
 
     if (!cursor) await removeStagedRows(transaction, 'bootstrap_rows', book_id, snapshot_id)
     for (const row of rows) {
@@ -85,7 +86,7 @@ export async function finishBootstrap(
       ])
       guard()
       if (!state?.ready || state.snapshot_id !== snapshotId) {
-        throw new Error('全量恢复尚未完整，游标保持原值')
+        throw new Failure('全量恢复尚未完整，游标保持原值')
       }
       if (state.completed) return
       await removeVanishedRows(transaction, bookId, state)

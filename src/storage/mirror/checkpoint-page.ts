@@ -1,4 +1,5 @@
 import type { BudgetConfig, CheckpointAccount, FinancialFact } from '@/ledger/checkpoint'
+import { Failure } from '@/ledger/failure'
 
 /** One page of the server's financial checkpoint. */
 export interface CheckpointPage {
@@ -36,15 +37,15 @@ export function checkCheckpointPage(page: CheckpointPage, isFirst: boolean) {
     rows.length <= LONGEST_PAGE &&
     Boolean(has_more) === Boolean(next_cursor) &&
     (rows.length > 0 || !has_more)
-  if (!isWhole) throw new Error('财务基线页面无效')
-  if (!isValidator(checkpoint_validator ?? null)) throw new Error('财务基线版本标记无效')
+  if (!isWhole) throw new Failure('财务基线页面无效')
+  if (!isValidator(checkpoint_validator ?? null)) throw new Failure('财务基线版本标记无效')
   for (const row of rows) {
     if (page.budget_schema === 1 && !hasBudgetFacts(row)) {
-      throw new Error('预算流水事实不完整，保留原基线')
+      throw new Failure('预算流水事实不完整，保留原基线')
     }
-    if (!isFact(row, page)) throw new Error('财务事实不完整，保留原基线')
+    if (!isFact(row, page)) throw new Failure('财务事实不完整，保留原基线')
   }
-  if (isFirst && !areAccounts(page.accounts, book_id)) throw new Error('账户基线无效')
+  if (isFirst && !areAccounts(page.accounts, book_id)) throw new Failure('账户基线无效')
 }
 
 const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0

@@ -1,4 +1,5 @@
 import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '@/ledger/checkpoint'
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { checkCheckpointPage, type CheckpointPage } from './checkpoint-page'
 import { compareOutboxEvents } from '../changes/outbox-order'
@@ -52,7 +53,7 @@ export async function readCheckpointRows(
 
 /** From now on a checkpoint must have reached this sequence to be used. */
 export async function requireFinancialSeq(store: LocalStore, bookId: string, seq: number, guard: () => void) {
-  if (!Number.isSafeInteger(seq) || seq < 0) throw new Error('预算变更序号无效')
+  if (!Number.isSafeInteger(seq) || seq < 0) throw new Failure('预算变更序号无效')
   await store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => {
     const required = (await meta.value<number>(requiredSeqKey(bookId))) ?? 0
     guard()
@@ -77,7 +78,7 @@ export async function stageFinancialCheckpoint(
     ])
     guard()
     if (cursor && !(stage && continues(stage, page, cursor))) {
-      throw new Error('财务分页已变化，请重新下载')
+      throw new Failure('财务分页已变化，请重新下载')
     }
     const next = nextStage(page, cursor ? stage : undefined, settled)
     // What an earlier download left, of this snapshot too, makes room for the new one.
@@ -98,7 +99,7 @@ export async function activateFinancialCheckpoint(
     const stage = await transaction.meta.value<StagedCheckpoint>(stageKey(bookId))
     guard()
     if (!stage?.ready || stage.snapshot_id !== snapshotId || stage.count !== stage.total) {
-      throw new Error('财务基线尚未完整')
+      throw new Failure('财务基线尚未完整')
     }
     const { settled, ...checkpoint } = stage
     const active: StoredCheckpoint = { ...checkpoint, saved_at: Date.now() }
@@ -128,11 +129,11 @@ function nextStage(
   const { rows, has_more, total, accounts = [], budget_config, ...described } = page
   let last_id = former?.last_id ?? ''
   for (const { id } of rows) {
-    if (id <= last_id) throw new Error('财务分页重复或乱序')
+    if (id <= last_id) throw new Failure('财务分页重复或乱序')
     last_id = id
   }
   const count = (former?.count ?? 0) + rows.length
-  if (count > total || (!has_more && count !== total)) throw new Error('财务基线笔数不一致')
+  if (count > total || (!has_more && count !== total)) throw new Failure('财务基线笔数不一致')
   return {
     ...described,
     accounts: former?.accounts ?? accounts,

@@ -1,3 +1,5 @@
+import { Failure } from '@/ledger/failure'
+
 /** One change of a book, as the server's numbered feed tells it. */
 export interface DeltaChange {
   seq: number
@@ -32,7 +34,7 @@ export function isValidChange(change: DeltaChange, bookId: string, latestSeq: nu
 /** What the change left of a record, category or account, which must be whole. */
 export function changedState({ payload }: DeltaChange): any {
   if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) {
-    throw new Error('本地保存未完成，请重试')
+    throw new Failure('本地保存未完成，请重试')
   }
   return payload
 }

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { MetadataKind } from '@/ledger/types'
 import { chunksOf } from '../store/chunks'
 import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
@@ -20,10 +21,10 @@ export async function applyDelta(
   latestSeq: number,
 ): Promise<number> {
   if (!bookId || !Number.isSafeInteger(latestSeq) || latestSeq < 0 || !Array.isArray(changes)) {
-    throw new Error('同步页面或游标无效')
+    throw new Failure('同步页面或游标无效')
   }
   if (!changes.every((change) => isValidChange(change, bookId, latestSeq))) {
-    throw new Error('增量数据无效，游标保持不变')
+    throw new Failure('增量数据无效，游标保持不变')
   }
   return store.trackedTransaction(
     ['transactions', 'conflicts', 'meta', 'remote_entities'],

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test } from 'vitest'
 import { entryCacheKey } from '../changes/entry-lists'
 import { mutate } from '../changes/mutate'
@@ -50,7 +51,7 @@ test.each([
 })
 
 const switched = () => {
-  throw new Error('账本已切换，取消旧资料响应')
+  throw new Failure('账本已切换，取消旧资料响应')
 }
 
 test('a list of categories counts only when it is newer than what stands here', async () => {

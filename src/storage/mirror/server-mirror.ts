@@ -1,4 +1,5 @@
 import { deepEqual } from '@/ledger/deep-equal'
+import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import { isDownloading } from './bootstrap-state'
@@ -18,11 +19,11 @@ const ROWS_AT_ONCE = 250
 
 /** Takes in rows as the server listed them, except where a newer state or a waiting change stands here. */
 export async function cacheRows(store: LocalStore, bookId: string, rows: TransactionRow[]) {
-  if (!bookId) throw new Error('缺少账本标识')
+  if (!bookId) throw new Failure('缺少账本标识')
   if (rows.some((row) => !row.id || (row.book_id && row.book_id !== bookId))) {
-    throw new Error('缓存包含其他账本流水')
+    throw new Failure('缓存包含其他账本流水')
   }
-  if (new Set(rows.map((row) => row.id)).size < rows.length) throw new Error('缓存包含重复流水编号')
+  if (new Set(rows.map((row) => row.id)).size < rows.length) throw new Failure('缓存包含重复流水编号')
 
   await store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
     const [revision = 0, downloading] = await Promise.all([
@@ -81,7 +82,7 @@ export async function cacheEntryRows(
   observedSeq?: number,
 ): Promise<boolean> {
   if (rows.some((row) => !row.id || (row.book_id && row.book_id !== bookId)))
-    throw new Error('资料账本不一致')
+    throw new Failure('资料账本不一致')
 
   return store.trackedTransaction(['meta'], 'readwrite', async (transaction) => {
     const key = entryCacheKey(bookId, kind)
@@ -102,7 +103,7 @@ export async function cacheEntryRows(
 }
 
 export async function setCursor(store: LocalStore, bookId: string, seq: number) {
-  if (!bookId || !Number.isSafeInteger(seq) || seq < 0) throw new Error('同步游标无效')
+  if (!bookId || !Number.isSafeInteger(seq) || seq < 0) throw new Failure('同步游标无效')
   await store.trackedTransaction(['meta'], 'readwrite', ({ meta }) => meta.set(cursorKey(bookId), seq))
 }
 

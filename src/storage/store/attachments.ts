@@ -1,4 +1,5 @@
 import type { LocalStore } from './store'
+import { Failure } from '@/ledger/failure'
 
 /** A receipt image, kept under the digest of its bytes. It stays after the upload, to be shown offline. */
 export interface LocalAttachment {
@@ -22,7 +23,7 @@ export async function saveAttachments(store: LocalStore, records: LocalAttachmen
     for (const image of added) images.set(attachmentKey(image), image)
     const size = [...images.values()].reduce((bytes, image) => bytes + image.blob.size, 0)
     if (size > MOST_BYTES) {
-      throw new Error('本机凭证已达 100MB 上限，请先导出本地备份；可不附图继续记账')
+      throw new Failure('本机凭证已达 100MB 上限，请先导出本地备份；可不附图继续记账')
     }
     for (const image of added) transaction.put('local_attachments', image)
   })

@@ -1,3 +1,5 @@
+import { Failure } from '@/ledger/failure'
+
 const LOCAL_KEYS = [
   'cq_cached_portfolio_overview',
   'cq_cached_portfolio_time',
@@ -42,7 +44,7 @@ function openExisting(name: string): Promise<IDBDatabase | undefined> {
       isNew = true
       request.transaction?.abort()
     }
-    request.onblocked = () => reject(new Error('旧金库缓存被其他标签页占用，请关闭后重试'))
+    request.onblocked = () => reject(new Failure('旧金库缓存被其他标签页占用，请关闭后重试'))
     request.onerror = () => (isNew ? resolve(undefined) : reject(request.error))
     request.onsuccess = () => resolve(request.result)
   })

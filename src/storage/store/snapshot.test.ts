@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { expect, test } from 'vitest'
 import type { MetaTable } from './meta-table'
 import { snapshot, snapshotSlice, transactionPage } from './snapshot'
@@ -76,7 +77,7 @@ test('a whole ledger arrives in pages of 1000 rows', async () => {
   expect(await pages()).toEqual([1000, 1000, 0])
   await expect(
     snapshot(store, true, () => {
-      throw new Error('账号已切换')
+      throw new Failure('账号已切换')
     }),
   ).rejects.toThrow('账号已切换')
 })

@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent, TransactionRow } from '@/ledger/types'
 import { allInPages } from './pages'
 import type { MetaRecord, StoreName } from './schema'
@@ -64,7 +65,7 @@ export function transactionPage(
   limit = LONGEST_PAGE,
 ): Promise<{ rows: TransactionRow[]; next_id: string | null }> {
   if (!bookId || !Number.isInteger(limit) || limit < 1 || limit > LONGEST_PAGE) {
-    return Promise.reject(new Error('分页参数无效'))
+    return Promise.reject(new Failure('分页参数无效'))
   }
   return store.trackedTransaction(['transactions'], 'readonly', async (transaction) => {
     const found = await transaction.all('transactions', bookRange(bookId, afterId), limit + 1)

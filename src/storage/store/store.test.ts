@@ -1,3 +1,4 @@
+import { Failure } from '@/ledger/failure'
 import { expect, test } from 'vitest'
 import { DATABASE_VERSION } from './schema'
 import { databaseName, LocalStore } from './store'
@@ -14,7 +15,7 @@ test('whatever a failed operation wrote is gone, and the ledger goes on', async 
     transaction.put('transactions', row)
     transaction.meta.set('outbox_seq', 7)
     await transaction.meta.value('outbox_seq')
-    throw new Error('不能这样')
+    throw new Failure('不能这样')
   })
   await expect(refused).rejects.toThrow('不能这样')
 

@@ -1,5 +1,6 @@
 import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
 import { StoreTransaction } from './store-transaction'
+import { Failure } from '@/ledger/failure'
 
 type Mode = 'readonly' | 'readwrite'
 type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
@@ -9,7 +10,7 @@ export class LocalStore {
   private connection: Promise<IDBDatabase> | undefined
 
   constructor(readonly userId: string) {
-    if (!userId || userId === 'guest') throw new Error('请登录后再使用离线账本')
+    if (!userId || userId === 'guest') throw new Failure('请登录后再使用离线账本')
   }
 
   open(): Promise<IDBDatabase> {
@@ -69,14 +70,14 @@ export const databaseName = (userId: string) => `CoinQuillLocalDB:u:${encodeURIC
 
 function openDatabase(userId: string, closed: () => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
-    if (typeof indexedDB === 'undefined') throw new Error('此设备不支持 IndexedDB，账目尚未保存')
+    if (typeof indexedDB === 'undefined') throw new Failure('此设备不支持 IndexedDB，账目尚未保存')
     let blocked = false
     const request = indexedDB.open(databaseName(userId), DATABASE_VERSION)
     request.onupgradeneeded = () => upgradeDatabase(request.result, request.transaction!)
-    request.onerror = () => reject(request.error ?? new Error('本地账本打开失败'))
+    request.onerror = () => reject(request.error ?? new Failure('本地账本打开失败'))
     request.onblocked = () => {
       blocked = true
-      reject(new Error('请关闭其他旧版本标签页后重试'))
+      reject(new Failure('请关闭其他旧版本标签页后重试'))
     }
     request.onsuccess = () => {
       const database = request.result
@@ -106,7 +107,7 @@ function begin(database: IDBDatabase, stores: StoreName[], mode: Mode): IDBTrans
 function settled(transaction: IDBTransaction): Promise<Error | undefined> {
   return new Promise((resolve) => {
     transaction.oncomplete = () => resolve(undefined)
-    transaction.onabort = () => resolve(transaction.error ?? new Error('本地保存未完成，请重试'))
+    transaction.onabort = () => resolve(transaction.error ?? new Failure('本地保存未完成，请重试'))
   })
 }
 

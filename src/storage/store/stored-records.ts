@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { readBookState, type LocalBookState } from '../conflicts/conflict-groups'
@@ -39,7 +40,7 @@ export const offlineClaimState = (store: LocalStore, bookId: string): Promise<Lo
 
 /** Names the state of a book: the text differs as soon as a record, a change or a review does. */
 export async function recoveryRevision(store: LocalStore, bookId: string): Promise<string> {
-  if (!bookId) throw new Error('恢复计划缺少目标账本')
+  if (!bookId) throw new Failure('恢复计划缺少目标账本')
   return revisionOf(bookId, await offlineClaimState(store, bookId))
 }
 

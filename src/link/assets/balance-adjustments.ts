@@ -1,0 +1,101 @@
+import { Failure } from '@/ledger/failure'
+import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { enqueueMutation } from '@/storage/outbox'
+import { listLocalAdjustmentLogs } from '@/storage/views'
+import { serverPath } from '../requests/addresses'
+import { endpoint, get, type EndpointRequest } from '../requests/endpoint'
+import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
+import { readViewCache, writeViewCache } from '../copies/view-cache'
+
+/** One correction of an account's balance. */
+export interface AdjustmentLog {
+  id: string
+  account_id: string
+  created_at: string
+  previous_balance: string
+  new_balance: string
+  diff_amount: string
+  remark?: string
+  /** How far a correction made on this device has come. */
+  state?: string
+  local_receipt?: boolean
+}
+
+const readLogs = endpoint(
+  (accountId: string) => get(serverPath`/api/accounts/${accountId}/adjustment-logs`),
+  '获取调账留底记录失败',
+)
+export const deleteAdjustmentLog = endpoint(
+  (accountId: string, logId: string): EndpointRequest => ({
+    method: 'DELETE',
+    path: serverPath`/api/accounts/${accountId}/adjustment-logs/${logId}`,
+  }),
+  '删除调账记录失败',
+)
+
+/**
+ * Sets an account to the balance that the person counted. `expectedMinor` is the balance that they saw, as the
+ * projection writes it: if it has moved since, they are asked to look again.
+ */
+export async function adjustAccountBalance(
+  accountId: string,
+  newBalance: string | number,
+  remark = '',
+  expectedMinor?: string,
+) {
+  const identity = captureIdentity()
+  await ensureFinancialProjection()
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+
+  const { value, reason } = getFinancialProjection()
+  const account = value?.accounts.find(({ id }) => id === accountId)
+  if (!value || !account) throw new Failure(reason || '账户不存在，请重新读取')
+  const { current_balance_minor } = account
+  if (expectedMinor !== undefined && expectedMinor !== current_balance_minor) {
+    throw new Failure('余额已变化，请关闭调账窗口并重新核对')
+  }
+
+  const { currency } = value
+  const balance = parseBalanceMinor(newBalance, currency)
+  const difference = BigInt(balance) - BigInt(current_balance_minor)
+  const opening = BigInt(account.initial_balance_minor ?? 0) + difference
+  if (![difference, opening].every(isSafe)) throw new Failure('调账差额超出安全范围')
+
+  const new_balance = formatMinorUnits(balance, currency)
+  const { sync_id } = await enqueueMutation(
+    'CREATE',
+    {
+      account_id: accountId,
+      book_id: identity.bookId,
+      adjustment_schema: 1,
+      currency,
+      new_balance,
+      new_balance_minor: balance,
+      expected_balance_minor: Number(current_balance_minor),
+      expected_initial_minor: account.initial_balance_minor as number,
+      result_initial_minor: Number(opening),
+      remark: remark.trim(),
+    },
+    'account_adjust',
+  )
+  return { local: true, sync_id, current_balance: Number(new_balance) }
+}
+
+/** The corrections known on this device, newest first. */
+export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
+  const known = readViewCache<AdjustmentLog[]>(logsView(accountId), Array.isArray) ?? []
+  const logs = new Map([...known, ...listLocalAdjustmentLogs(accountId)].map((log) => [log.id, log]))
+  return [...logs.values()].sort((a, b) => (a.created_at < b.created_at ? 1 : -1))
+}
+
+export async function fetchAdjustmentLogs(accountId: string) {
+  const identity = captureIdentity()
+  const reply = await readLogs(accountId)
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
+  return { ...reply, items: getAdjustmentLogs(accountId) }
+}
+
+const logsView = (accountId: string) => `adjustment-logs:${accountId}`
+const isSafe = (minor: bigint) => Number.isSafeInteger(Number(minor))

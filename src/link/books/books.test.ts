@@ -1,0 +1,96 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { getActiveBookId, setActiveBook } from '@/storage/active-book'
+import {
+  createBook,
+  ensureBookReady,
+  getCachedBooks,
+  getCurrentBookCurrency,
+  loadBookList,
+  refreshBooks,
+  switchBook,
+} from './books'
+import { logout } from '../login/credentials'
+import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
+
+const HOME = { id: 'home', name: '家', currency: 'CNY' }
+const TRIP = { id: 'trip', name: '旅行', currency: 'JPY', is_default: 1 }
+
+beforeEach(emptyDevice)
+
+describe('the first list after a login', () => {
+  test.each([
+    ['opens the default book', [HOME, TRIP], 'trip'],
+    ['opens the first book when none is the default', [HOME, { ...TRIP, is_default: 0 }], 'home'],
+  ])('%s', async (_, books, opened) => {
+    await signInHere({ bookId: '' })
+    answerRequests({ 'GET /api/books': books })
+    await ensureBookReady()
+    expect(getActiveBookId()).toBe(opened)
+    expect(getCachedBooks().find((book) => book.is_default)?.id).toBe(opened)
+  })
+
+  test('is needed once: without it there is no book to write into', async () => {
+    await signInHere({ bookId: '' })
+    answerRequests({ 'GET /api/books': refusal(500) })
+    await expect(ensureBookReady()).rejects.toThrow('尚未确认本地账本，请联网加载账本后重试')
+    logout()
+    await expect(ensureBookReady()).rejects.toThrow('请先登录')
+  })
+})
+
+test('known books are there at once, and several askers cause one request', async () => {
+  await signInHere({ bookId: 'home' })
+  const reply = later<object[]>()
+  const sent = answerRequests({ 'GET /api/books': () => reply.promise })
+  localStorage.setItem('cq_cached_books:u:user-1', JSON.stringify([HOME, { name: 'no id' }]))
+  const lists = await Promise.all([loadBookList(), loadBookList()])
+  expect(lists.map((list) => list.map(({ id }) => id))).toEqual([['home'], ['home']])
+  expect(sent).toHaveLength(1)
+  reply.settle([HOME])
+})
+
+test('a list that was asked for before a book was created does not drop that book', async () => {
+  await signInHere({ bookId: 'home' })
+  const list = later<object[]>()
+  answerRequests({ 'GET /api/books': () => list.promise, 'POST /api/books': TRIP })
+  const refreshed = refreshBooks()
+  await createBook('旅行')
+  list.settle([HOME])
+  expect((await refreshed).map(({ id }) => id)).toEqual(['home', 'trip'])
+
+  answerRequests({ 'GET /api/books': [HOME] })
+  expect((await refreshBooks()).map(({ id }) => id)).toEqual(['home'])
+})
+
+test('a list that arrives after the user has left is not kept', async () => {
+  await signInHere({ bookId: 'home' })
+  answerRequests({
+    'GET /api/books': () => {
+      logout()
+      return [HOME]
+    },
+  })
+  expect(await refreshBooks()).toEqual([])
+  expect(localStorage.getItem('cq_cached_books:u:user-1')).toBeNull()
+})
+
+test('only a book that this device knows can be opened', async () => {
+  await signInHere({ bookId: 'home' })
+  answerRequests({ 'GET /api/books': [HOME, TRIP] })
+  await refreshBooks()
+  await expect(switchBook('elsewhere')).rejects.toThrow('此账本尚未在本机确认，请联网加载账本列表')
+  expect(getActiveBookId()).toBe('home')
+  expect(await switchBook('trip')).toEqual({ status: 'ok', message: '已切换本机账本' })
+  expect(getCurrentBookCurrency()).toBe('JPY')
+})
+
+test('the currency of a book is remembered when the list no longer names it', async () => {
+  await signInHere({ bookId: 'trip' })
+  answerRequests({ 'GET /api/books': [TRIP] })
+  await refreshBooks()
+  answerRequests({ 'GET /api/books': [HOME] })
+  await refreshBooks()
+  expect(getCurrentBookCurrency()).toBe('JPY')
+  setActiveBook('unheard of')
+  expect(getCurrentBookCurrency()).toBe('CNY')
+})

@@ -1,0 +1,98 @@
+import { Failure } from '@/ledger/failure'
+import type { Book } from '@/ledger/types'
+import { announce } from '@/platform/events'
+import { getActiveBookId, setActiveBook } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+import { hasStoredUser } from '../login/credentials'
+import { readCopiedList, writeCopy } from '../copies/local-copies'
+import { apiFetch } from '../requests/request'
+import { scopedStorageKey } from '../copies/scoped-keys'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
+
+const booksKey = () => scopedStorageKey('cq_cached_books', false)
+const currencyKey = (bookId: string) => `${scopedStorageKey('cq_book_currency', false)}:b:${bookId}`
+const storedBooks = () => readCopiedList<Book>(booksKey()) ?? []
+
+/** The books that this device has seen. The active one is marked as the default. */
+export function getCachedBooks(): Book[] {
+  if (!hasStoredUser()) return []
+  const active = getActiveBookId()
+  const books = storedBooks()
+  return active ? books.map((book) => ({ ...book, is_default: book.id === active ? 1 : 0 })) : books
+}
+
+/** The books at once when the device knows them; they are refreshed meanwhile. */
+export async function loadBookList(): Promise<Book[]> {
+  const identity = captureIdentity()
+  const cached = getCachedBooks()
+  const refresh = shareInFlight(requestKey('books', identity), refreshBooks)
+  return cached.length && identity.bookId ? cached : refresh
+}
+
+/** Asks the server for the books. Without an answer the known ones stay. */
+export async function refreshBooks(): Promise<Book[]> {
+  const identity = captureIdentity()
+  const known = storedBooks()
+  if (!hasStoredUser() || !navigator.onLine) return known
+  try {
+    const reply = await apiFetch('/api/books', { signal: AbortSignal.timeout(8_000) })
+    if (reply.ok) {
+      const received: Book[] = await reply.json()
+      if (!isIdentityCurrent(identity)) return []
+      // A book created while this request was on its way may be missing from the reply.
+      const listed = new Set([...known, ...received].map((book) => book.id))
+      const created = storedBooks().filter((book) => !listed.has(book.id))
+      storeBooks([...received, ...created])
+      const first = received.find((book) => book.is_default) ?? received[0]
+      if (!identity.bookId && first) setActiveBook(first.id)
+      announce('books:updated')
+    }
+  } catch {
+    // Being offline is no failure: the known books stay.
+  }
+  return isIdentityCurrent(identity, false) ? getCachedBooks() : []
+}
+
+export async function createBook(name: string): Promise<Book> {
+  const identity = captureIdentity()
+  const reply = await apiFetch('/api/books', { method: 'POST', body: JSON.stringify({ name }) })
+  if (!reply.ok) throw new Failure('创建账本失败')
+  const book: Book = await reply.json()
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
+  return book
+}
+
+export async function switchBook(bookId: string) {
+  if (!getCachedBooks().some((book) => book.id === bookId)) {
+    throw new Failure('此账本尚未在本机确认，请联网加载账本列表')
+  }
+  setActiveBook(bookId)
+  await ensureRepositoryReady()
+  return { status: 'ok', message: '已切换本机账本' }
+}
+
+export function getCurrentBookCurrency(): string {
+  const bookId = getActiveBookId()
+  const book = getCachedBooks().find(({ id }) => id === bookId)
+  return book?.currency || localStorage.getItem(currencyKey(bookId)) || 'CNY'
+}
+
+/** Makes sure that there is a book to write into. */
+export async function ensureBookReady() {
+  if (!hasStoredUser()) throw new Failure('请先登录')
+  if (getActiveBookId()) return
+  const books = getCachedBooks()
+  const first = books.find((book) => book.is_default) ?? books[0]
+  if (first) setActiveBook(first.id)
+  else await loadBookList()
+  if (!getActiveBookId()) throw new Failure('尚未确认本地账本，请联网加载账本后重试')
+}
+
+function storeBooks(books: Book[]) {
+  writeCopy(booksKey(), books)
+  for (const { id, currency } of books) {
+    if (id && currency) localStorage.setItem(currencyKey(id), currency)
+  }
+}

@@ -1,0 +1,167 @@
+import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import type { BudgetPeriodType } from '@/ledger/budgets/period'
+import { chinaToday } from '@/ledger/calendar'
+import { Failure } from '@/ledger/failure'
+import { announce } from '@/platform/events'
+import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { getProjectionInputs } from '@/storage/projection-inputs'
+import { ensureRepositoryReady } from '@/storage/session'
+import { serverPath, withQuery } from '../requests/addresses'
+import { responseErrorMessage } from '../requests/api-errors'
+import { hasStoredUser } from '../login/credentials'
+import { jsonRequest, post, type EndpointRequest } from '../requests/endpoint'
+import { getProjectedBudgets, loadFinancialProjection } from '../figures/financial-projection'
+import { apiFetch } from '../requests/request'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
+import { readViewCache, writeViewCache } from '../copies/view-cache'
+
+// How the budgets stand is worked out on the device, with each record at once. Budgets themselves are changed on the
+// server alone.
+
+/** Which budget is meant: of a month or a year, for one category or for everything. */
+export interface BudgetScope {
+  category_id: string | null
+  period_type: BudgetPeriodType
+  year: number
+  /** Null for a year. */
+  month: number | null
+}
+
+/** Amounts are decimal text with all digits of the currency. */
+export type BudgetSetRequest = BudgetScope & { amount: string }
+export type BudgetAdjustRequest = BudgetScope & { delta: string; reason?: string }
+
+/** Counts the changes that were begun or made from here: a summary asked for before one of them is out of date. */
+let changes = 0
+
+/** The budgets as far as the device knows them: worked out here, else as the server showed them last. */
+export function getLocalBudgetSummary(
+  type: BudgetPeriodType = 'MONTH',
+  year = chinaToday().year,
+  month = chinaToday().month,
+): BudgetSummary | undefined {
+  if (!hasStoredUser()) return undefined
+  return getProjectedBudgets(type, year, month) ?? readViewCache(viewOf(type, year, month), isBudgetSummary)
+}
+
+/**
+ * The same after asking the server, if the device can't work them out. That is one small request: the checkpoint, which
+ * grows with the ledger, is left to those who show more than a hint.
+ */
+export async function fetchBudgetSummary(
+  type: BudgetPeriodType = 'MONTH',
+  year = chinaToday().year,
+  month = chinaToday().month,
+): Promise<BudgetSummary> {
+  if (!hasStoredUser()) throw new Failure('请登录后下载预算基线')
+  const identity = captureIdentity()
+  await loadFinancialProjection()
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+
+  const known = getLocalBudgetSummary(type, year, month)
+  if (known?.coverage.source === 'local') return known
+  if (!navigator.onLine) {
+    if (known) return known
+    throw new Failure('本机尚无完整预算基线，请联网打开一次预算页；离线记账仍可正常使用。')
+  }
+  const request = shareInFlight(requestKey('budget', identity, changes, viewOf(type, year, month)), () =>
+    receiveSummary(type, year, month),
+  )
+  if (!known) return request
+  // Whoever shows the known one hears of the new one by `budget:updated`.
+  request.catch(() => {})
+  return known
+}
+
+export const setBudget = (budget: BudgetSetRequest) => change(post('/api/budgets/set', budget))
+
+/** Adds to what may be spent, each time anew. */
+export const adjustBudget = (addition: BudgetAdjustRequest) => change(post('/api/budgets/adjust', addition))
+
+export const deleteBudgetAdjustment = (id: string) =>
+  change({ method: 'DELETE', path: serverPath`/api/budgets/adjustments/${id}` })
+
+export const deleteBudget = (id: string) => change({ method: 'DELETE', path: serverPath`/api/budgets/${id}` })
+
+export const applyAiBudget = (proposal: unknown) => change(post('/api/budgets/ai-apply', proposal))
+
+/** A proposal only: nothing changes until it is applied. */
+export async function generateBudgetWithAi(wishes: unknown) {
+  const reply = await apiFetch('/api/budgets/ai-generate', jsonRequest({ method: 'POST', body: wishes }))
+  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, 'AI 智能生成预算失败'))
+  const text = await reply.text()
+  try {
+    return JSON.parse(text)
+  } catch {
+    const isPage = /^\s*<(!DOCTYPE|html)/i.test(text)
+    throw new Failure(
+      isPage
+        ? '服务器接口响应异常 (返回了页面内容而非JSON数据)，请检查网络与服务状态'
+        : 'AI 预算生成返回格式异常',
+    )
+  }
+}
+
+async function receiveSummary(type: BudgetPeriodType, year: number, month: number): Promise<BudgetSummary> {
+  const identity = captureIdentity()
+  const seen = changes
+  const check = () => {
+    if (seen !== changes || !isIdentityCurrent(identity)) throw new Failure('预算请求已过期')
+  }
+
+  const period = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
+  const path = withQuery('/api/budgets/summary', { book_id: identity.bookId, ...period })
+  const reply = await apiFetch(path, { signal: AbortSignal.timeout(8_000) })
+  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, '获取预算汇总失败'))
+  const received: BudgetSummary = await reply.json()
+  check()
+  const isAsked = received?.period_type === type && received.year === year
+  if (!isBudgetSummary(received) || !isAsked || (type === 'MONTH' && received.month !== month)) {
+    throw new Failure('预算响应范围无效')
+  }
+
+  const seq = received.observed_seq
+  if (Number.isSafeInteger(seq)) {
+    if (seq < getProjectionInputs().requiredSeq) throw new Failure('预算快照已过期')
+    await raiseRequiredFinancialSeq(seq)
+    check()
+  }
+  const summary = { ...received, coverage: { source: 'snapshot', seq, saved_at: Date.now() } }
+  writeViewCache(viewOf(type, year, month), summary)
+  announce('budget:updated')
+  return getLocalBudgetSummary(type, year, month) ?? summary
+}
+
+async function change({ path, ...options }: EndpointRequest) {
+  if (!hasStoredUser()) throw new Failure('请登录后设置预算')
+  if (!navigator.onLine) throw new Failure('设置和追加预算需要联网；离线账目仍会即时更新已有预算支出。')
+  const identity = captureIdentity()
+  await ensureRepositoryReady()
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+
+  changes++
+  const answer = await send(path, options).catch((error) => {
+    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，请在原账本核对预算结果')
+    // The server may have made the change all the same.
+    const isLate = error.name === 'TimeoutError'
+    throw isLate ? new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。') : error
+  })
+  changes++
+  await raiseRequiredFinancialSeq(answer.observed_seq)
+  announce('budget:updated')
+  return answer
+}
+
+async function send(path: string, options: Omit<EndpointRequest, 'path'>) {
+  const reply = await apiFetch(path, { ...jsonRequest(options), signal: AbortSignal.timeout(10_000) })
+  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, '预算设置失败'))
+  return reply.json()
+}
+
+const viewOf = (type: BudgetPeriodType, year: number, month: number) =>
+  `budget:${type}:${year}:${type === 'MONTH' ? month : 0}`
+
+const isBudgetSummary = (data: any) =>
+  Array.isArray(data?.categories) &&
+  [data.overall_spent, data.overall_total_budget, data.overall_remaining].every(Number.isFinite)

@@ -1,0 +1,103 @@
+import { formatLocalDate } from '@/ledger/calendar'
+import { Failure } from '@/ledger/failure'
+import { getUserKey } from '@/platform/app-storage'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+import { listAllRows } from '@/storage/views'
+import { hasStoredUser } from '../login/credentials'
+import { makingRoom, readCopy } from '../copies/local-copies'
+import { apiFetch } from '../requests/request'
+
+/** How steadily someone keeps the books. The server sends more than this; it is stored and passed on as it is. */
+export interface ProfileStats {
+  /** Check-ins, and how many days in a row there were some. */
+  punch_count: number
+  streak_days: number
+  continuous_punch_days: number
+  has_punched_today: boolean
+  /** The day on which this device received the figures. */
+  punch_status_date?: string
+  total_days: number
+  total_transactions: number
+  nickname?: string
+  avatar_url?: string
+  badge_stats: { total_days: number; total_transactions: number; max_streak_days: number }
+}
+
+const NONE: ProfileStats = {
+  punch_count: 0,
+  streak_days: 0,
+  continuous_punch_days: 0,
+  total_days: 0,
+  total_transactions: 0,
+  has_punched_today: false,
+  badge_stats: { total_days: 0, total_transactions: 0, max_streak_days: 0 },
+}
+
+const LAST_PUNCH = 'cq_last_punch_date'
+
+const statsKey = ({ userId, bookId }: SessionIdentity) => `cq_profile_stats_${userId}:b:${bookId}`
+const countKey = (userId: string) => `cq_punch_count_${userId}`
+const streakKey = (userId: string) => `cq_continuous_punch_days_${userId}`
+
+/** The server's figures, or what the device can say when it does not answer soon. */
+export async function fetchProfileStats(): Promise<ProfileStats> {
+  await ensureRepositoryReady().catch(() => {})
+  const identity = captureIdentity()
+  if (!hasStoredUser()) return NONE
+  try {
+    const reply = await apiFetch('/api/user/profile-stats', { signal: AbortSignal.timeout(6_000) })
+    const received: ProfileStats | undefined = reply.ok && (await reply.json())
+    if (!received) return statsOfDevice(identity)
+    if (!isIdentityCurrent(identity, false)) throw new Failure('账号已切换，取消旧统计响应')
+    const stats = { ...received, punch_status_date: formatLocalDate() }
+    remember(stats, identity)
+    return stats
+  } catch (error) {
+    console.debug('fetchProfileStats offline fallback:', error)
+    return statsOfDevice(identity)
+  }
+}
+
+function remember(stats: ProfileStats, identity: SessionIdentity) {
+  const { userId } = identity
+  const { continuous_punch_days: streak, punch_count: count, has_punched_today, punch_status_date } = stats
+  try {
+    makingRoom(() => localStorage.setItem(statsKey(identity), JSON.stringify(stats)))
+    if (streak !== undefined) localStorage.setItem(streakKey(userId), String(streak))
+    if (count !== undefined) localStorage.setItem(countKey(userId), String(count))
+    for (const key of [LAST_PUNCH, `${LAST_PUNCH}_${userId}`]) {
+      if (has_punched_today) localStorage.setItem(key, punch_status_date!)
+      else if (localStorage.getItem(key) === punch_status_date) localStorage.removeItem(key)
+    }
+  } catch {
+    // The next answer will do as well.
+  }
+}
+
+function statsOfDevice(identity: SessionIdentity): ProfileStats {
+  if (!isIdentityCurrent(identity, false) || getUserKey() === 'guest') return NONE
+  const { userId } = identity
+  const stored = readCopy<Partial<ProfileStats>>(statsKey(identity)) ?? {}
+  const today = formatLocalDate()
+  const rows = listAllRows().filter((row) => !row.is_initial)
+  const streak = stored.continuous_punch_days || stored.streak_days || storedNumber(streakKey(userId))
+  const total_days = stored.total_days || new Set(rows.map((row) => row.trans_date)).size
+  const total_transactions = stored.total_transactions || rows.length
+  return {
+    punch_count: stored.punch_count ?? storedNumber(countKey(userId)),
+    streak_days: streak,
+    continuous_punch_days: streak,
+    total_days,
+    total_transactions,
+    has_punched_today:
+      stored.punch_status_date === today
+        ? Boolean(stored.has_punched_today)
+        : localStorage.getItem(`${LAST_PUNCH}_${userId}`) === today,
+    nickname: stored.nickname,
+    avatar_url: stored.avatar_url,
+    badge_stats: stored.badge_stats ?? { total_days, total_transactions, max_streak_days: streak },
+  }
+}
+
+const storedNumber = (key: string) => Number(localStorage.getItem(key)) || 0

@@ -1,0 +1,113 @@
+import { PRESET_IDS } from '@/ledger/presets'
+import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import { announce } from '@/platform/events'
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { cacheEntryMetadata } from '@/storage/intake'
+import { ensureRepositoryReady } from '@/storage/session'
+import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
+import { serverPath } from '../requests/addresses'
+import { isRemoteAuthRequired } from '../login/credentials'
+import { readCopiedList, writeCopy } from '../copies/local-copies'
+import { apiFetch, metadataMutationCounters, type MetadataList } from '../requests/request'
+import { scopedStorageKey } from '../copies/scoped-keys'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
+
+type EntryRow = CategoryRow | AccountRow
+
+const KINDS: Record<MetadataList, MetadataKind> = { categories: 'category', accounts: 'account' }
+
+/** The active book's categories, those that wait to be sent included. */
+export const getCachedCategories = (type?: CategoryRow['type']): CategoryRow[] =>
+  listEntryMetadata('category', storedCategories).filter((category) => !type || category.type === type)
+
+export const getCachedAccounts = (): AccountRow[] =>
+  listEntryMetadata('account', () => storedList<AccountRow>('accounts'))
+
+export const getEntryMetadata = () => ({ categories: getCachedCategories(), accounts: getCachedAccounts() })
+
+export async function fetchCategories(type?: CategoryRow['type']): Promise<CategoryRow[]> {
+  await ensureRepositoryReady()
+  const cached = getCachedCategories(type)
+  const identity = captureIdentity()
+  const refresh = refreshEntryMetadata('categories')
+  if (cached.length) return cached
+  await refresh
+  return isIdentityCurrent(identity) ? getCachedCategories(type) : []
+}
+
+export async function fetchAccounts(): Promise<AccountRow[]> {
+  await ensureRepositoryReady()
+  void refreshEntryMetadata('accounts')
+  return getCachedAccounts()
+}
+
+/** Brings the server's list. When that can't be done now, the known one stays; this never fails. */
+export async function refreshEntryMetadata(list: MetadataList) {
+  const identity = captureIdentity()
+  if (!identity.bookId || !navigator.onLine || isRemoteAuthRequired()) return
+  const revision = getMetadataRevision(KINDS[list])
+  const writes = writesSeen(identity, list)
+  const load = async () => {
+    const received = await receiveList(list, identity.bookId)
+    const isOutdated = !isIdentityCurrent(identity) || writes !== writesSeen(identity, list)
+    if (!received || isOutdated) return
+    await cacheEntryMetadata(KINDS[list], received.rows, revision, received.seq)
+    if (!isIdentityCurrent(identity)) return
+    storeList(list, received.rows)
+    announce('entry:metadata-updated', { user_id: identity.userId, book_id: identity.bookId, kind: list })
+  }
+  await shareInFlight(requestKey('metadata', identity, list, writes, revision), load).catch(() => {})
+}
+
+/** Sees to it that the local ledger holds the whole list before single entries of it change. */
+export async function completeEntryList(kind: MetadataKind) {
+  if (getMetadataRevision(kind)) return
+  const list = kind === 'category' ? 'categories' : 'accounts'
+  const copy = getEntryMetadata()[list]
+  if (copy.length) await cacheEntryMetadata(kind, copy, 0)
+  else await refreshEntryMetadata(list)
+}
+
+const writesSeen = ({ userId, bookId }: SessionIdentity, list: MetadataList) =>
+  metadataMutationCounters.get(`${userId}:${bookId}:${list}`) ?? 0
+
+/** The server's list with the sequence that it reflects; nothing when the reply is not one of this book. */
+async function receiveList(list: MetadataList, bookId: string) {
+  const path = serverPath`/api/${list}?book_id=${bookId}`
+  const reply = await apiFetch(path, { signal: AbortSignal.timeout(5_000) })
+  if (!reply.ok) return undefined
+  const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
+  const seq = header === null ? undefined : Number(header || NaN)
+  const rows: EntryRow[] = await reply.json()
+  const isValid =
+    (seq === undefined || (Number.isSafeInteger(seq) && seq >= 0)) &&
+    Array.isArray(rows) &&
+    rows.every((row) => row?.id && isOfBook(row, bookId))
+  return isValid ? { rows, seq } : undefined
+}
+
+function storeList(list: MetadataList, rows: EntryRow[]) {
+  writeCopy(listKey(list === 'accounts' ? list : 'categories_ALL'), rows)
+  if (list === 'accounts') return
+  for (const side of ['EXPENSE', 'INCOME']) {
+    writeCopy(
+      listKey(`categories_${side}`),
+      rows.filter(({ type }) => type === side),
+    )
+  }
+}
+
+/** The copy from before the local ledger held the list. */
+const storedCategories = () =>
+  storedList<CategoryRow>('categories_ALL') ??
+  ['EXPENSE', 'INCOME'].flatMap((side) => storedList<CategoryRow>(`categories_${side}`) ?? [])
+
+function storedList<Row extends EntryRow>(name: string): Row[] | undefined {
+  const bookId = getActiveBookId()
+  if (!bookId) return undefined
+  return readCopiedList<Row>(listKey(name))?.filter((row) => !PRESET_IDS.has(row.id) && isOfBook(row, bookId))
+}
+
+const listKey = (name: string) => scopedStorageKey(`cq_cached_${name}`)
+const isOfBook = (row: EntryRow, bookId: string) => !row.book_id || row.book_id === bookId

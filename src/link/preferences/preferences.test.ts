@@ -1,0 +1,32 @@
+import { beforeEach, expect, test } from 'vitest'
+import { setActiveBook } from '@/storage/active-book'
+import { logout } from '../login/credentials'
+import { fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
+import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+})
+
+test('the last known preferences stand in for a server that is away, each book its own', async () => {
+  answerRequests({ 'GET /api/preferences': { sound_enabled: false } })
+  expect(await fetchPreferences()).toEqual({ sound_enabled: false })
+  answerRequests({ 'GET /api/preferences': refusal(503) })
+  expect(await fetchPreferences()).toMatchObject({ sound_enabled: false, skin_theme: 'amber' })
+  setActiveBook('book-2')
+  expect(getCachedPreferences()).toHaveProperty('sound_enabled', true)
+  setActiveBook('book-1')
+  logout()
+  expect(getCachedPreferences()).toHaveProperty('sound_enabled', true)
+})
+
+test('a refused change says why and changes nothing here', async () => {
+  answerRequests({ 'PUT /api/preferences': refusal(409, { detail: { message: '徽章已变化', revision: 3 } }) })
+  await expect(updatePreferences({ hide_amount: true })).rejects.toMatchObject({
+    message: '徽章已变化',
+    status: 409,
+    details: { revision: 3 },
+  })
+  expect(getCachedPreferences()).not.toHaveProperty('hide_amount')
+})

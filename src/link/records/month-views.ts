@@ -1,0 +1,111 @@
+import { formatLocalMonth } from '@/ledger/calendar'
+import { showDay, sumByDay } from '@/ledger/day-groups'
+import { Failure } from '@/ledger/failure'
+import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
+import { finishInSlices, finishNow } from '@/ledger/slices'
+import type { MonthView, TransactionRow } from '@/ledger/types'
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { cacheServerRows } from '@/storage/intake'
+import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
+import { copyRow, readRecordsOf } from '@/storage/views'
+import { serverPath } from '../requests/addresses'
+import { ensureBookReady } from '../books/books'
+import { getAuthToken, hasStoredUser } from '../login/credentials'
+import { getCachedAccounts, getCachedCategories } from '../metadata/entry-metadata'
+import { monthTotals, type MonthTotal } from './month-totals'
+import { apiFetch } from '../requests/request'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
+
+export interface MonthSummaryRow extends MonthSummary {
+  /** `YYYY-MM` */
+  year_month: string
+  /** 5月 */
+  month_str: string
+}
+
+/** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds. */
+export function buildMonthBill(period = formatLocalMonth()): MonthView {
+  const days = sumByDay(readRecordsOf(period), namingAsToday())
+  const income = days.reduce((sum, day) => sum + day.income, 0n)
+  const expense = days.reduce((sum, day) => sum + day.expense, 0n)
+  return {
+    year_month: period,
+    total_income: tenThousandthsToNumber(income),
+    total_expense: tenThousandthsToNumber(expense),
+    balance: tenThousandthsToNumber(income - expense),
+    coverage: '',
+    days: days.map(showDay),
+  }
+}
+
+/** The same after asking the server for records of that month that this device lacks. */
+export async function loadMonthBill(period = formatLocalMonth()): Promise<MonthView> {
+  if (!hasStoredUser()) return buildMonthBill(period)
+  return shareInFlight(requestKey('month', captureIdentity(), period), async () => {
+    const asked = captureIdentity()
+    await ensureBookReady()
+    await ensureRepositoryReady()
+    // Without a book at first, the one chosen meanwhile is no switch.
+    if (!isIdentityCurrent(asked, Boolean(asked.bookId)))
+      throw new Failure('账号或账本已切换，取消旧月度请求')
+
+    const identity = captureIdentity()
+    const isMonth = period.length > 4
+    if (isMonth && navigator.onLine && getAuthToken()) await bringMonth(period, identity).catch(() => {})
+    if (!isIdentityCurrent(identity)) {
+      throw new Failure(`账号或账本已切换，取消旧${isMonth ? '月' : '年'}度响应`)
+    }
+    return buildMonthBill(period)
+  })
+}
+
+/** Income and expense of each month of the book, newest first. */
+export function getMonthlySummaries(): MonthSummaryRow[] {
+  if (!hasStoredUser() || !getActiveBookId() || !isRepositoryHydrated()) return []
+  return finishNow(monthTotals()).map(summarize)
+}
+
+/** The same, without holding up the page when the whole book has to be added up. */
+export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
+  if (!hasStoredUser()) return []
+  const identity = captureIdentity()
+  await ensureRepositoryReady()
+  const totals = await finishInSlices(monthTotals())
+  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，取消旧账单汇总')
+  return totals.map(summarize)
+}
+
+async function bringMonth(month: string, { bookId }: SessionIdentity) {
+  const path = serverPath`/api/transactions/month?year_month=${month}&book_id=${bookId}`
+  const reply = await apiFetch(path, { signal: AbortSignal.timeout(10_000) })
+  if (!reply.ok) return
+  const { days }: { days: { items: TransactionRow[] }[] } = await reply.json()
+  await cacheServerRows(
+    days.flatMap((day) => day.items),
+    bookId,
+  )
+}
+
+/** Copies a record. Its category and account may have been renamed since it was made. */
+function namingAsToday() {
+  const categories = new Map(getCachedCategories().map((category) => [category.id, category]))
+  const accounts = new Map(getCachedAccounts().map((account) => [account.id, account]))
+  return (row: TransactionRow) => {
+    const copy = copyRow(row)
+    const category = categories.get(row.category_id ?? '')
+    const account = accounts.get(row.account_id ?? '')
+    if (category?.name) copy.category_name = category.name
+    if (category?.icon_key) copy.category_icon = category.icon_key
+    if (account?.name) copy.account_name = account.name
+    return copy
+  }
+}
+
+const summarize = ([month, { income, expense }]: [string, MonthTotal]): MonthSummaryRow => ({
+  year_month: month,
+  month_str: `${Number(month.slice(5))}月`,
+  month_income: tenThousandthsToNumber(income),
+  month_expense: tenThousandthsToNumber(expense),
+  month_balance: tenThousandthsToNumber(income - expense),
+})

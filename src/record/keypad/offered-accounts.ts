@@ -1,0 +1,48 @@
+import type { AccountRow } from '@/ledger/types'
+import type { UserPreferences } from '@/link/preferences/preferences'
+
+const DEBT_KINDS = ['RECEIVABLE', 'PAYABLE', 'BORROW', 'LEND']
+const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|待收回|日常零用/
+
+/** The accounts that everyday money goes through, without those that the person has hidden. */
+export function offeredAccounts(accounts: AccountRow[], { hidden_account_ids }: UserPreferences) {
+  const everyday = accounts.filter((account) => !isDebt(account))
+  const hidden = readIds(hidden_account_ids)
+  const shown = everyday.filter(({ id }) => !hidden.includes(id))
+  return shown.length ? shown : everyday
+}
+
+/** The account of a new record: the preferred one, else the one that most likely pays. */
+export function defaultAccount(
+  offered: AccountRow[],
+  type: 'EXPENSE' | 'INCOME',
+  preferences: UserPreferences,
+): AccountRow | undefined {
+  const { default_expense_account_id, default_income_account_id } = preferences
+  const preferred = type === 'EXPENSE' ? default_expense_account_id : default_income_account_id
+  return (
+    offered.find(({ id }) => id === preferred) ??
+    offered.find(({ name }) => /招商|工资/.test(name)) ??
+    offered.find(({ name }) => /建设银行|建行/.test(name)) ??
+    offered.find(({ name, type: kind }) => name.includes('微信') || kind === 'WECHAT') ??
+    offered[0]
+  )
+}
+
+export function describeAccount({ sub_title, type }: AccountRow): string {
+  return sub_title || (type === 'CREDIT_CARD' ? '信用卡' : '储蓄卡/零钱')
+}
+
+const isDebt = ({ name, sub_title = '', type = '', group_type = '' }: AccountRow) =>
+  [type, group_type].some((kind) => DEBT_KINDS.includes(kind.toUpperCase())) ||
+  DEBT_NAMES.test(`${name} ${sub_title}`)
+
+function readIds(ids: UserPreferences['hidden_account_ids'] = []): string[] {
+  if (Array.isArray(ids)) return ids
+  try {
+    const parsed = JSON.parse(ids)
+    return Array.isArray(parsed) ? parsed : []
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,94 @@
+import { Failure } from '@/ledger/failure'
+import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
+import { captureIdentity } from '@/storage/identity'
+import { ensureRepositoryReady } from '@/storage/session'
+
+export const MOST_RECEIPTS = 10
+
+const ACCEPTED = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
+const LARGEST_FILE = 10 * 1024 * 1024
+const MOST_PIXELS = 25_000_000
+const SMALL_ENOUGH = 150 * 1024
+const LOAD_WITHIN_MS = 10_000
+/** More would fill the memory of an old phone. */
+const AT_ONCE = 3
+
+/** Shrinks the pictures and keeps them on the device. Gives their addresses in order, or keeps none of them. */
+export async function prepareReceiptAttachments(files: readonly File[] = []): Promise<string[]> {
+  if (!files.length) return []
+  if (files.length > MOST_RECEIPTS) throw new Failure(`单笔明细最多支持 ${MOST_RECEIPTS} 张凭证`)
+  await ensureRepositoryReady()
+  const identity = captureIdentity()
+  return saveReceiptAttachments(await prepareAll(files), identity)
+}
+
+/** A smaller JPEG of the picture, or the picture itself when that is small already or can't be drawn. */
+export async function compressReceiptImage(file: Blob, longestSide = 1280, quality = 0.75): Promise<Blob> {
+  if (['image/jpeg', 'image/webp'].includes(file.type) && file.size <= SMALL_ENOUGH) return file
+  try {
+    const drawn = await withPicture(file, (picture) => drawAsJpeg(picture, longestSide, quality))
+    return drawn && drawn.size < file.size ? drawn : file
+  } catch {
+    return file
+  }
+}
+
+async function prepareAll(files: readonly File[]): Promise<PickedImage[]> {
+  const images: PickedImage[] = []
+  const waiting = files.entries()
+  const work = async () => {
+    for (const [index, file] of waiting) images[index] = await prepare(file, index)
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, work))
+  return images
+}
+
+async function prepare(file: File, index: number): Promise<PickedImage> {
+  if (!ACCEPTED.includes(file.type) || file.size > LARGEST_FILE) throw new Failure('请选择 10MB 以内的图片')
+  const pixels = await withPicture(
+    file,
+    ({ naturalWidth, naturalHeight }) => naturalWidth * naturalHeight,
+  ).catch(() => Infinity)
+  if (pixels > MOST_PIXELS) throw new Failure('图片无法读取或像素过大，请重新选择')
+  return { blob: await compressReceiptImage(file), filename: file.name || `receipt_${index}.jpg` }
+}
+
+async function withPicture<T>(file: Blob, use: (picture: HTMLImageElement) => T | Promise<T>): Promise<T> {
+  const url = URL.createObjectURL(file)
+  try {
+    return await use(await loadPicture(url))
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+function loadPicture(url: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const picture = new Image()
+    const timer = setTimeout(reject, LOAD_WITHIN_MS)
+    picture.onload = () => {
+      clearTimeout(timer)
+      resolve(picture)
+    }
+    picture.onerror = () => {
+      clearTimeout(timer)
+      reject(new Failure('图片无法读取'))
+    }
+    picture.src = url
+  })
+}
+
+function drawAsJpeg(picture: HTMLImageElement, longestSide: number, quality: number): Promise<Blob | null> {
+  const { naturalWidth, naturalHeight } = picture
+  const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(naturalWidth * scale)
+  canvas.height = Math.round(naturalHeight * scale)
+  const pen = canvas.getContext('2d')!
+  // A JPEG knows no transparency: without paper under it the picture would stand on black.
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.imageSmoothingQuality = 'high'
+  pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  return new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality))
+}
