@@ -55,9 +55,9 @@ test('without a network, balances follow also for those who never looked at them
   page,
   context,
 }) => {
-  const sums = page.waitForResponse(/financial-checkpoint/)
+  const sums = page.waitForEvent('requestfinished', (request) => /financial-checkpoint/.test(request.url()))
   await register(page)
-  await (await sums).finished()
+  await sums
   await page.evaluate(() => navigator.serviceWorker.ready)
   await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
 

@@ -18,8 +18,9 @@ const GENERAL = '网络或服务异常，请稍后重试'
  */
 export function sentenceOf(error: unknown, otherwise = GENERAL): string {
   if (error instanceof Failure) return error.message || otherwise
+  if (isBrokenLine(error)) return OFFLINE
   console.error(error)
-  return isBrokenLine(error) ? OFFLINE : otherwise
+  return otherwise
 }
 
 /** The browser's own errors for a request that never arrived, and for one that was not answered in time. */

@@ -68,8 +68,12 @@ export const refusal = (status: number, body: unknown = {}) => new Response(JSON
 /** A promise that the test settles when it likes. */
 export function later<T = void>() {
   let settle!: (...value: T extends void ? [] : [T]) => void
-  const promise = new Promise<T>((resolve) => (settle = resolve as typeof settle))
-  return { promise, settle }
+  let fail!: (error: Error) => void
+  const promise = new Promise<T>((resolve, reject) => {
+    settle = resolve as typeof settle
+    fail = reject
+  })
+  return { promise, settle, fail }
 }
 
 /** Lets replies arrive and the database answer until the condition holds. */

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
+import { tellChange } from './live'
 
 let generation = 0
 
@@ -31,5 +32,6 @@ const activeBookKey = (userId: string) => `cq_active_book_${userId}`
 
 function bookChanged() {
   generation++
+  tellChange()
   announce('sync:book_changed', { user_id: storedUserId(), book_id: getActiveBookId() })
 }

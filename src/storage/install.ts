@@ -1,6 +1,7 @@
 import { createDisposables } from '@/platform/disposables'
 import { announce } from '@/platform/events'
 import { followActiveBook } from './active-book'
+import { tellChange } from './live'
 import { resetRepositorySession } from './session'
 import { openSyncBus } from './sync-bus'
 
@@ -9,6 +10,7 @@ export function installRepository(): () => void {
   const { add, on, dispose } = createDisposables()
   on(window, 'auth:logout', resetRepositorySession)
   on(window, 'storage', ({ key }: StorageEvent) => {
+    tellChange()
     // Without a key the other page has emptied the whole storage.
     if (key === null || key === 'cq_user' || key === 'cq_token') {
       resetRepositorySession()

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { nextTurn } from '@/ledger/slices'
 import { appStorage, storedUserId } from '@/platform/app-storage'
+import { tellChange } from './live'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'
 import type { RowKey } from './store/snapshot'
 import { LocalStore } from './store/store'
@@ -69,7 +70,7 @@ export function resetRepositorySession() {
   const ended = current
   current = undefined
   generation++
-  revision++
+  noteChange()
   ended?.queue.then(() => ended.repo.close()).catch(() => {})
 }
 
@@ -106,6 +107,11 @@ export async function withSessionStore<T>(read: (store: LocalStore) => Promise<T
 
 export function assertSessionCurrent(session: LedgerSession) {
   if (session !== current || !isLoginOf(session)) throw new Failure('账号已切换，已取消旧账号操作')
+}
+
+function noteChange() {
+  revision++
+  tellChange()
 }
 
 const storedToken = () => appStorage.getItem('cq_token') ?? ''
@@ -146,13 +152,13 @@ async function readEverything(session: LedgerSession) {
   await nextTurn()
   check()
   Object.assign(session, memory, { hydrated: true })
-  revision++
+  noteChange()
 }
 
 async function readAgain(session: LedgerSession, { rowKeys, syncIds, onUnchanged }: Refresh) {
   if (rowKeys === 'none') return
   if (!rowKeys) return readEverything(session)
   const check = () => assertSessionCurrent(session)
-  if (await refreshMemory(session, session.repo, rowKeys, syncIds, check)) revision++
+  if (await refreshMemory(session, session.repo, rowKeys, syncIds, check)) noteChange()
   else onUnchanged?.()
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import type { EntryType, MonthView, TransactionRow } from '@/ledger/types'
-import { fetchBudgetSummary } from '@/link/budgets/budgets'
+import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { later } from '@/link/test-household'
 import CalendarGrid from './CalendarGrid.vue'
@@ -12,7 +12,7 @@ import { useCalendar } from './use-calendar'
 
 vi.mock('@/link/records/month-views', () => ({ buildMonthBill: vi.fn(), loadMonthBill: vi.fn() }))
 vi.mock('@/link/budgets/budgets', () => ({
-  getLocalBudgetSummary: () => undefined,
+  getLocalBudgetSummary: vi.fn(),
   fetchBudgetSummary: vi.fn(),
 }))
 
@@ -85,13 +85,14 @@ test('a late answer never shows in another month', async () => {
   expect(calendar.weeks.value.flat().some(({ records }) => records)).toBe(false)
 })
 
-test('week by week the selected day moves on and brings its month', () => {
+test('week by week the selected day moves on and brings its month', async () => {
   const calendar = open()
   calendar.select('2027-05-28')
   calendar.follow('week')
   expect(calendar.selectedWeek.value).toBe(4)
   calendar.follow('next')
   expect([calendar.selected.value, calendar.month.value]).toEqual(['2027-06-04', '2027-06'])
+  await settle()
   expect(loadMonthBill).toHaveBeenLastCalledWith('2027-06')
   calendar.selectToday()
   expect(calendar.weeks.value.flat().find(({ isToday }) => isToday)?.date).toBe('2027-01-31')
@@ -116,9 +117,8 @@ test('whoever drags the calendar by one of its days does not choose that day', (
   expect(calendar.selected.value).toBe('2027-01-13')
 })
 
-test('the budget of a month is spread over its days', async () => {
-  vi.mocked(fetchBudgetSummary).mockResolvedValue({ overall_total_budget: 3100 } as never)
+test('the budget of a month is spread over its days', () => {
+  vi.mocked(getLocalBudgetSummary).mockReturnValue({ overall_total_budget: 3100 } as never)
   const calendar = open()
-  await settle()
   expect(calendar.dailyBudget.value).toBe(100)
 })

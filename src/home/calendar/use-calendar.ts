@@ -1,12 +1,12 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import { computed, ref, watch } from 'vue'
 import { daysInMonth, deviceDate } from '@/ledger/calendar'
 import { addDays, dayIn, monthAfter, monthOf, readMonth } from '@/ledger/dates'
-import type { DayGroup, MonthView } from '@/ledger/types'
+import type { DayGroup } from '@/ledger/types'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
-import { listen } from '@/platform/events'
+import { live } from '@/storage/live'
 import { calendarGrid, type CalendarDay } from '@/ui/calendar/calendar-grid'
+import { useRequest } from '@/ui/use-request'
 import type { Swipe } from './calendar-moves'
 
 const MONDAY = 1
@@ -24,8 +24,14 @@ export function useCalendar(isOpen: () => boolean) {
   const isWeek = ref(false)
   /** The grid slides in anew with each turn. */
   const turn = ref({ count: 0, forward: true })
-  const days = shallowRef(new Map<string, DayGroup>())
-  const dailyBudget = ref(0)
+
+  const bill = live(() => buildMonthBill(month.value))
+  const days = computed(() => new Map(bill.value.days.map((day) => [day.date_str, day])))
+  const dailyBudget = live(() => {
+    const { year, month: number } = readMonth(month.value)
+    const budget = getLocalBudgetSummary('MONTH', year, number)
+    return (budget?.overall_total_budget ?? 0) / daysInMonth(year, number)
+  })
 
   const weeks = computed(() => {
     const today = deviceDate()
@@ -53,7 +59,6 @@ export function useCalendar(isOpen: () => boolean) {
   function show(shown: string) {
     month.value = shown
     selected.value = dayIn(shown, Number(selected.value.slice(8)))
-    load()
   }
 
   function move(forward: boolean) {
@@ -74,36 +79,16 @@ export function useCalendar(isOpen: () => boolean) {
     else if (swipe) isWeek.value = swipe === 'week'
   }
 
-  /** What the device knows shows at once, and what the server adds follows, if the month is still shown then. */
-  function load() {
-    void loadDays(month.value)
-    void loadBudget(month.value)
-  }
+  const { ask } = useRequest({ afterSync: bringMonth })
 
-  async function loadDays(shown: string) {
-    takeDays(buildMonthBill(shown))
-    const answer = await loadMonthBill(shown).catch(() => undefined)
-    if (answer && shown === month.value) takeDays(answer)
-  }
-
-  async function loadBudget(shown: string) {
-    const { year, month: number } = readMonth(shown)
-    takeBudget(getLocalBudgetSummary('MONTH', year, number))
-    const answer = await fetchBudgetSummary('MONTH', year, number).catch(() => undefined)
-    if (answer && shown === month.value) takeBudget(answer)
-  }
-
-  function takeDays(bill: MonthView) {
-    days.value = new Map(bill.days.map((day) => [day.date_str, day]))
-  }
-
-  function takeBudget(budget?: BudgetSummary) {
+  /** What the server adds arrives in the ledger, and so in the readings above. */
+  function bringMonth() {
+    if (!isOpen()) return
     const { year, month: number } = readMonth(month.value)
-    dailyBudget.value = (budget?.overall_total_budget ?? 0) / daysInMonth(year, number)
+    void ask(() => Promise.all([loadMonthBill(month.value), fetchBudgetSummary('MONTH', year, number)]))
   }
 
-  watch(isOpen, (opened) => opened && load(), { immediate: true })
-  onScopeDispose(listen('sync:book_changed', () => isOpen() && load()))
+  watch([isOpen, month], bringMonth, { immediate: true })
 
   return {
     selected,

@@ -1,3 +1,5 @@
+import { tellChange } from '@/storage/live'
+
 // Copies of server data in local storage, as JSON. The cached views (see `view-cache.ts`) are the ones that can be
 // spared: when the storage is full, they make room.
 
@@ -22,6 +24,7 @@ export function readCopiedList<T extends { id: string }>(key: string): T[] | und
 export function writeCopy(key: string, value: unknown) {
   try {
     makingRoom(() => localStorage.setItem(key, JSON.stringify(value)))
+    tellChange()
   } catch (error) {
     console.warn('[Link] 本机存储已满，未保留离线副本:', key, error)
   }

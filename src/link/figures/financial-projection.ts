@@ -18,6 +18,7 @@ import {
   loadFinancialCheckpoint,
 } from '@/storage/checkpoint-download'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { tellChange } from '@/storage/live'
 import { getCheckpointId, getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
 import { withQuery } from '../requests/addresses'
@@ -193,6 +194,7 @@ async function install(book: BookProjection, checkpoint: FinancialCheckpoint | n
   const engines = await building.catch(() => undefined)
   if (!engines || !isWanted()) return false
   Object.assign(book, engines, { checkpoint, loaded: true, reading: undefined, budgets: undefined })
+  tellChange()
   announce('projection:updated')
   return true
 }

@@ -1,9 +1,12 @@
 import { mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { getAssetsSummarySnapshot } from '@/link/assets/asset-views'
 import AccountSheet from './AccountSheet.vue'
 
 vi.mock('@/link/assets/asset-views', () => ({ getAssetsSummarySnapshot: vi.fn() }))
+
+// The icons of banks are loaded on demand.
+afterEach(() => vi.dynamicImportSettled())
 
 function shownBalances(currency: string, current_balance: number) {
   const accounts = [
