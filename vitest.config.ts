@@ -11,9 +11,15 @@ export default mergeConfig(
           test: {
             name: 'page',
             include: ['src/**/*.test.ts', 'build/**/*.test.ts'],
+            exclude: ['src/{ledger,protocol}/**'],
             environment: 'happy-dom',
             setupFiles: ['./tests/unit-setup.ts'],
           },
+        },
+        // The rules know no page, and need none.
+        {
+          extends: true,
+          test: { name: 'ledger', include: ['src/{ledger,protocol}/**/*.test.ts'], environment: 'node' },
         },
         { extends: true, test: { name: 'server', include: ['server/**/*.test.ts'], environment: 'node' } },
         { extends: true, test: { name: 'simulation', include: ['tests/simulation/*.test.ts'] } },

@@ -1,0 +1,58 @@
+// Which room may use which: the linter reads it here, and the README tells the same.
+import { dirname, posix } from 'node:path'
+
+/** From the ground up. Each room uses those of the floors below it, never a neighbour, and never one above. */
+const FLOORS = [
+  ['platform', 'ledger'],
+  ['protocol'],
+  ['storage'],
+  ['link'],
+  ['ui'],
+  ['record'],
+  ['shell'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins', 'admin'],
+]
+
+/** Those that run in other places than the page, with all that they may use of its rooms. */
+const ELSEWHERE = { protocol: ['ledger'], server: ['ledger', 'protocol'], 'page-worker': [] }
+
+/** The table of screens is the one way up: it loads every room on demand. */
+const TABLE_OF_SCREENS = 'src/shell/screens.ts'
+
+const IMPORTS = ['ImportDeclaration', 'ImportExpression', 'ExportNamedDeclaration', 'ExportAllDeclaration']
+
+const walls = {
+  create(context) {
+    const file = posix.relative(context.cwd, context.filename)
+    const room = roomOf(file)
+    if (!room || file === TABLE_OF_SCREENS) return {}
+
+    const check = ({ source }) => {
+      const used = typeof source?.value === 'string' && roomOf(pathOf(source.value, file))
+      if (!used || used === room || mayUse(room, used)) return
+      context.report({ node: source, message: `${room} 不能使用 ${used}：每一间只用它下面的，见 README。` })
+    }
+    return Object.fromEntries(IMPORTS.map((kind) => [kind, check]))
+  },
+}
+
+export default { meta: { name: 'rooms' }, rules: { walls } }
+
+function mayUse(room, used) {
+  if (room in ELSEWHERE) return ELSEWHERE[room].includes(used)
+  return floorOf(used) < floorOf(room)
+}
+
+const floorOf = (room) => FLOORS.findIndex((floor) => floor.includes(room))
+
+/** Nothing for files that belong to no room: the entry, the tests of the whole, the measurements. */
+function roomOf(path) {
+  const [top, room, ...inside] = path.split('/')
+  if (top === 'server') return top
+  return top === 'src' && inside.length ? room : undefined
+}
+
+function pathOf(source, file) {
+  if (source.startsWith('@/')) return `src/${source.slice(2)}`
+  return source.startsWith('.') ? posix.join(dirname(file), source) : source
+}
