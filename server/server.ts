@@ -18,7 +18,9 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
-import { answerErrors } from './requests/errors'
+import type { App } from './requests/app'
+import { checkRequests } from './requests/descriptions'
+import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
 import { acceptEmptyJson } from './requests/json'
 import { pushRoutes, syncRoutes } from './sync/routes'
@@ -46,11 +48,12 @@ export async function startServer({ host, port, dataFolder, pageFolder }: Settin
 
 export function createApp(database: Database, pageFolder: string) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
-  const app = fastify({ forceCloseConnections: true })
+  const app: App = fastify({ forceCloseConnections: true, frameworkErrors: answerError })
   const trials = createPasswordTrials()
   addHeaders(app)
   answerErrors(app)
   acceptEmptyJson(app)
+  checkRequests(app)
 
   app.get('/api/health', () => ({ status: 'ok' }))
   signInRoutes(app, database, trials)

@@ -1,4 +1,5 @@
 import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
+import type { AccountRow } from '@/ledger/types'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
 import { shownAmount } from './amounts'
@@ -6,7 +7,10 @@ import { sumRecords } from './record-sums'
 import { balancesOf } from './rules'
 
 /** The book's accounts with what is on them now. */
-export function listAccounts(database: Database, book: { id: string; currency: string }): ProjectedAccount[] {
+export function listAccounts(
+  database: Database,
+  book: { id: string; currency: string },
+): (AccountRow & ProjectedAccount)[] {
   const accounts = openJournal(database, book.id).listLive('account')
   const balances = balancesOf(accounts, sumRecords(database, book.id))
   return accounts.map((account) => {

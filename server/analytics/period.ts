@@ -1,5 +1,6 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
+import { Failure } from '@/ledger/failure'
 
 /** The days that a chart covers, and how finely it tells them apart. */
 export interface ChartPeriod {
@@ -18,7 +19,7 @@ const MOST_DAILY_POINTS = 62
 const MOST_POINTS = 600
 
 /** The day, Monday-to-Sunday week, month or year around a date. */
-export function periodAround(kind: string, target: string): ChartPeriod {
+export function periodAround(kind: 'day' | 'week' | 'month' | 'year', target: string): ChartPeriod {
   const date = validateDate(target)
   const year = date.slice(0, 4)
   const month = monthOf(date)
@@ -33,14 +34,12 @@ export function periodAround(kind: string, target: string): ChartPeriod {
       return { first: `${month}-01`, last: dayIn(month, 31), unit: 'day' }
     case 'year':
       return { first: `${year}-01-01`, last: `${year}-12-31`, unit: 'month' }
-    default:
-      throw new Error('统计周期无效')
   }
 }
 
 export function periodBetween(start: string, end: string): ChartPeriod {
   const [first, last] = [validateDate(start), validateDate(end)]
-  if (first > last) throw new Error('开始日期不能晚于结束日期')
+  if (first > last) throw new Failure('开始日期不能晚于结束日期')
   return { first, last, unit: addDays(first, MOST_DAILY_POINTS) > last ? 'day' : 'month' }
 }
 

@@ -20,7 +20,7 @@ test.each([
   ['week', '2027-01-01', '2026-12-28', '2027-01-03', 7, '12-28'],
   ['month', '2028-02-29', '2028-02-01', '2028-02-29', 29, '02-01'],
   ['year', '2026-05-14', '2026-01-01', '2026-12-31', 12, '1月'],
-])('the %s around %s goes from %s to %s', (kind, date, first, last, points, label) => {
+] as const)('the %s around %s goes from %s to %s', (kind, date, first, last, points, label) => {
   const period = periodAround(kind, date)
   expect(period).toMatchObject({ first, last })
   expect(pointsOf(period)).toHaveLength(points)

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import type { UploadedAttachment } from '@/protocol/attachments'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 
@@ -31,7 +32,7 @@ export function findAttachmentByHash(
   return database.get('SELECT * FROM attachments WHERE book_id = ? AND sha256 = ?', bookId, sha256)
 }
 
-export function storeAttachment(database: Database, bookId: string, content: Buffer) {
+export function storeAttachment(database: Database, bookId: string, content: Buffer): UploadedAttachment {
   const sha256 = createHash('sha256').update(content).digest('hex')
   const id = findAttachmentByHash(database, bookId, sha256)?.id ?? add(database, bookId, sha256, content)
   return { attachment_id: id, book_id: bookId, sha256, status: 'READY' }

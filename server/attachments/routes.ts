@@ -1,9 +1,13 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyReply } from 'fastify'
+import { Type } from 'typebox'
+import type { UploadedAttachments } from '@/protocol/attachments'
+import { InBook } from '@/protocol/books'
 import { findMembership } from '../books/books'
 import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
-import { textField } from '../requests/fields'
+import type { App } from '../requests/app'
 import { acceptForms } from '../requests/forms'
+import { ById } from '../requests/params'
 import { Refusal } from '../requests/refusal'
 import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
 
@@ -11,10 +15,12 @@ const MEBIBYTE = 2 ** 20
 const LARGEST_FILE = 10 * MEBIBYTE
 const LARGEST_UPLOAD = 10 * LARGEST_FILE + MEBIBYTE
 
-export function attachmentRoutes(app: FastifyInstance, database: Database) {
+const ByHash = Type.Object({ digest: Type.String() })
+
+export function attachmentRoutes(app: App, database: Database) {
   acceptForms(app, LARGEST_UPLOAD)
 
-  app.post<{ Body: unknown }>('/api/v1/attachments', async ({ body, user }) => {
+  app.post('/api/v1/attachments', async ({ body, user }): Promise<UploadedAttachments> => {
     if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
     const bookId = String(body.get('book_id') ?? '')
     assertMayEdit(memberOf(user.id, bookId))
@@ -26,16 +32,16 @@ export function attachmentRoutes(app: FastifyInstance, database: Database) {
     }
   })
 
-  app.get<{ Params: { id: string } }>('/api/v1/attachments/:id/content', ({ params, user }, reply) => {
-    return send(reply, user.id, findAttachment(database, params.id))
-  })
+  app.get('/api/v1/attachments/:id/content', { schema: { params: ById } }, ({ params, user }, reply) =>
+    send(reply, user.id, findAttachment(database, params.id)),
+  )
 
-  app.get<{ Params: { digest: string } }>(
+  app.get(
     '/api/v1/attachments/by-hash/:digest/content',
+    { schema: { params: ByHash, querystring: InBook } },
     ({ params, query, user }, reply) => {
-      const bookId = textField(query, 'book_id')
-      memberOf(user.id, bookId)
-      return send(reply, user.id, findAttachmentByHash(database, bookId, params.digest))
+      memberOf(user.id, query.book_id)
+      return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))
     },
   )
 

@@ -1,3 +1,4 @@
+import type { Book } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
 import { sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
@@ -28,7 +29,7 @@ export function listMemberships(database: Database, userId: string): Membership[
   return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
 }
 
-export function describeBook(database: Database, book: Membership) {
+export function describeBook(database: Database, book: Membership): Book {
   const { id, name, currency, is_default, member_count } = book
   const records = sumRecords(database, id)
   return {

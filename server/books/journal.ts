@@ -1,5 +1,5 @@
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
-import type { AdjustmentLog } from '../accounting/adjustment-log'
+import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
 import { takeSeq } from './sequence'

@@ -1,6 +1,5 @@
-import type { FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
-import { textField } from '../requests/fields'
+import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
 import { findMembership, type Membership } from './books'
 
@@ -11,15 +10,21 @@ declare module 'fastify' {
   }
 }
 
-/** Lets only members of the book that a request names through to the routes of `scope`. */
-export function requireBook(scope: FastifyInstance, database: Database) {
+/** Lets only members of the book that a request names, in its query or its body, through to the routes of `scope`. */
+export function requireBook(scope: App, database: Database) {
   scope.decorateRequest('book')
-  scope.addHook('preHandler', async (request, reply) => {
-    const bookId = textField(request.query, 'book_id') || textField(request.body, 'book_id')
+  scope.addHook('preValidation', async (request, reply) => {
+    const bookId = bookIdIn(request.query) || bookIdIn(request.body)
     if (!bookId) throw new Refusal(400, '请先选择账本')
     const book = findMembership(database, request.user.id, bookId)
     if (!book) throw new Refusal(403, '你不是这个账本的成员')
     request.book = book
     reply.header('x-coinquill-book-id', book.id)
   })
+}
+
+/** Nothing is known of the request yet but that it was sent. */
+function bookIdIn(sent: unknown): string {
+  const { book_id } = (sent ?? {}) as { book_id?: unknown }
+  return typeof book_id === 'string' ? book_id : ''
 }

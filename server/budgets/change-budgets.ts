@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { BudgetRow } from '@/ledger/checkpoint'
 import { parseBalanceMinor, toMinorUnits } from '@/ledger/money'
+import type { BudgetAdjustRequest, BudgetScope, BudgetSetRequest } from '@/protocol/budgets'
 import type { Membership } from '../books/books'
 import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
-import { textField } from '../requests/fields'
-import { obey, Refusal } from '../requests/refusal'
+import { Refusal } from '../requests/refusal'
 import type { Budget } from './budget'
 import { readPeriod } from './period'
 
@@ -17,24 +17,23 @@ export function openBudgets(database: Database, book: Membership) {
   const journal = openJournal(database, book.id)
 
   /** Sets the planned amount. What was added to it later stays. */
-  function set(body: unknown) {
-    const scope = readScope(journal, body)
-    const amount_minor = obey(() => parseBalanceMinor(field(body, 'amount'), book.currency))
+  function set(request: BudgetSetRequest) {
+    const scope = readScope(journal, request)
+    const amount_minor = parseBalanceMinor(request.amount, book.currency)
     if (amount_minor < 0) throw new Refusal(422, '预算金额不能为负数')
     write(scope, (budget) => ({ ...budget, amount_minor }))
   }
 
   /** Adds to what may be spent, each time anew. */
-  function adjust(body: unknown) {
-    const scope = readScope(journal, body)
-    const delta_minor = obey(() => toMinorUnits(field(body, 'delta'), book.currency))
-    const reason = textField(body, 'reason').trim()
+  function adjust({ delta, reason = '', ...request }: BudgetAdjustRequest) {
+    const scope = readScope(journal, request)
+    const delta_minor = toMinorUnits(delta, book.currency)
     write(scope, (budget) => {
       const added = {
         id: randomUUID(),
         budget_id: budget.id,
         delta_minor,
-        reason,
+        reason: reason.trim(),
         created_at: new Date().toISOString(),
       }
       return withAdjustments(budget, [...budget.adjustments, added])
@@ -75,10 +74,10 @@ export function openBudgets(database: Database, book: Membership) {
   return { set, adjust, remove, removeAdjustment }
 }
 
-function readScope(journal: Journal, body: unknown): Scope {
-  const { type: period_type, year, month } = readPeriod(body)
-  const category_id = textField(body, 'category_id') || null
-  if (category_id && journal.findLive('category', category_id)?.type !== 'EXPENSE') {
+function readScope(journal: Journal, request: BudgetScope): Scope {
+  const { type: period_type, year, month } = readPeriod(request)
+  const { category_id } = request
+  if (category_id !== null && journal.findLive('category', category_id)?.type !== 'EXPENSE') {
     throw new Refusal(422, '预算只能设在现有的支出分类上')
   }
   return { period_type, year, month, category_id }
@@ -94,5 +93,3 @@ function withAdjustments(budget: Budget, adjustments: Budget['adjustments']): Bu
   const adjusted_minor = adjustments.reduce((total, { delta_minor }) => total + delta_minor, 0)
   return { ...budget, adjustments, adjusted_minor }
 }
-
-const field = (body: unknown, name: string) => (body as Record<string, unknown> | null)?.[name]

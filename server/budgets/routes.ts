@@ -1,40 +1,49 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import {
+  AiBudgetApplyRequest,
+  BudgetAdjustRequest,
+  BudgetQuestion,
+  BudgetSetRequest,
+  type BudgetsChanged,
+} from '@/protocol/budgets'
+import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
+import type { App } from '../requests/app'
+import { ById } from '../requests/params'
 import { openBudgets } from './change-budgets'
 import { readBudgetSummary } from './summary'
 
-interface ById {
-  Params: { id: string }
-}
-
-interface Proposal {
-  overall_amount: number
-  categories?: { category_id: string; amount: number }[]
-}
-
-export function budgetRoutes(app: FastifyInstance, database: Database) {
-  app.get('/api/budgets/summary', ({ book, query }) => readBudgetSummary(database, book, query))
-
-  app.post('/api/budgets/set', (request) => change(request, (budgets) => budgets.set(request.body)))
-  app.post('/api/budgets/adjust', (request) => change(request, (budgets) => budgets.adjust(request.body)))
-  app.delete<ById>('/api/budgets/:id', (request) =>
-    change(request, (budgets) => budgets.remove(request.params.id)),
+export function budgetRoutes(app: App, database: Database) {
+  app.get(
+    '/api/budgets/summary',
+    { schema: { querystring: BudgetQuestion } },
+    ({ book, query }): BudgetSummary => readBudgetSummary(database, book, query),
   )
-  app.delete<ById>('/api/budgets/adjustments/:id', (request) =>
-    change(request, (budgets) => budgets.removeAdjustment(request.params.id)),
+
+  app.post('/api/budgets/set', { schema: { body: BudgetSetRequest } }, ({ book, body }) =>
+    change(book, (budgets) => budgets.set(body)),
   )
-  app.post<{ Body: Proposal }>('/api/budgets/ai-apply', (request) =>
-    change(request, (budgets) => {
-      const { overall_amount, categories = [], ...period } = request.body
-      budgets.set({ ...period, amount: overall_amount })
+  app.post('/api/budgets/adjust', { schema: { body: BudgetAdjustRequest } }, ({ book, body }) =>
+    change(book, (budgets) => budgets.adjust(body)),
+  )
+  app.delete('/api/budgets/:id', { schema: { params: ById } }, ({ book, params }) =>
+    change(book, (budgets) => budgets.remove(params.id)),
+  )
+  app.delete('/api/budgets/adjustments/:id', { schema: { params: ById } }, ({ book, params }) =>
+    change(book, (budgets) => budgets.removeAdjustment(params.id)),
+  )
+  app.post('/api/budgets/ai-apply', { schema: { body: AiBudgetApplyRequest } }, ({ book, body }) =>
+    change(book, (budgets) => {
+      const { overall_amount, categories = [], ...period } = body
+      budgets.set({ ...period, category_id: null, amount: overall_amount })
       for (const { category_id, amount } of categories) budgets.set({ ...period, category_id, amount })
     }),
   )
 
   /** Tells the device how new its figures have to be to show the change. */
-  function change({ book }: FastifyRequest, work: (budgets: ReturnType<typeof openBudgets>) => void) {
+  function change(book: Membership, work: (budgets: ReturnType<typeof openBudgets>) => void): BudgetsChanged {
     assertMayEdit(book)
     return database.transaction(() => {
       work(openBudgets(database, book))

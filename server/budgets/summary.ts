@@ -1,14 +1,19 @@
-import { summarizeBudgets } from '@/ledger/budgets/budget-summary'
+import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriod } from '@/ledger/budgets/period'
 import type { Spending } from '@/ledger/budgets/spending'
+import type { BudgetQuestion } from '@/protocol/budgets'
 import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
 import { readBudgetConfig } from './budget'
 import { readPeriod } from './period'
 
 /** How the budgets of a month or a year stand, by the same rules as on the devices. */
-export function readBudgetSummary(database: Database, book: Membership, query: unknown) {
-  const period = readPeriod(query)
+export function readBudgetSummary(
+  database: Database,
+  book: Membership,
+  question: BudgetQuestion,
+): BudgetSummary {
+  const period = readPeriod(question)
   const { currency, seq } = book
   const checkpoint = {
     book_id: book.id,

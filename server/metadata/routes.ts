@@ -1,16 +1,18 @@
-import type { FastifyInstance } from 'fastify'
+import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
+import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
+import type { App } from '../requests/app'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
-export function metadataRoutes(app: FastifyInstance, database: Database) {
-  app.get('/api/categories', ({ book }, reply) => {
+export function metadataRoutes(app: App, database: Database) {
+  app.get('/api/categories', ({ book }, reply): CategoryRow[] => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(openJournal(database, book.id).listLive('category'))
   })
 
-  app.get('/api/accounts', ({ book }, reply) => {
+  app.get('/api/accounts', ({ book }, reply): ProjectedAccount[] => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(listAccounts(database, book))
   })

@@ -1,11 +1,11 @@
 import files from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { App } from '../requests/app'
 
 /** The build writes files under a name of their content directly into `assets`; other names outlive their content. */
 const NAMED_BY_CONTENT = /^\/assets\/[^/]+-[\w-]{8}\.\w+$/
 
 /** Serves the built page at `/` and its files under their names. What it lacks is not found, never the page instead. */
-export function pageFiles(app: FastifyInstance, pageFolder: string) {
+export function pageFiles(app: App, pageFolder: string) {
   app.register(files, {
     root: pageFolder,
     cacheControl: false,

@@ -1,11 +1,12 @@
-import type { FastifyInstance } from 'fastify'
+import type { ProfileStats } from '@/protocol/profile-stats'
 import type { Database } from '../database/database'
+import type { App } from '../requests/app'
 
 const DAY_MS = 24 * 60 * 60_000
 
 /** What a person has to show for their bookkeeping. Nobody can check in here yet, so that there is nothing to count. */
-export function profileStatsRoutes(app: FastifyInstance, database: Database) {
-  app.get('/api/user/profile-stats', ({ user, book }) => {
+export function profileStatsRoutes(app: App, database: Database) {
+  app.get('/api/user/profile-stats', ({ user, book }): ProfileStats => {
     const days = database.all<{ trans_date: string; count: number }>(
       `SELECT trans_date, count(*) AS count FROM live
        WHERE book_id = ? AND entity_type = 'transaction' AND NOT coalesce(is_initial, 0)

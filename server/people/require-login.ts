@@ -1,5 +1,5 @@
-import type { FastifyInstance } from 'fastify'
 import type { Database } from '../database/database'
+import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
 import { findUserByToken } from './logins'
 import type { User } from './users'
@@ -15,7 +15,7 @@ declare module 'fastify' {
  * Lets only signed-in people through to the routes of `scope`. Nothing else answers 401: the page takes it for the end
  * of the login.
  */
-export function requireLogin(scope: FastifyInstance, database: Database) {
+export function requireLogin(scope: App, database: Database) {
   scope.decorateRequest('user')
   scope.addHook('onRequest', async (request) => {
     const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]

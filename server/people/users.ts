@@ -1,4 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
+import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
 
 export interface User {
@@ -12,7 +13,7 @@ export interface User {
 }
 
 /** What a person may see of themselves. */
-export function describeUser({ id, phone, nickname, avatar_url, role, invite_code }: User) {
+export function describeUser({ id, phone, nickname, avatar_url, role, invite_code }: User): StoredUser {
   return { id, username: phone, phone, nickname, avatar_url, role, invite_code }
 }
 

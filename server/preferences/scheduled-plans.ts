@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto'
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyReply } from 'fastify'
+import { ScheduledPlans } from '@/protocol/scheduled-plans'
 import type { Database } from '../database/database'
+import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
 
 /**
  * The plans of a person for a book, as one list. The devices run them. A device that names the list on which its own is
  * built (`If-Match`) never replaces a newer one.
  */
-export function scheduledPlanRoutes(app: FastifyInstance, database: Database) {
+export function scheduledPlanRoutes(app: App, database: Database) {
   const readPlans = (userId: string, bookId: string) =>
     database.get<{ plans: string }>(
       'SELECT plans FROM scheduled_plans WHERE user_id = ? AND book_id = ?',
@@ -19,18 +21,20 @@ export function scheduledPlanRoutes(app: FastifyInstance, database: Database) {
     answer(reply, readPlans(user.id, book.id)),
   )
 
-  app.put('/api/preferences/scheduled-plans', ({ user, book, body, headers }, reply) => {
-    const isList = Array.isArray(body) && body.every((plan) => typeof plan?.id === 'string')
-    if (!isList) throw new Refusal(422, '定时计划内容无效')
-    const replaced = headers['if-match']
-    // A proxy that compresses the reply changes what stands around the digest.
-    if (replaced && !replaced.includes(digestOf(readPlans(user.id, book.id)))) {
-      throw new Refusal(412, '定时计划已在另一设备上修改')
-    }
-    const plans = JSON.stringify(body)
-    database.run('INSERT OR REPLACE INTO scheduled_plans VALUES (?, ?, ?)', user.id, book.id, plans)
-    return answer(reply, plans)
-  })
+  app.put(
+    '/api/preferences/scheduled-plans',
+    { schema: { body: ScheduledPlans } },
+    ({ user, book, body, headers }, reply) => {
+      const replaced = headers['if-match']
+      // A proxy that compresses the reply changes what stands around the digest.
+      if (replaced && !replaced.includes(digestOf(readPlans(user.id, book.id)))) {
+        throw new Refusal(412, '定时计划已在另一设备上修改')
+      }
+      const plans = JSON.stringify(body)
+      database.run('INSERT OR REPLACE INTO scheduled_plans VALUES (?, ?, ?)', user.id, book.id, plans)
+      return answer(reply, plans)
+    },
+  )
 }
 
 const digestOf = (plans: string) => createHash('sha256').update(plans).digest('hex')

@@ -1,23 +1,15 @@
 import { compareEntriesDesc } from '@/ledger/records'
 import { findMatches, type Matches } from '@/ledger/search/find-matches'
 import { buildSearchIndex, type SearchDay } from '@/ledger/search/search-index'
-import {
-  readPage,
-  readSearchQuery,
-  type LocalSearchFilters,
-  type SearchQuery,
-} from '@/ledger/search/search-query'
+import { readPage, readSearchQuery, type SearchQuery } from '@/ledger/search/search-query'
 import { searchDays } from '@/ledger/search/search-result'
 import { finishNow } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
+import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
 import type { Membership } from '../books/books'
 import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
-import { obey, Refusal } from '../requests/refusal'
-
-interface Filters extends LocalSearchFilters {
-  cursor?: string
-}
+import { Refusal } from '../requests/refusal'
 
 /** Searches all records of a book by the same rules as a device searches its own. */
 export function openRecordSearch(database: Database) {
@@ -31,10 +23,10 @@ export function openRecordSearch(database: Database) {
     return latest.days
   }
 
-  return (book: Membership, filters: Filters) => {
-    const query = obey(() => readSearchQuery(filters))
+  return (book: Membership, question: SearchQuestion): SearchAnswer => {
+    const query = readSearchQuery(question)
     const matches = finishNow(findMatches(readDays(book.id, query), query, book.currency))
-    return showPage(matches, filters, book.currency)
+    return showPage(matches, question, book.currency)
   }
 }
 
@@ -47,9 +39,9 @@ function indexDays(journal: Journal, start_date: string, end_date: string): Sear
   return finishNow(buildSearchIndex(rows, names)).days
 }
 
-function showPage(matches: Matches, filters: Filters, currency: string) {
-  const rest = filters.cursor ? matches.rows.filter(isAfter(filters.cursor)) : matches.rows
-  const page = rest.slice(0, readPage(filters).page_size)
+function showPage(matches: Matches, question: SearchQuestion, currency: string): SearchAnswer {
+  const rest = question.cursor ? matches.rows.filter(isAfter(question.cursor)) : matches.rows
+  const page = rest.slice(0, readPage(question).page_size)
   const has_more = page.length < rest.length
   const { total_expense, total_income, ...counts } = matches.stats
   return {

@@ -1,4 +1,6 @@
-import type { FastifyError, FastifyInstance } from 'fastify'
+import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
+import { Failure } from '@/ledger/failure'
+import type { App } from './app'
 import { Refusal } from './refusal'
 
 const MESSAGES: Record<number, string> = {
@@ -8,16 +10,20 @@ const MESSAGES: Record<number, string> = {
 }
 
 /** Every failure is answered as JSON with a sentence in `detail`, and never with the program's inside. */
-export function answerErrors(app: FastifyInstance) {
+export function answerErrors(app: App) {
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ detail: '没有找到请求的内容' }))
+  app.setErrorHandler(answerError)
+}
 
-  app.setErrorHandler<FastifyError | Refusal>((error, request, reply) => {
-    if (error instanceof Refusal) return reply.code(error.status).send({ detail: error.message })
+export function answerError(error: FastifyError | Failure, request: FastifyRequest, reply: FastifyReply) {
+  // A rule of the ledger refuses in words for the person, wherever it is applied to what was asked.
+  if (error instanceof Failure) {
+    return reply.code(error instanceof Refusal ? error.status : 422).send({ detail: error.message })
+  }
 
-    const status = error.statusCode ?? 500
-    if (status < 500) return reply.code(status).send({ detail: MESSAGES[status] ?? '请求无法处理' })
+  const status = error.statusCode ?? 500
+  if (status < 500) return reply.code(status).send({ detail: MESSAGES[status] ?? '请求无法处理' })
 
-    console.error(`${request.method} ${request.routeOptions.url}:`, error)
-    return reply.code(500).send({ detail: '服务器出错了，请稍后重试' })
-  })
+  console.error(`${request.method} ${request.routeOptions.url}:`, error)
+  return reply.code(500).send({ detail: '服务器出错了，请稍后重试' })
 }

@@ -1,7 +1,8 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyRequest } from 'fastify'
+import type { App } from './app'
 
 /** Lets the routes of `scope` receive forms with files; a body that is none arrives as null. */
-export function acceptForms(scope: FastifyInstance, bodyLimit: number) {
+export function acceptForms(scope: App, bodyLimit: number) {
   scope.addContentTypeParser(
     'multipart/form-data',
     { parseAs: 'buffer', bodyLimit },

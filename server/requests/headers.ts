@@ -1,4 +1,4 @@
-import type { FastifyInstance } from 'fastify'
+import type { App } from './app'
 
 const CONTENT_POLICY = [
   "default-src 'self'",
@@ -17,7 +17,7 @@ const SECURITY_HEADERS = {
   'x-content-type-options': 'nosniff',
 }
 
-export function addHeaders(app: FastifyInstance) {
+export function addHeaders(app: App) {
   app.addHook('onRequest', async (request, reply) => {
     reply.headers(SECURITY_HEADERS)
     if (request.url.startsWith('/api/')) reply.header('cache-control', 'no-store')

@@ -1,29 +1,18 @@
 import { formatMinorUnits } from '@/ledger/money'
+import { BalanceAdjustment } from '@/protocol/events'
 import { sumRecords } from '../accounting/record-sums'
 import { balancesOf } from '../accounting/rules'
+import { isLike } from '../requests/descriptions'
 import { Rejection, type Booking } from './booking'
-import { isId } from './pushed-event'
 
-interface Adjustment {
-  adjustment_schema: number
-  account_id: string
-  currency: string
-  new_balance_minor: number
-  /** The balance and the opening balance under it that the person saw. */
-  expected_balance_minor: number
-  expected_initial_minor: number
-  result_initial_minor: number
-  remark: string
-}
-
-const LONGEST_REMARK = 255
+const isAdjustment = isLike(BalanceAdjustment)
 
 /**
  * Sets an account to the balance that the person counted, by changing its opening balance. A balance that has moved since
  * is refused for good: what was counted no longer says anything about it.
  */
 export function bookAdjustment({ event, book, journal, database }: Booking) {
-  const adjustment = event.payload as unknown as Adjustment
+  const adjustment = event.payload
   if (event.action !== 'CREATE' || !isAdjustment(adjustment)) throw new Rejection('INVALID', '调账内容无效')
   const { account_id, currency, new_balance_minor, expected_balance_minor } = adjustment
   const { expected_initial_minor, result_initial_minor, remark } = adjustment
@@ -59,16 +48,4 @@ export function bookAdjustment({ event, book, journal, database }: Booking) {
     remark,
     created_at: new Date(event.client_timestamp).toISOString(),
   })
-}
-
-function isAdjustment(payload: Adjustment): boolean {
-  const amounts = [
-    payload.new_balance_minor,
-    payload.expected_balance_minor,
-    payload.expected_initial_minor,
-    payload.result_initial_minor,
-  ]
-  const { account_id, adjustment_schema, remark } = payload
-  const isRemark = typeof remark === 'string' && [...remark].length <= LONGEST_REMARK
-  return adjustment_schema === 1 && isId(account_id) && isRemark && amounts.every(Number.isSafeInteger)
 }

@@ -1,19 +1,15 @@
 import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import { EntryOrders } from '@/protocol/events'
 import type { Journal } from '../books/journal'
-import { insist, Rejection, type Booking } from './booking'
+import { isLike } from '../requests/descriptions'
+import { Rejection, type Booking } from './booking'
 import { isId } from './pushed-event'
 
 // A change of a category or account names what the person had seen before it (`base`). When that no longer holds, someone
 // else was faster, and the person has to look again.
 
-interface Order {
-  id: string
-  sort_order: number
-  base_sort_order: number
-}
-
-const MOST_ORDERS = 500
+const areOrders = isLike(EntryOrders)
 
 /** Books a new, changed or deleted category or account, or a new order of several. */
 export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKind) {
@@ -38,29 +34,28 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
     else assertUnused(journal, row as AccountRow)
     return journal.write(kind, 'DELETE', { ...row, is_deleted: 1 })
   }
-  const fields = insist(() => validateMetadataData(kind, 'UPDATE', data))
+  const fields = validateMetadataData(kind, 'UPDATE', data)
   assertUnchanged(row, base, Object.keys(fields))
   journal.write(kind, 'UPDATE', { ...row, ...fields })
 }
 
 function newFields(kind: MetadataKind, data: unknown, currency: string) {
   if (kind === 'category') {
-    const category = insist(() => validateMetadataData(kind, 'CREATE', data))
+    const category = validateMetadataData(kind, 'CREATE', data)
     return { ...(category as unknown as CategoryRow), is_preset: 0 as const }
   }
-  const account = insist(() => validateMetadataData(kind, 'CREATE', { currency, ...(data as object) }))
+  const account = validateMetadataData(kind, 'CREATE', { currency, ...(data as object) })
   if (account.currency !== currency) throw new Rejection('INVALID', '账户币种与账本不一致')
   return { ...(account as unknown as AccountRow), is_system: 0 as const }
 }
 
 function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
-  const isList = Array.isArray(orders) && orders.length > 0 && orders.length <= MOST_ORDERS
-  if (!isList) throw new Rejection('INVALID', '排序指令无效')
-  for (const order of orders as Partial<Order>[]) {
-    const row = isId(order?.id) ? journal.findLive(kind, order.id) : undefined
+  if (!areOrders(orders)) throw new Rejection('INVALID', '排序指令无效')
+  for (const { id, sort_order, base_sort_order } of orders) {
+    const row = journal.findLive(kind, id)
     if (!row) throw new Rejection('NOT_FOUND', '需要排序的资料已不存在')
-    assertUnchanged(row, { sort_order: order.base_sort_order }, ['sort_order'])
-    const fields = insist(() => validateMetadataData(kind, 'UPDATE', { sort_order: order.sort_order }))
+    assertUnchanged(row, { sort_order: base_sort_order }, ['sort_order'])
+    const fields = validateMetadataData(kind, 'UPDATE', { sort_order })
     journal.write(kind, 'UPDATE', { ...row, ...fields })
   }
 }

@@ -1,7 +1,8 @@
+import { Failure } from '@/ledger/failure'
+import type { PushedEvent } from '@/protocol/events'
 import type { Membership } from '../books/books'
 import type { Journal } from '../books/journal'
 import type { Database } from '../database/database'
-import type { PushedEvent } from './pushed-event'
 
 /** An event at work on its book. */
 export interface Booking {
@@ -12,20 +13,11 @@ export interface Booking {
 }
 
 /** Why an event is never booked. Whatever it had changed is undone. */
-export class Rejection extends Error {
+export class Rejection extends Failure {
   constructor(
-    readonly code: 'INVALID' | 'FORBIDDEN' | 'NOT_FOUND' | 'EXISTS' | 'CHANGED' | 'IN_USE',
+    code: 'INVALID' | 'FORBIDDEN' | 'NOT_FOUND' | 'EXISTS' | 'CHANGED' | 'IN_USE',
     message: string,
   ) {
-    super(message)
-  }
-}
-
-/** Applies a rule of the ledger, which refuses with a plain error. */
-export function insist<T>(rule: () => T): T {
-  try {
-    return rule()
-  } catch (error) {
-    throw new Rejection('INVALID', (error as Error).message)
+    super(message, { code })
   }
 }

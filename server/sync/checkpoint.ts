@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { TransactionRow } from '@/ledger/types'
+import type { CheckpointRow, FinancialCheckpointPage } from '@/protocol/downloads'
 import { postingEffects } from '../accounting/rules'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
@@ -13,7 +14,12 @@ export function checkpointValidator(bookId: string, seq: number): string {
 }
 
 /** A page of all that the balances and budgets of a book follow from. */
-export function readCheckpointPage(database: Database, book: Membership, cursor: string, limit: number) {
+export function readCheckpointPage(
+  database: Database,
+  book: Membership,
+  cursor: string | undefined,
+  limit: number,
+): FinancialCheckpointPage {
   const { snapshot_id, seq, total, rows, next_cursor } = readSnapshotPage(database, book, cursor, limit)
   return {
     book_id: book.id,
@@ -33,20 +39,20 @@ export function readCheckpointPage(database: Database, book: Membership, cursor:
   }
 }
 
-function describeFact(row: TransactionRow) {
-  const { id, book_id, type, currency, trans_date, version, account_id = null, category_id = null } = row
+function describeFact(row: TransactionRow): CheckpointRow {
+  const { id, book_id, type, trans_date, account_id = null, category_id = null } = row
   const amount_minor = row.amount_minor!
   return {
     id,
     book_id,
     type,
-    currency,
+    currency: row.currency!,
     amount_minor,
     trans_date,
     account_id,
     category_id,
     is_initial: row.is_initial ? 1 : 0,
-    version,
+    version: row.version!,
     posting_effects: postingEffects({ ...row, amount_minor: BigInt(amount_minor) }),
   }
 }

@@ -1,3 +1,4 @@
+import type { DeltaPage } from '@/protocol/feed'
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../books/books'
 import type { ChangeAction, EntityType } from '../books/journal'
@@ -14,7 +15,12 @@ interface StoredChange {
 }
 
 /** A page of all that happened in a book after `sinceSeq`, the devices' own changes included. */
-export function readFeedPage(database: Database, book: Membership, sinceSeq: number, limit: number) {
+export function readFeedPage(
+  database: Database,
+  book: Membership,
+  sinceSeq: number,
+  limit: number,
+): DeltaPage {
   const stored = database.all<StoredChange>(
     `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id FROM changes
      WHERE book_id = ? AND seq > ? ORDER BY seq LIMIT ?`,

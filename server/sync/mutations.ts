@@ -1,5 +1,6 @@
+import type { SentEvent } from '@/protocol/events'
 import type { Database } from '../database/database'
-import { digestOf, type SentEvent } from './pushed-event'
+import { digestOf } from './pushed-event'
 
 /** What a request led to; a refusal says why. Kept for good, so that a repeat gets the same answer and changes nothing. */
 export interface Outcome {

@@ -1,4 +1,7 @@
+import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEntity } from '@/ledger/types'
+import type { SentEvent } from '@/protocol/events'
+import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
 import { findMembership } from '../books/books'
 import { openJournal } from '../books/journal'
 import { capabilitiesOf } from '../books/rights'
@@ -8,13 +11,8 @@ import { bookMetadata } from './book-metadata'
 import { bookRecord } from './book-record'
 import { Rejection, type Booking } from './booking'
 import { findMutation, keepMutation, type Outcome } from './mutations'
-import { digestOf, isPushedEvent, isSentEvent, type SentEvent } from './pushed-event'
+import { digestOf, isPushedEvent, isSentEvent } from './pushed-event'
 import { repeatRows } from './repeat-rows'
-
-interface Refusal {
-  code: string
-  message: string
-}
 
 const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
   transaction: bookRecord,
@@ -32,9 +30,9 @@ const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const sati
  * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
  * hundreds of waits for the disk; within it each event still succeeds or fails alone.
  */
-export function pushEvents(database: Database, userId: string, events: unknown[]) {
+export function pushEvents(database: Database, userId: string, events: unknown[]): SyncPushResult {
   const processed_sync_ids: string[] = []
-  const rejected: (Refusal & { sync_id: unknown })[] = []
+  const rejected: RejectedEvent[] = []
   database.transaction(() => {
     for (const event of events) {
       if (!isSentEvent(event)) {
@@ -49,7 +47,11 @@ export function pushEvents(database: Database, userId: string, events: unknown[]
   return { processed_sync_ids, rejected }
 }
 
-function receive(database: Database, userId: string, event: SentEvent): Refusal | undefined {
+function receive(
+  database: Database,
+  userId: string,
+  event: SentEvent,
+): Omit<RejectedEvent, 'sync_id'> | undefined {
   try {
     const { code, message } = database.transaction(() => settle(database, userId, event))
     return code ? { code, message: message! } : undefined
@@ -78,8 +80,9 @@ function attempt(database: Database, userId: string, event: SentEvent): Outcome 
     database.transaction(() => book(database, userId, event))
     return { state: 'COMPLETED' }
   } catch (error) {
-    if (!(error instanceof Rejection)) throw error
-    return { state: 'FAILED', code: error.code, message: error.message }
+    // A rule's word stands for good. Anything else says nothing about the event.
+    if (!(error instanceof Failure)) throw error
+    return { state: 'FAILED', code: error.code ?? 'INVALID', message: error.message }
   }
 }
 

@@ -1,43 +1,26 @@
 import { createHash } from 'node:crypto'
 import { canonicalJson } from '@/ledger/canonical-json'
-import type { OutboxAction, OutboxEntity } from '@/ledger/types'
+import { PushedEvent, SentEvent } from '@/protocol/events'
+import { Id } from '@/protocol/fields'
+import { isLike } from '../requests/descriptions'
 
-/** Whatever a device sent under an id of its own. */
-export interface SentEvent {
-  sync_id: string
-  action?: unknown
-  entity_type?: unknown
-  payload?: unknown
-  client_timestamp?: unknown
-}
+/** No event has any use for more levels than a few. Beyond thousands they could be neither compared nor stored. */
+const MOST_LEVELS = 32
 
-/** A change that a device made, perhaps long ago and without a network. */
-export interface PushedEvent extends SentEvent {
-  action: OutboxAction
-  entity_type: OutboxEntity
-  payload: Record<string, unknown> & { book_id: string }
-  client_timestamp: number
-}
+export const isSentEvent = isLike(SentEvent)
+export const isId = isLike(Id)
+const isLikePushedEvent = isLike(PushedEvent)
 
-const ACTIONS: unknown[] = ['CREATE', 'UPDATE', 'DELETE'] satisfies OutboxAction[]
-const ENTITIES: unknown[] = ['transaction', 'category', 'account', 'account_adjust'] satisfies OutboxEntity[]
-const LONGEST_ID = 255
-const LATEST_TIMESTAMP = 8.64e15
-
-export const isSentEvent = (event: unknown): event is SentEvent => isObject(event) && isId(event.sync_id)
-
-export function isPushedEvent(event: SentEvent): event is PushedEvent {
-  const { action, entity_type, payload, client_timestamp } = event
-  const isTime =
-    Number.isSafeInteger(client_timestamp) && Math.abs(Number(client_timestamp)) <= LATEST_TIMESTAMP
-  const hasBook = isObject(payload) && isId(payload.book_id)
-  return hasBook && isTime && ACTIONS.includes(action) && ENTITIES.includes(entity_type)
-}
+export const isPushedEvent = (event: SentEvent): event is PushedEvent =>
+  isLikePushedEvent(event) && hasLevels(event, MOST_LEVELS)
 
 /** Names the content of a request: two events with one id are the same only if their digests are. */
-export function digestOf({ sync_id, action, entity_type, payload, client_timestamp }: SentEvent): string {
-  const request = canonicalJson({ sync_id, action, entity_type, payload, client_timestamp })
-  return createHash('sha256').update(request).digest('hex')
+export function digestOf(event: SentEvent): string {
+  const { sync_id, action, entity_type, payload, client_timestamp } = event as PushedEvent
+  const request = { sync_id, action, entity_type, payload, client_timestamp }
+  // Where there is no bottom in sight, the id has to do: the request is refused, whatever it holds.
+  const content = hasLevels(request, MOST_LEVELS) ? request : { sync_id }
+  return createHash('sha256').update(canonicalJson(content)).digest('hex')
 }
 
 /** The records, categories or accounts that the device has changed on its side, in expectation of this event. */
@@ -47,9 +30,7 @@ export function touchedIds({ payload }: PushedEvent): string[] {
   return [...new Set([id, ...(Array.isArray(others) ? others : [])])].filter(isId)
 }
 
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-/** Ids are printable ASCII, so that every device and the database sort them alike. */
-export const isId = (value: unknown): value is string =>
-  typeof value === 'string' && value.length <= LONGEST_ID && /^[!-~]+$/.test(value)
+const hasLevels = (value: unknown, most: number): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  (most > 0 && Object.values(value).every((member) => hasLevels(member, most - 1)))

@@ -1,27 +1,12 @@
 import { normalizeTransaction } from '@/ledger/records'
 import { entryTags, mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import { RecordRow } from '@/protocol/events'
 import type { Journal } from '../books/journal'
-import { insist, Rejection } from './booking'
+import { isLike } from '../requests/descriptions'
+import { Rejection } from './booking'
 
-const TEXTS = [
-  'account_id',
-  'account_name',
-  'batch_id',
-  'business_kind',
-  'category_icon',
-  'category_id',
-  'category_name',
-  'created_at',
-  'images',
-  'notes',
-  'raw_notes',
-  'receipt_item_id',
-  'source_ref',
-  'source_type',
-  'tag',
-  'trans_time',
-] as const
+const isRecordRow = isLike(RecordRow)
 
 /** The record itself, without what a device keeps or sends beside it. */
 export function recordFields(payload: TransactionPayload): TransactionRow {
@@ -31,10 +16,9 @@ export function recordFields(payload: TransactionPayload): TransactionRow {
 
 /** Refuses what no device could read. What it lets through keeps the form in which it was sent. */
 export function checkRecord(row: TransactionRow, currency: string): TransactionRow {
-  const { amount_minor } = insist(() => normalizeTransaction({ currency, ...row }))
+  const { amount_minor } = normalizeTransaction({ currency, ...row })
   if ((row.currency ?? currency) !== currency) throw new Rejection('INVALID', '流水币种与账本不一致')
-  const isReadable = TEXTS.every((field) => isText(row[field])) && !row.is_deleted
-  if (!isReadable) throw new Rejection('INVALID', '流水内容无效')
+  if (!isRecordRow(row)) throw new Rejection('INVALID', '流水内容无效')
   return { ...row, currency, amount_minor }
 }
 
@@ -49,8 +33,6 @@ export function mergeRecord(stored: TransactionRow, patch: Partial<TransactionRo
 export function assertVersion(payload: TransactionPayload, stored: TransactionRow) {
   if (payload.version !== stored.version) throw new Rejection('CHANGED', '流水已在另一设备上修改，请核对')
 }
-
-const isText = (value: unknown) => value === undefined || value === null || typeof value === 'string'
 
 /** The notes with the tag in front, as searches and exports read them. */
 export function rawNotes(row: TransactionRow): string {

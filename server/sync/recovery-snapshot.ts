@@ -1,20 +1,18 @@
 import type { TransactionRow } from '@/ledger/types'
+import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
-import { Refusal } from '../requests/refusal'
-
-const MOST_IDS = 200
 
 /** What a device needs to know to settle a quarrel: the records in question as they are here, and their surroundings. */
-export function readRecoverySnapshot(database: Database, book: Membership, body: unknown) {
-  const { transaction_ids, batch_ids = [] } = (body ?? {}) as {
-    transaction_ids?: unknown
-    batch_ids?: unknown
-  }
-  const ids = checkIds(transaction_ids)
+export function readRecoverySnapshot(
+  database: Database,
+  book: Membership,
+  { transaction_ids, batch_ids = [] }: RecoveryQuestion,
+): RecoverySnapshot {
+  const ids = inOrder(transaction_ids)
   const journal = openJournal(database, book.id)
   const found = new Map<string, TransactionRow>()
   for (const id of ids) {
@@ -29,14 +27,10 @@ export function readRecoverySnapshot(database: Database, book: Membership, body:
     accounts: listAccounts(database, book),
     categories: journal.listLive('category'),
     latest_seq: book.seq,
-    batch_checks: checkIds(batch_ids).map((id) => ({ id, available: journal.isNewBatch(id) })),
+    batch_checks: inOrder(batch_ids).map((id) => ({ id, available: journal.isNewBatch(id) })),
     transfer_metadata_version: 1,
     receipt_metadata_version: 1,
   }
 }
 
-function checkIds(ids: unknown): string[] {
-  const isFit = Array.isArray(ids) && ids.length <= MOST_IDS && ids.every((id) => typeof id === 'string')
-  if (!isFit) throw new Refusal(422, '每次最多核对 200 笔流水')
-  return [...new Set<string>(ids)].sort()
-}
+const inOrder = (ids: string[]) => [...new Set(ids)].sort()

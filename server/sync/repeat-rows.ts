@@ -1,7 +1,8 @@
+import type { SentEvent } from '@/protocol/events'
 import { findMembership } from '../books/books'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import { isPushedEvent, touchedIds, type SentEvent } from './pushed-event'
+import { isPushedEvent, touchedIds } from './pushed-event'
 
 /**
  * Sends out again what a refused event would have changed. Its device had shown the change already, drops its copy with the

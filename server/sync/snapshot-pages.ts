@@ -21,7 +21,7 @@ export interface SnapshotPage extends Omit<Position, 'after'> {
 export function readSnapshotPage(
   database: Database,
   book: Membership,
-  cursor: string,
+  cursor: string | undefined,
   limit: number,
 ): SnapshotPage {
   const { after, ...snapshot } = cursor ? readCursor(cursor, book) : begin(database, book)

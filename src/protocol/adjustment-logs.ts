@@ -14,3 +14,8 @@ export interface AdjustmentLog {
   remark: string
   created_at: string
 }
+
+/** The newest come first. */
+export interface AdjustmentLogs {
+  items: AdjustmentLog[]
+}

@@ -1,0 +1,11 @@
+/** Answers an upload: its pictures, in their order. */
+export interface UploadedAttachments {
+  items: UploadedAttachment[]
+}
+
+export interface UploadedAttachment {
+  attachment_id: string
+  book_id: string
+  sha256: string
+  status: 'READY'
+}

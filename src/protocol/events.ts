@@ -1,0 +1,81 @@
+import { Type, type Static, type TSchema } from 'typebox'
+import type { OutboxAction, OutboxEntity, TransactionRow } from '@/ledger/types'
+import { Amount, Flag, Id, nullable } from './fields'
+
+// The server judges each event by itself, so these describe one event and what it carries, never a whole push.
+
+/** Whatever a device sent under an id of its own. */
+export type SentEvent = Static<typeof SentEvent>
+export const SentEvent = Type.Object({ sync_id: Id })
+
+const ACTIONS = ['CREATE', 'UPDATE', 'DELETE'] as const satisfies OutboxAction[]
+const ENTITIES = ['transaction', 'category', 'account', 'account_adjust'] as const satisfies OutboxEntity[]
+const LATEST_TIME = 8.64e15
+
+/** A change that a device made, perhaps long ago and without a network. */
+export type PushedEvent = Static<typeof PushedEvent>
+export const PushedEvent = Type.Object({
+  sync_id: Id,
+  action: Type.Enum(ACTIONS),
+  entity_type: Type.Enum(ENTITIES),
+  payload: Type.Intersect([Type.Object({ book_id: Id }), Type.Record(Type.String(), Type.Unknown())]),
+  client_timestamp: Type.Integer({ minimum: -LATEST_TIME, maximum: LATEST_TIME }),
+})
+
+const Words = Type.Optional(nullable(Type.String()))
+const Count = Type.Optional(Type.Number())
+
+/** A record that every device can read. Whether it makes sense is for the ledger's rules to say. */
+export const RecordRow = Type.Object({
+  id: Id,
+  book_id: Id,
+  type: Type.String(),
+  business_kind: Words,
+  currency: Type.Optional(Type.String()),
+  amount: Amount,
+  amount_minor: Count,
+  trans_date: Type.String(),
+  trans_time: Words,
+  account_id: Words,
+  account_name: Words,
+  category_id: Words,
+  category_name: Words,
+  category_icon: Words,
+  notes: Words,
+  raw_notes: Words,
+  tag: Words,
+  tags: Type.Optional(nullable(Type.Array(Type.String()))),
+  images: Words,
+  source_type: Words,
+  source_ref: Words,
+  batch_id: Words,
+  receipt_item_id: Words,
+  version: Count,
+  is_deleted: Type.Optional(nullable(Type.Union([Type.Literal(0), Type.Literal(false)]))),
+  is_initial: Type.Optional(nullable(Flag)),
+  created_at: Words,
+  sync_status: Words,
+  creator_name: Words,
+  creator_emoji: Words,
+} satisfies Record<keyof TransactionRow, TSchema>)
+
+/** A new order of categories or accounts, with the places that the person saw. */
+export const EntryOrders = Type.Array(
+  Type.Object({ id: Id, sort_order: Type.Integer(), base_sort_order: Type.Integer() }),
+  { minItems: 1, maxItems: 500 },
+)
+
+const Minor = Type.Integer({ minimum: Number.MIN_SAFE_INTEGER, maximum: Number.MAX_SAFE_INTEGER })
+
+/** Sets an account to the balance that the person counted. */
+export const BalanceAdjustment = Type.Object({
+  adjustment_schema: Type.Literal(1),
+  account_id: Id,
+  currency: Type.String(),
+  new_balance_minor: Minor,
+  /** The balance and the opening balance under it that the person saw. */
+  expected_balance_minor: Minor,
+  expected_initial_minor: Minor,
+  result_initial_minor: Minor,
+  remark: Type.String({ maxLength: 255 }),
+})

@@ -1,0 +1,49 @@
+import { Type, type Static } from 'typebox'
+
+export type Registration = Static<typeof Registration>
+export const Registration = Type.Object({
+  phone: Type.String({ pattern: '^\\d{11}$', otherwise: '请输入正确的11位手机号码' }),
+  password: Type.String({ minLength: 6, otherwise: '设置的登录密码至少需要 6 位字符' }),
+  code: Type.Optional(Type.String()),
+  invite_code: Type.Optional(Type.String()),
+})
+
+export type PasswordLogin = Static<typeof PasswordLogin>
+export const PasswordLogin = Type.Object({
+  username: Type.String(),
+  password: Type.String(),
+})
+
+/** Asks whether this is the password of the signed-in person. */
+export type PasswordQuestion = Static<typeof PasswordQuestion>
+export const PasswordQuestion = Type.Object({
+  password: Type.String(),
+  username: Type.Optional(Type.String()),
+})
+
+export interface LoginResponse {
+  token?: string
+  user?: StoredUser
+  message?: string
+  /** 202 together with `require_2fa`: the login waits for a second factor, and `temp_token` names it. */
+  code?: number
+  require_2fa?: boolean
+  temp_token?: string
+}
+
+/** What a person may see of themselves. */
+export interface StoredUser {
+  id: string
+  username?: string
+  phone?: string
+  nickname?: string | null
+  avatar_url?: string | null
+  role?: string
+  invite_code?: string
+}
+
+/** What the login screen may offer. */
+export interface AuthConfig {
+  sms_enabled: boolean
+  allow_password_register: boolean
+}

@@ -1,0 +1,41 @@
+import { Type, type Static } from 'typebox'
+import type { SearchStats } from '@/ledger/records'
+import type { LocalSearchDay } from '@/ledger/search/search-result'
+import type { DayGroup } from '@/ledger/types'
+
+export type MonthQuestion = Static<typeof MonthQuestion>
+export const MonthQuestion = Type.Object({
+  year_month: Type.String({ pattern: '^\\d{4}-\\d{2}$', otherwise: '月份无效' }),
+})
+
+export interface MonthAnswer {
+  year_month: string
+  days: DayGroup[]
+}
+
+export type SearchQuestion = Static<typeof SearchQuestion>
+export const SearchQuestion = Type.Object({
+  keyword: Type.Optional(Type.String()),
+  type: Type.Optional(Type.Enum(['ALL', 'EXPENSE', 'INCOME', 'TRANSFER'], { otherwise: '收支类型无效' })),
+  category_id: Type.Optional(Type.String()),
+  account_id: Type.Optional(Type.String()),
+  start_date: Type.Optional(Type.String()),
+  end_date: Type.Optional(Type.String()),
+  tag: Type.Optional(Type.String()),
+  page_size: Type.Optional(Type.Integer()),
+  /** Where to go on, from the last answer. */
+  cursor: Type.Optional(Type.String()),
+})
+
+/** One page of what was found, with the totals of all that was found. */
+export interface SearchAnswer extends Omit<SearchStats, 'total_expense' | 'total_income'> {
+  days: LocalSearchDay[]
+  /** For the eye; the exact sums are the decimal ones. */
+  total_expense: number
+  total_income: number
+  total_expense_decimal: string
+  total_income_decimal: string
+  currency: string
+  has_more: boolean
+  next_cursor: string | null
+}
