@@ -1,21 +1,25 @@
-import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
+import {
+  metadataBaseFields,
+  sawPresentValues,
+  validateMetadataData,
+  type EntryFields,
+} from '@/ledger/entry-fields'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
-import { EntryOrders } from '@/protocol/events'
+import { EntryChange, type EntryOrder } from '@/protocol/events'
 import type { Journal } from '../books/journal'
 import { isLike } from '../requests/descriptions'
 import { Rejection, type Booking } from './booking'
-import { isId } from './pushed-event'
 
 // A change of a category or account names what the person had seen before it (`base`). When that no longer holds, someone
 // else was faster, and the person has to look again.
 
-const areOrders = isLike(EntryOrders)
+const isEntryChange = isLike(EntryChange)
 
 /** Books a new, changed or deleted category or account, or a new order of several. */
 export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKind) {
+  if (!isEntryChange(event.payload)) throw new Rejection('INVALID', '资料内容无效')
   const { id, data, base, orders } = event.payload
   if (orders) return reorder(journal, kind, orders)
-  if (!isId(id)) throw new Rejection('INVALID', '资料编号无效')
 
   const former = journal.find(kind, id)
   if (event.action === 'CREATE') {
@@ -39,18 +43,17 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   journal.write(kind, 'UPDATE', { ...row, ...fields })
 }
 
-function newFields(kind: MetadataKind, data: unknown, currency: string) {
+function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
   if (kind === 'category') {
     const category = validateMetadataData(kind, 'CREATE', data)
     return { ...(category as unknown as CategoryRow), is_preset: 0 as const }
   }
-  const account = validateMetadataData(kind, 'CREATE', { currency, ...(data as object) })
+  const account = validateMetadataData(kind, 'CREATE', { currency, ...data })
   if (account.currency !== currency) throw new Rejection('INVALID', '账户币种与账本不一致')
   return { ...(account as unknown as AccountRow), is_system: 0 as const }
 }
 
-function reorder(journal: Journal, kind: MetadataKind, orders: unknown) {
-  if (!areOrders(orders)) throw new Rejection('INVALID', '排序指令无效')
+function reorder(journal: Journal, kind: MetadataKind, orders: EntryOrder[]) {
   for (const { id, sort_order, base_sort_order } of orders) {
     const row = journal.findLive(kind, id)
     if (!row) throw new Rejection('NOT_FOUND', '需要排序的资料已不存在')

@@ -16,9 +16,9 @@ export function recordFields(payload: TransactionPayload): TransactionRow {
 
 /** Refuses what no device could read. What it lets through keeps the form in which it was sent. */
 export function checkRecord(row: TransactionRow, currency: string): TransactionRow {
+  if (!isRecordRow(row)) throw new Rejection('INVALID', '流水内容无效')
   const { amount_minor } = normalizeTransaction({ currency, ...row })
   if ((row.currency ?? currency) !== currency) throw new Rejection('INVALID', '流水币种与账本不一致')
-  if (!isRecordRow(row)) throw new Rejection('INVALID', '流水内容无效')
   return { ...row, currency, amount_minor }
 }
 

@@ -59,11 +59,20 @@ export const RecordRow = Type.Object({
   creator_emoji: Words,
 } satisfies Record<keyof TransactionRow, TSchema>)
 
-/** A new order of categories or accounts, with the places that the person saw. */
-export const EntryOrders = Type.Array(
-  Type.Object({ id: Id, sort_order: Type.Integer(), base_sort_order: Type.Integer() }),
-  { minItems: 1, maxItems: 500 },
-)
+const Fields = Type.Optional(Type.Record(Type.String(), Type.Union([Type.String(), Type.Number()])))
+
+/** The place of a category or account, and the one where the person saw it. */
+export type EntryOrder = Static<typeof EntryOrder>
+const EntryOrder = Type.Object({ id: Id, sort_order: Type.Integer(), base_sort_order: Type.Integer() })
+
+/** A change of one category or account, or of the order of several. */
+export const EntryChange = Type.Object({
+  id: Id,
+  data: Fields,
+  /** The values that the person saw. */
+  base: Fields,
+  orders: Type.Optional(Type.Array(EntryOrder, { minItems: 1, maxItems: 500 })),
+})
 
 const Minor = Type.Integer({ minimum: Number.MIN_SAFE_INTEGER, maximum: Number.MAX_SAFE_INTEGER })
 

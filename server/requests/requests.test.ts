@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { startHousehold } from '../testing/household'
+
+const household = await startHousehold()
+const person = await household.register()
+
+const month = { period_type: 'MONTH', year: 2026, month: 5, category_id: null }
+
+test.each([
+  ['POST', '/api/auth/register', { phone: '13900000001' }],
+  ['POST', '/api/auth/login', { username: 13900000001, password: 'x' }],
+  ['POST', '/api/auth/verify-password', { password: null }],
+  ['POST', '/api/books', { name: ['家'] }],
+  ['POST', '/api/categories/tags/add', { category_name: '餐饮', tag: 1 }],
+  ['PUT', '/api/preferences', { month_start_day: '1' }],
+  ['PUT', '/api/preferences/scheduled-plans', [{ id: 'rent' }, null]],
+  ['POST', '/api/budgets/set', { ...month, category_id: 7, amount: '1' }],
+  ['POST', '/api/budgets/set', { ...month, amount: { cents: 1 } }],
+  ['POST', '/api/budgets/adjust', { ...month, delta: null }],
+  ['POST', '/api/budgets/ai-apply', { ...month, overall_amount: 1, categories: {} }],
+  ['POST', '/api/sync/batch-push', { events: 'all' }],
+  ['POST', '/api/sync/mutation-status', { events: [null] }],
+  ['POST', '/api/sync/cancel-mutations', { events: [{ sync_id: 5 }] }],
+  ['POST', '/api/sync/recovery-snapshot', { transaction_ids: [5] }],
+])('%s %s takes no body but its own', async (method, path, wrong) => {
+  const headers = { authorization: `Bearer ${person.token}` }
+  for (const body of [wrong, undefined, null, 'x', 5, [5]]) {
+    const reply = await household.call(method, `${path}?book_id=${person.bookId}`, body, headers)
+    expect([400, 422]).toContain(reply.status)
+    expect(reply.body.detail).toMatch(/[一-龥]/)
+  }
+})
+
+test.each([
+  ['/api/sync/delta?since_seq=x', [400, '参数 since_seq 无效']],
+  ['/api/sync/delta?since_seq=1&since_seq=2', [400, '参数 since_seq 无效']],
+  ['/api/transactions/search?keyword=a&keyword=b', [400, '参数 keyword 无效']],
+  ['/api/transactions/search?start_date=soon', [422, '请选择有效日期']],
+  ['/api/transactions/search?keyword=&page_size=&cursor=', [200, undefined]],
+  ['/api/transactions/month', [422, '月份无效']],
+])('%s is answered with %j', async (path, answer) => {
+  const { status, body } = await person.get(
+    `${path}${path.includes('?') ? '&' : '?'}book_id=${person.bookId}`,
+  )
+  expect([status, body.detail]).toEqual(answer)
+})
