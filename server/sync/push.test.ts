@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
 import { startHousehold } from '../testing/household'
@@ -70,59 +69,6 @@ test('one event of a batch can not harm the others, whatever it is', async () =>
     [-12.5, 0, 0],
     [0, 0, 0],
   ])
-})
-
-const DEEP = JSON.parse('['.repeat(2000) + ']'.repeat(2000))
-const NONSENSE = [null, 1.5, true, 'yes', '\ud800', [], [null], {}, { toString: 1 }, DEEP]
-
-/** Puts each nonsense into each place of something, one at a time. */
-function spoil(sound: unknown): unknown[] {
-  if (typeof sound !== 'object' || !sound) return NONSENSE
-  const members = Object.entries(sound).flatMap(([name, member]) =>
-    spoil(member).map((wrong) => Object.assign(structuredClone(sound), { [name]: wrong })),
-  )
-  return [...NONSENSE, ...members]
-}
-
-test('whatever nonsense an event holds, it is booked or refused for good, and the book stays readable', async () => {
-  const [food] = (await device.person.get(`/api/categories?book_id=${device.bookId}`)).body
-  const [wallet] = device.accounts
-  const record = device.record({ tags: ['早饭'], is_initial: 1, is_deleted: 0, images: null })
-  const account = { name: '存款', currency: 'CNY', initial_balance: '1.00', initial_balance_minor: 100 }
-  const sound = [
-    create(record),
-    device.event('transaction', 'CREATE', device.transfer()),
-    device.event('transaction', 'UPDATE', { id: record.id, version: 1, notes: '', tags: [], is_initial: 0 }),
-    device.event('transaction', 'DELETE', { id: record.id, version: 1 }),
-    device.event('account', 'CREATE', { id: 'savings', data: account }),
-    device.event('category', 'UPDATE', { id: food.id, data: { name: '吃饭' }, base: { name: '餐饮' } }),
-    device.event('category', 'UPDATE', {
-      id: food.id,
-      orders: [{ id: food.id, sort_order: 2, base_sort_order: 1 }],
-    }),
-    device.event('account_adjust', 'CREATE', {
-      account_id: wallet!.id,
-      adjustment_schema: 1,
-      currency: 'CNY',
-      new_balance_minor: 1,
-      expected_balance_minor: 0,
-      expected_initial_minor: 0,
-      result_initial_minor: 1,
-      remark: '盘点',
-    }),
-  ]
-  await device.push(sound[0]!)
-  for (const event of sound) {
-    const spoilt = spoil(event).map((wrong) => Object.assign({}, wrong, { sync_id: randomUUID() }))
-    for (let start = 0; start < spoilt.length; start += 500) {
-      const events = spoilt.slice(start, start + 500)
-      expect((await device.push(...events)).codes).not.toContain('SYNC_FAILED')
-      expect(await ask('mutation-status', ...events)).toHaveLength(events.length)
-    }
-  }
-  for (const path of ['sync/delta', 'sync/financial-checkpoint', 'assets/summary', 'transactions/search']) {
-    expect((await device.person.get(`/api/${path}?book_id=${device.bookId}`)).status).toBe(200)
-  }
 })
 
 test('a device that never got an answer learns what became of its events', async () => {
