@@ -76,7 +76,7 @@ export function openBudgets(database: Database, book: Membership) {
 
 function readScope(journal: Journal, request: BudgetScope): Scope {
   const { type: period_type, year, month } = readPeriod(request)
-  const { category_id } = request
+  const { category_id = null } = request
   if (category_id !== null && journal.findLive('category', category_id)?.type !== 'EXPENSE') {
     throw new Refusal(422, '预算只能设在现有的支出分类上')
   }

@@ -37,7 +37,7 @@ export function budgetRoutes(app: App, database: Database) {
   app.post('/api/budgets/ai-apply', { schema: { body: AiBudgetApplyRequest } }, ({ book, body }) =>
     change(book, (budgets) => {
       const { overall_amount, categories = [], ...period } = body
-      budgets.set({ ...period, category_id: null, amount: overall_amount })
+      budgets.set({ ...period, amount: overall_amount })
       for (const { category_id, amount } of categories) budgets.set({ ...period, category_id, amount })
     }),
   )

@@ -7,13 +7,15 @@ const Period = {
   period_type: Type.Enum(['MONTH', 'YEAR'], NO_PERIOD),
   year: Type.Integer(NO_PERIOD),
   /** Null for a year. */
-  month: Type.Union([Type.Integer(), Type.Null()], NO_PERIOD),
+  month: Type.Optional(Type.Union([Type.Integer(), Type.Null()], NO_PERIOD)),
 }
 
 /** Which budget is meant: of a month or a year, for one category or, with null, for everything. */
 const Scope = {
   ...Period,
-  category_id: Type.Union([Type.String(), Type.Null()], { otherwise: '预算只能设在现有的支出分类上' }),
+  category_id: Type.Optional(
+    Type.Union([Type.String(), Type.Null()], { otherwise: '预算只能设在现有的支出分类上' }),
+  ),
 }
 
 export type BudgetScope = Pick<BudgetSetRequest, keyof typeof Scope>
