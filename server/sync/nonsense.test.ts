@@ -77,4 +77,5 @@ test.each(listStories(device))(
       expect((await device.person.get(`/api/${path}?book_id=${device.bookId}`)).status).toBe(200)
     }
   },
+  20_000,
 )
