@@ -16,6 +16,9 @@ const FLOORS = [
 /** Those that run in other places than the page, with all that they may use of its rooms. */
 const ELSEWHERE = { protocol: ['ledger'], server: ['ledger', 'protocol'], 'page-worker': [] }
 
+/** What the server checks requests by must not reach the page: the rooms there take no more than types from it. */
+const FOR_THE_SERVER = 'protocol'
+
 /** The table of screens is the one way up: it loads every room on demand. */
 const TABLE_OF_SCREENS = 'src/shell/screens.ts'
 
@@ -27,10 +30,14 @@ const walls = {
     const room = roomOf(file)
     if (!room || file === TABLE_OF_SCREENS) return {}
 
-    const check = ({ source }) => {
+    const check = ({ source, importKind, exportKind }) => {
       const used = typeof source?.value === 'string' && roomOf(pathOf(source.value, file))
-      if (!used || used === room || mayUse(room, used)) return
-      context.report({ node: source, message: `${room} 不能使用 ${used}：每一间只用它下面的，见 README。` })
+      if (!used || used === room) return
+      if (!mayUse(room, used)) {
+        context.report({ node: source, message: `${room} 不能使用 ${used}：每一间只用它下面的，见 README。` })
+      } else if (used === FOR_THE_SERVER && room !== 'server' && ![importKind, exportKind].includes('type')) {
+        context.report({ node: source, message: `页面只用 ${used} 的类型，请写 import type。` })
+      }
     }
     return Object.fromEntries(IMPORTS.map((kind) => [kind, check]))
   },
