@@ -1,3 +1,4 @@
+import { Type } from 'typebox'
 import { compareEntriesDesc } from '@/ledger/records'
 import { findMatches, type Matches } from '@/ledger/search/find-matches'
 import { buildSearchIndex, type SearchDay } from '@/ledger/search/search-index'
@@ -5,11 +6,21 @@ import { readPage, readSearchQuery, type SearchQuery } from '@/ledger/search/sea
 import { searchDays } from '@/ledger/search/search-result'
 import { finishNow } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { RecordRow } from '@/protocol/events'
 import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
 import type { Membership } from '../books/books'
 import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
-import { Refusal } from '../requests/refusal'
+import { describeCursor } from '../requests/cursors'
+
+/**
+ * The last record shown, by its place in the order, so that records added or deleted meanwhile neither repeat nor skip
+ * others.
+ */
+const lastShown = describeCursor(
+  Type.Pick(RecordRow, ['id', 'trans_date', 'trans_time', 'created_at']),
+  '搜索位置无效，请重新搜索',
+)
 
 /** Searches all records of a book by the same rules as a device searches its own. */
 export function openRecordSearch(database: Database) {
@@ -40,7 +51,7 @@ function indexDays(journal: Journal, start_date: string, end_date: string): Sear
 }
 
 function showPage(matches: Matches, question: SearchQuestion, currency: string): SearchAnswer {
-  const rest = question.cursor ? matches.rows.filter(isAfter(question.cursor)) : matches.rows
+  const rest = question.cursor ? rowsAfter(question.cursor, matches.rows) : matches.rows
   const page = rest.slice(0, readPage(question).page_size)
   const has_more = page.length < rest.length
   const { total_expense, total_income, ...counts } = matches.stats
@@ -53,22 +64,14 @@ function showPage(matches: Matches, question: SearchQuestion, currency: string):
     total_income_decimal: total_income,
     currency,
     has_more,
-    next_cursor: has_more ? writeCursor(page.at(-1)!) : null,
+    next_cursor: has_more ? cursorAt(page.at(-1)!) : null,
   }
 }
 
-// The cursor names the last record shown by its place in the order, so that records added or deleted meanwhile neither
-// repeat nor skip others.
-
-function writeCursor({ trans_date, trans_time, created_at, id }: TransactionRow): string {
-  return Buffer.from(JSON.stringify({ trans_date, trans_time, created_at, id })).toString('base64url')
+function rowsAfter(cursor: string, rows: TransactionRow[]): TransactionRow[] {
+  const last = lastShown.read(cursor) as TransactionRow
+  return rows.filter((row) => compareEntriesDesc(last, row) < 0)
 }
 
-function isAfter(cursor: string): (row: TransactionRow) => boolean {
-  try {
-    const last: TransactionRow = JSON.parse(Buffer.from(cursor, 'base64url').toString())
-    return (row) => compareEntriesDesc(last, row) < 0
-  } catch {
-    throw new Refusal(400, '搜索位置无效，请重新搜索')
-  }
-}
+const cursorAt = ({ id, trans_date, trans_time, created_at }: TransactionRow) =>
+  lastShown.write({ id, trans_date, trans_time, created_at })

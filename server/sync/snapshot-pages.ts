@@ -1,16 +1,22 @@
 import { randomUUID } from 'node:crypto'
+import { Type, type Static } from 'typebox'
 import type { TransactionRow } from '@/ledger/types'
 import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
+import { describeCursor } from '../requests/cursors'
 import { Refusal } from '../requests/refusal'
 
-/** Where a download goes on. Nothing of it is kept here: the journal still knows how the book stood at `seq`. */
-interface Position {
-  snapshot_id: string
-  seq: number
-  total: number
-  after: string
-}
+/** Nothing of a download is kept here: the journal still knows how the book stood at `seq`. */
+type Position = Static<typeof Position>
+const Position = Type.Object({
+  snapshot_id: Type.String(),
+  seq: Type.Integer(),
+  total: Type.Integer(),
+  after: Type.String(),
+})
+
+const NO_POSITION = '下载位置无效，请重新下载'
+const position = describeCursor(Position, NO_POSITION)
 
 export interface SnapshotPage extends Omit<Position, 'after'> {
   rows: TransactionRow[]
@@ -24,7 +30,8 @@ export function readSnapshotPage(
   cursor: string | undefined,
   limit: number,
 ): SnapshotPage {
-  const { after, ...snapshot } = cursor ? readCursor(cursor, book) : begin(database, book)
+  const { after, ...snapshot } = cursor ? position.read(cursor) : begin(database, book)
+  if (snapshot.seq > book.seq) throw new Refusal(400, NO_POSITION)
   const rows = database
     .all<{ payload: string }>(
       `SELECT payload FROM changes
@@ -37,7 +44,7 @@ export function readSnapshotPage(
 
   const page = rows.slice(0, limit)
   const hasMore = rows.length > limit
-  const next_cursor = hasMore ? writeCursor({ ...snapshot, after: page.at(-1)!.id }) : null
+  const next_cursor = hasMore ? position.write({ ...snapshot, after: page.at(-1)!.id }) : null
   return { ...snapshot, rows: page, next_cursor }
 }
 
@@ -47,21 +54,4 @@ function begin(database: Database, book: Membership): Position {
     book.id,
   )!
   return { snapshot_id: randomUUID(), seq: book.seq, total, after: '' }
-}
-
-const writeCursor = (position: Position) => Buffer.from(JSON.stringify(position)).toString('base64url')
-
-function readCursor(cursor: string, book: Membership): Position {
-  try {
-    const position: Position = JSON.parse(Buffer.from(cursor, 'base64url').toString())
-    const { snapshot_id, after, seq, total } = position
-    const isOurs =
-      [snapshot_id, after].every((text) => typeof text === 'string') &&
-      [seq, total].every(Number.isSafeInteger) &&
-      seq <= book.seq
-    if (isOurs) return position
-  } catch {
-    // Whatever it was, it did not come from here.
-  }
-  throw new Refusal(400, '下载位置无效，请重新下载')
 }
