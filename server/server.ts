@@ -18,11 +18,11 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
-import type { App } from './requests/app'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
 import { acceptEmptyJson } from './requests/json'
+import type { App } from './requests/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 
 export interface Settings {

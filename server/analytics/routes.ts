@@ -3,26 +3,25 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { AnalyticsQuestion } from '@/protocol/analytics'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import { asks, type App } from '../requests/routes'
 import { periodAround, periodBetween } from './period'
 import { buildReport } from './report'
 
 export function analyticsRoutes(app: App, database: Database) {
-  app.get(
-    '/api/analytics',
-    { schema: { querystring: AnalyticsQuestion } },
-    ({ book, query }): AnalyticsReport => {
-      const today = formatLocalDate()
-      const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
-      const { start_date = firstDay(book.id), end_date = today } = query
-      const period = kind === 'custom' ? periodBetween(start_date, end_date) : periodAround(kind, target_date)
-      const journal = openJournal(database, book.id)
-      const records = journal
-        .listDays(period.first, period.last)
-        .filter((record) => record.type === type && !record.is_initial)
-      return buildReport(records, journal.listLive('category'), period, today, book.currency)
-    },
-  )
+  app.get('/api/analytics', asks(AnalyticsQuestion), ({ book, query }): AnalyticsReport => {
+    const today = formatLocalDate()
+    const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
+    const { start_date, end_date = today } = query
+    const period =
+      kind === 'custom'
+        ? periodBetween(start_date ?? firstDay(book.id), end_date)
+        : periodAround(kind, target_date)
+    const journal = openJournal(database, book.id)
+    const records = journal
+      .listDays(period.first, period.last)
+      .filter((record) => record.type === type && !record.is_initial)
+    return buildReport(records, journal.listLive('category'), period, today, book.currency)
+  })
 
   /** The day of the oldest record, for a range that is open at its beginning. */
   function firstDay(bookId: string): string {

@@ -4,7 +4,7 @@ import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summar
 import { listAccounts } from '../accounting/accounts'
 import { sumMonths } from '../accounting/record-sums'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import type { App } from '../requests/routes'
 import { buildAssetChart } from './asset-chart'
 
 export function assetRoutes(app: App, database: Database) {

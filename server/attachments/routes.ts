@@ -1,21 +1,17 @@
 import type { FastifyReply } from 'fastify'
-import { Type } from 'typebox'
 import type { UploadedAttachments } from '@/protocol/attachments'
 import { InBook } from '@/protocol/books'
 import { findMembership } from '../books/books'
 import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
 import { acceptForms } from '../requests/forms'
-import { ById } from '../requests/params'
 import { Refusal } from '../requests/refusal'
+import { asks, names, type App } from '../requests/routes'
 import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
 
 const MEBIBYTE = 2 ** 20
 const LARGEST_FILE = 10 * MEBIBYTE
 const LARGEST_UPLOAD = 10 * LARGEST_FILE + MEBIBYTE
-
-const ByHash = Type.Object({ digest: Type.String() })
 
 export function attachmentRoutes(app: App, database: Database) {
   acceptForms(app, LARGEST_UPLOAD)
@@ -32,13 +28,13 @@ export function attachmentRoutes(app: App, database: Database) {
     }
   })
 
-  app.get('/api/v1/attachments/:id/content', { schema: { params: ById } }, ({ params, user }, reply) =>
+  app.get('/api/v1/attachments/:id/content', names('id'), ({ params, user }, reply) =>
     send(reply, user.id, findAttachment(database, params.id)),
   )
 
   app.get(
     '/api/v1/attachments/by-hash/:digest/content',
-    { schema: { params: ByHash, querystring: InBook } },
+    asks(InBook, 'digest'),
     ({ params, query, user }, reply) => {
       memberOf(user.id, query.book_id)
       return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))

@@ -1,6 +1,6 @@
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
+import type { App } from '../requests/routes'
 import { findMembership, type Membership } from './books'
 
 declare module 'fastify' {

@@ -1,7 +1,7 @@
 import type { Book } from '@/ledger/types'
 import { NewBook } from '@/protocol/books'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import { takes, type App } from '../requests/routes'
 import { describeBook, findMembership, listMemberships } from './books'
 import { createBook } from './new-book'
 
@@ -10,7 +10,7 @@ export function bookRoutes(app: App, database: Database) {
     listMemberships(database, user.id).map((book) => describeBook(database, book)),
   )
 
-  app.post('/api/books', { schema: { body: NewBook } }, ({ body, user }): Book => {
+  app.post('/api/books', takes(NewBook), ({ body, user }): Book => {
     const { name, currency = 'CNY' } = body
     const id = database.transaction(() => createBook(database, user.id, { name: name.trim(), currency }))
     return describeBook(database, findMembership(database, user.id, id)!)

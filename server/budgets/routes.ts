@@ -10,31 +10,28 @@ import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
-import { ById } from '../requests/params'
+import { asks, names, takes, type App } from '../requests/routes'
 import { openBudgets } from './change-budgets'
 import { readBudgetSummary } from './summary'
 
 export function budgetRoutes(app: App, database: Database) {
-  app.get(
-    '/api/budgets/summary',
-    { schema: { querystring: BudgetQuestion } },
-    ({ book, query }): BudgetSummary => readBudgetSummary(database, book, query),
+  app.get('/api/budgets/summary', asks(BudgetQuestion), ({ book, query }): BudgetSummary =>
+    readBudgetSummary(database, book, query),
   )
 
-  app.post('/api/budgets/set', { schema: { body: BudgetSetRequest } }, ({ book, body }) =>
+  app.post('/api/budgets/set', takes(BudgetSetRequest), ({ book, body }) =>
     change(book, (budgets) => budgets.set(body)),
   )
-  app.post('/api/budgets/adjust', { schema: { body: BudgetAdjustRequest } }, ({ book, body }) =>
+  app.post('/api/budgets/adjust', takes(BudgetAdjustRequest), ({ book, body }) =>
     change(book, (budgets) => budgets.adjust(body)),
   )
-  app.delete('/api/budgets/:id', { schema: { params: ById } }, ({ book, params }) =>
+  app.delete('/api/budgets/:id', names('id'), ({ book, params }) =>
     change(book, (budgets) => budgets.remove(params.id)),
   )
-  app.delete('/api/budgets/adjustments/:id', { schema: { params: ById } }, ({ book, params }) =>
+  app.delete('/api/budgets/adjustments/:id', names('id'), ({ book, params }) =>
     change(book, (budgets) => budgets.removeAdjustment(params.id)),
   )
-  app.post('/api/budgets/ai-apply', { schema: { body: AiBudgetApplyRequest } }, ({ book, body }) =>
+  app.post('/api/budgets/ai-apply', takes(AiBudgetApplyRequest), ({ book, body }) =>
     change(book, (budgets) => {
       const { overall_amount, categories = [], ...period } = body
       budgets.set({ ...period, amount: overall_amount })

@@ -3,7 +3,7 @@ import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import type { App } from '../requests/routes'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
 export function metadataRoutes(app: App, database: Database) {

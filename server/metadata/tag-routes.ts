@@ -1,6 +1,6 @@
 import { CategoryTag, type CategoryTags } from '@/protocol/tags'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import { asks, takes, type App } from '../requests/routes'
 
 /** The quick tags that a person has added to the categories of a book. The standard ones are part of the page. */
 export function tagRoutes(app: App, database: Database) {
@@ -14,26 +14,22 @@ export function tagRoutes(app: App, database: Database) {
     return Object.fromEntries(categories.map(({ name, tags }) => [name, JSON.parse(tags)]))
   })
 
-  app.post('/api/categories/tags/add', { schema: { body: CategoryTag } }, ({ user, book, body }) => {
+  app.post('/api/categories/tags/add', takes(CategoryTag), ({ user, book, body }) => {
     const add = 'INSERT OR IGNORE INTO category_tags VALUES (?, ?, ?, ?)'
     database.run(add, user.id, book.id, body.category_name.trim(), body.tag.trim())
     return { status: 'ok' }
   })
 
-  app.delete(
-    '/api/categories/tags/remove',
-    { schema: { querystring: CategoryTag } },
-    ({ user, book, query }) => {
-      database.run(
-        'DELETE FROM category_tags WHERE user_id = ? AND book_id = ? AND category_name = ? AND tag = ?',
-        user.id,
-        book.id,
-        query.category_name.trim(),
-        query.tag.trim(),
-      )
-      return { status: 'ok' }
-    },
-  )
+  app.delete('/api/categories/tags/remove', asks(CategoryTag), ({ user, book, query }) => {
+    database.run(
+      'DELETE FROM category_tags WHERE user_id = ? AND book_id = ? AND category_name = ? AND tag = ?',
+      user.id,
+      book.id,
+      query.category_name.trim(),
+      query.tag.trim(),
+    )
+    return { status: 'ok' }
+  })
 
   app.post('/api/categories/tags/reset-default', ({ user, book }) => {
     database.run('DELETE FROM category_tags WHERE user_id = ? AND book_id = ?', user.id, book.id)

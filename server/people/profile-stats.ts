@@ -1,6 +1,6 @@
 import type { ProfileStats } from '@/protocol/profile-stats'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import type { App } from '../requests/routes'
 
 const DAY_MS = 24 * 60 * 60_000
 

@@ -1,6 +1,6 @@
 import { PasswordQuestion, type StoredUser } from '@/protocol/people'
-import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
+import { takes, type App } from '../requests/routes'
 import type { PasswordTrials } from './password-trials'
 import { isPassword } from './passwords'
 import { describeUser } from './users'
@@ -9,13 +9,9 @@ export function profileRoutes(app: App, trials: PasswordTrials) {
   app.get('/api/auth/me', ({ user }): { user: StoredUser } => ({ user: describeUser(user) }))
 
   // The login says whose password it must be; the name sent along may be another person's of this device.
-  app.post(
-    '/api/auth/verify-password',
-    { schema: { body: PasswordQuestion } },
-    async ({ body, ip, user }) => {
-      const right = await trials.attempt(user.phone, ip, () => isPassword(body.password, user.password))
-      if (!right) throw new Refusal(400, '密码验证失败，请核对密码')
-      return { status: 'ok' }
-    },
-  )
+  app.post('/api/auth/verify-password', takes(PasswordQuestion), async ({ body, ip, user }) => {
+    const right = await trials.attempt(user.phone, ip, () => isPassword(body.password, user.password))
+    if (!right) throw new Refusal(400, '密码验证失败，请核对密码')
+    return { status: 'ok' }
+  })
 }

@@ -1,6 +1,6 @@
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
+import type { App } from '../requests/routes'
 import { findUserByToken } from './logins'
 import type { User } from './users'
 

@@ -1,12 +1,12 @@
 import { PasswordLogin, Registration, type AuthConfig, type LoginResponse } from '@/protocol/people'
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
+import { takes, type App } from '../requests/routes'
 import { openLogin } from './logins'
 import type { PasswordTrials } from './password-trials'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from './passwords'
-import { addUser, describeUser, findUserByPhone } from './users'
+import { addUser, describeUser, findUserByPhone, type User } from './users'
 
 /** What this server can't do: it sends no messages and knows nobody who could vouch for a caller. */
 const UNAVAILABLE = {
@@ -20,46 +20,43 @@ export function signInRoutes(app: App, database: Database, trials: PasswordTrial
     data: { sms_enabled: false, allow_password_register: true },
   }))
 
-  app.post(
-    '/api/auth/register',
-    { schema: { body: Registration } },
-    async ({ body }): Promise<LoginResponse> => {
-      const { phone, password, invite_code = '' } = body
-      if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
+  app.post('/api/auth/register', takes(Registration), async ({ body }) => {
+    const { phone, password, invite_code = '' } = body
+    if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
 
-      const hash = await hashPassword(password)
-      return database.transaction(() => {
-        if (findUserByPhone(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
-        const user = addUser(database, {
-          phone,
-          password: hash,
-          invitedBy: findInviter(invite_code.trim().toUpperCase()),
-        })
-        createBook(database, user.id, { name: '我的账本', currency: 'CNY', isDefault: true })
-        return { token: openLogin(database, user.id), user: describeUser(user) }
+    const hash = await hashPassword(password)
+    return database.transaction(() => {
+      if (findUserByPhone(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
+      const user = addUser(database, {
+        phone,
+        password: hash,
+        invitedBy: findInviter(invite_code.trim().toUpperCase()),
       })
-    },
-  )
+      createBook(database, user.id, { name: '我的账本', currency: 'CNY', isDefault: true })
+      return signIn(user)
+    })
+  })
 
-  app.post(
-    '/api/auth/login',
-    { schema: { body: PasswordLogin } },
-    async ({ body, ip }): Promise<LoginResponse> => {
-      const phone = body.username.trim()
-      const user = findUserByPhone(database, phone)
-      const right = await trials.attempt(phone, ip, () =>
-        isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
-      )
-      if (!user || !right) throw new Refusal(400, '账号不存在或密码错误')
-      return { token: openLogin(database, user.id), user: describeUser(user) }
-    },
-  )
+  app.post('/api/auth/login', takes(PasswordLogin), async ({ body, ip }) => {
+    const phone = body.username.trim()
+    const user = findUserByPhone(database, phone)
+    const right = await trials.attempt(phone, ip, () =>
+      isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
+    )
+    if (!user || !right) throw new Refusal(400, '账号不存在或密码错误')
+    return signIn(user)
+  })
 
   for (const [path, detail] of Object.entries(UNAVAILABLE)) {
     app.post(path, () => {
       throw new Refusal(400, detail)
     })
   }
+
+  const signIn = (user: User): LoginResponse => ({
+    token: openLogin(database, user.id),
+    user: describeUser(user),
+  })
 
   function findInviter(code: string): string | undefined {
     if (!code) return undefined

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import type { FastifyReply } from 'fastify'
 import { ScheduledPlans } from '@/protocol/scheduled-plans'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
 import { Refusal } from '../requests/refusal'
+import { takes, type App } from '../requests/routes'
 
 /**
  * The plans of a person for a book, as one list. The devices run them. A device that names the list on which its own is
@@ -23,7 +23,7 @@ export function scheduledPlanRoutes(app: App, database: Database) {
 
   app.put(
     '/api/preferences/scheduled-plans',
-    { schema: { body: ScheduledPlans } },
+    takes(ScheduledPlans),
     ({ user, book, body, headers }, reply) => {
       const replaced = headers['if-match']
       // A proxy that compresses the reply changes what stands around the digest.

@@ -1,8 +1,8 @@
 import type { Static, TObject, TSchema } from 'typebox'
 import { Compile } from 'typebox/compile'
 import type { TLocalizedValidationError } from 'typebox/error'
-import type { App } from './app'
 import { Refusal } from './refusal'
+import type { App } from './routes'
 
 // What is compared with its description stays as it was sent, with whatever else it holds.
 

@@ -1,7 +1,7 @@
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
 import { Failure } from '@/ledger/failure'
-import type { App } from './app'
 import { Refusal } from './refusal'
+import type { App } from './routes'
 
 const MESSAGES: Record<number, string> = {
   400: '请求格式不正确',

@@ -1,4 +1,4 @@
-import type { App } from './app'
+import type { App } from './routes'
 
 const CONTENT_POLICY = [
   "default-src 'self'",

@@ -1,4 +1,4 @@
-import type { App } from './app'
+import type { App } from './routes'
 
 /** Takes an empty body for none: the page names the type of its content also where it sends nothing. */
 export function acceptEmptyJson(app: App) {

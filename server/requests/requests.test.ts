@@ -38,6 +38,7 @@ test.each([
   ['/api/transactions/search?start_date=soon', [422, '请选择有效日期']],
   ['/api/transactions/search?keyword=&page_size=&cursor=', [200, undefined]],
   ['/api/transactions/month', [422, '月份无效']],
+  ['/api/%zz', [400, '请求格式不正确']],
 ])('%s is answered with %j', async (path, answer) => {
   const { status, body } = await person.get(
     `${path}${path.includes('?') ? '&' : '?'}book_id=${person.bookId}`,

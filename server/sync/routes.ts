@@ -3,7 +3,7 @@ import { DeltaQuestion } from '@/protocol/feed'
 import { MutationQuestion, SyncPushBatch } from '@/protocol/push'
 import { RecoveryQuestion } from '@/protocol/recovery-snapshot'
 import type { Database } from '../database/database'
-import type { App } from '../requests/app'
+import { asks, takes, type App } from '../requests/routes'
 import { readBootstrapPage } from './bootstrap'
 import { checkpointValidator, readCheckpointPage } from './checkpoint'
 import { cancelEvents, readStates } from './event-states'
@@ -16,40 +16,35 @@ const LARGEST_PUSH = 16 * 2 ** 20
 
 /** A push names no book: its events may belong to several. */
 export function pushRoutes(app: App, database: Database) {
-  const options = { bodyLimit: LARGEST_PUSH, schema: { body: SyncPushBatch } }
+  const options = { ...takes(SyncPushBatch), bodyLimit: LARGEST_PUSH }
   for (const path of ['/api/sync/batch-push', '/api/sync/batch-push-conditional']) {
     app.post(path, options, ({ body, user }) => ({ data: pushEvents(database, user.id, body.events) }))
   }
 }
 
 export function syncRoutes(app: App, database: Database) {
-  app.get('/api/sync/delta', { schema: { querystring: DeltaQuestion } }, ({ book, query }) => ({
+  app.get('/api/sync/delta', asks(DeltaQuestion), ({ book, query }) => ({
     data: readFeedPage(database, book, query.since_seq ?? 0, rowsOf(query)),
   }))
 
-  app.get('/api/sync/bootstrap', { schema: { querystring: DownloadQuestion } }, ({ book, query }) =>
+  app.get('/api/sync/bootstrap', asks(DownloadQuestion), ({ book, query }) =>
     readBootstrapPage(database, book, query.cursor, rowsOf(query)),
   )
 
-  app.get(
-    '/api/sync/financial-checkpoint',
-    { schema: { querystring: DownloadQuestion } },
-    ({ book, query, headers }, reply) => {
-      const isKnown = headers['if-none-match'] === checkpointValidator(book.id, book.seq)
-      if (isKnown && !query.cursor) return reply.code(304).send()
-      return { data: readCheckpointPage(database, book, query.cursor, rowsOf(query)) }
-    },
-  )
+  app.get('/api/sync/financial-checkpoint', asks(DownloadQuestion), ({ book, query, headers }, reply) => {
+    const isKnown = headers['if-none-match'] === checkpointValidator(book.id, book.seq)
+    if (isKnown && !query.cursor) return reply.code(304).send()
+    return { data: readCheckpointPage(database, book, query.cursor, rowsOf(query)) }
+  })
 
-  const aboutEvents = { schema: { body: MutationQuestion } }
-  app.post('/api/sync/mutation-status', aboutEvents, ({ book, body, user }) =>
+  app.post('/api/sync/mutation-status', takes(MutationQuestion), ({ book, body, user }) =>
     readStates(database, user.id, book.id, body),
   )
-  app.post('/api/sync/cancel-mutations', aboutEvents, ({ book, body, user }) =>
+  app.post('/api/sync/cancel-mutations', takes(MutationQuestion), ({ book, body, user }) =>
     cancelEvents(database, user.id, book.id, body),
   )
 
-  app.post('/api/sync/recovery-snapshot', { schema: { body: RecoveryQuestion } }, ({ book, body }) => ({
+  app.post('/api/sync/recovery-snapshot', takes(RecoveryQuestion), ({ book, body }) => ({
     data: readRecoverySnapshot(database, book, body),
   }))
 }
