@@ -4,5 +4,7 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   publicDir: false,
+  // It comes in hundreds of files. One file starts in a third of the time.
+  ssr: { noExternal: ['typebox'] },
   build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20' },
 })
