@@ -1,12 +1,12 @@
 import { Failure } from '@/ledger/failure'
-import type { PushedEvent } from '@/protocol/events'
+import type { AddressedEvent } from '@/protocol/events'
 import type { Membership } from '../books/books'
 import type { Journal } from '../books/journal'
 import type { Database } from '../database/database'
 
 /** An event at work on its book. */
 export interface Booking {
-  event: PushedEvent
+  event: AddressedEvent
   book: Membership
   journal: Journal
   database: Database

@@ -11,7 +11,7 @@ import { bookMetadata } from './book-metadata'
 import { bookRecord } from './book-record'
 import { Rejection, type Booking } from './booking'
 import { findMutation, keepMutation, type Outcome } from './mutations'
-import { digestOf, isPushedEvent, isSentEvent } from './pushed-event'
+import { digestOf, isAddressedEvent, isSentEvent } from './pushed-event'
 import { repeatRows } from './repeat-rows'
 
 const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
@@ -87,7 +87,7 @@ function attempt(database: Database, userId: string, event: SentEvent): Outcome 
 }
 
 function book(database: Database, userId: string, event: SentEvent) {
-  if (!isPushedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
+  if (!isAddressedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
   const membership = findMembership(database, userId, event.payload.book_id)
   if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')

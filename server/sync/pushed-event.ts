@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { canonicalJson } from '@/ledger/canonical-json'
-import { PushedEvent, SentEvent } from '@/protocol/events'
+import { AddressedEvent, SentEvent } from '@/protocol/events'
 import { Id } from '@/protocol/fields'
 import { isLike } from '../requests/descriptions'
 
@@ -9,14 +9,14 @@ const MOST_LEVELS = 32
 
 export const isSentEvent = isLike(SentEvent)
 export const isId = isLike(Id)
-const isLikePushedEvent = isLike(PushedEvent)
+const isLikeAddressedEvent = isLike(AddressedEvent)
 
-export const isPushedEvent = (event: SentEvent): event is PushedEvent =>
-  isLikePushedEvent(event) && hasLevels(event, MOST_LEVELS)
+export const isAddressedEvent = (event: SentEvent): event is AddressedEvent =>
+  isLikeAddressedEvent(event) && hasLevels(event, MOST_LEVELS)
 
 /** Names the content of a request: two events with one id are the same only if their digests are. */
 export function digestOf(event: SentEvent): string {
-  const { sync_id, action, entity_type, payload, client_timestamp } = event as PushedEvent
+  const { sync_id, action, entity_type, payload, client_timestamp } = event as AddressedEvent
   const request = { sync_id, action, entity_type, payload, client_timestamp }
   // Where there is no bottom in sight, the id has to do: the request is refused, whatever it holds.
   const content = hasLevels(request, MOST_LEVELS) ? request : { sync_id }
@@ -24,7 +24,7 @@ export function digestOf(event: SentEvent): string {
 }
 
 /** The records, categories or accounts that the device has changed on its side, in expectation of this event. */
-export function touchedIds({ payload }: PushedEvent): string[] {
+export function touchedIds({ payload }: AddressedEvent): string[] {
   const { id, related_ids, orders } = payload
   const others = Array.isArray(orders) ? orders.map((order) => order?.id) : related_ids
   return [...new Set([id, ...(Array.isArray(others) ? others : [])])].filter(isId)

@@ -1,11 +1,11 @@
 import type { SentEvent } from '@/protocol/events'
 import type { TransferHistory, TransferLeg } from '@/protocol/push'
 import type { Database } from '../database/database'
-import { isPushedEvent, touchedIds } from './pushed-event'
+import { isAddressedEvent, touchedIds } from './pushed-event'
 
 /** Both legs of a transfer before and after a change that was booked; nothing for any other event. */
 export function transferHistory(database: Database, event: SentEvent): TransferHistory | undefined {
-  if (!isPushedEvent(event) || event.action !== 'UPDATE' || event.payload.type !== 'TRANSFER') {
+  if (!isAddressedEvent(event) || event.action !== 'UPDATE' || event.payload.type !== 'TRANSFER') {
     return undefined
   }
   const { sync_id, payload } = event

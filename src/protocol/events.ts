@@ -12,9 +12,9 @@ const ACTIONS = ['CREATE', 'UPDATE', 'DELETE'] as const satisfies OutboxAction[]
 const ENTITIES = ['transaction', 'category', 'account', 'account_adjust'] as const satisfies OutboxEntity[]
 const LATEST_TIME = 8.64e15
 
-/** A change that a device made, perhaps long ago and without a network. */
-export type PushedEvent = Static<typeof PushedEvent>
-export const PushedEvent = Type.Object({
+/** It says what it changes, in which book and since when. What it carries is still unread. */
+export type AddressedEvent = Static<typeof AddressedEvent>
+export const AddressedEvent = Type.Object({
   sync_id: Id,
   action: Type.Enum(ACTIONS),
   entity_type: Type.Enum(ENTITIES),
