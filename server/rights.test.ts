@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { openFamily } from './testing/family'
+import { OURS } from './testing/family-things'
+import { CIRCLES, WHO_MAY_ASK } from './testing/who-may-ask'
+
+// The real check takes long, on purpose.
+vi.mock(import('./people/passwords'), async (original) => ({
+  ...(await original()),
+  isPassword: async (typed, kept) => typed === kept,
+}))
+
+const { routes, ask } = await openFamily()
+
+/** From each circle someone who is in none of the smaller ones. */
+const PEOPLE = ['nobody', 'outsider', 'onlooker', 'ours']
+
+test('it is settled whom each route is for', () => {
+  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*/, ''))
+  const missing = routes.filter((route) => !settled.includes(route))
+  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'editors']`
+  expect(missing, hint).toEqual([])
+  expect(settled.filter((route) => !routes.includes(route))).toEqual([])
+})
+
+test.each(WHO_MAY_ASK)('%s is for %s', async (request, circle, body) => {
+  for (const [rank, person] of PEOPLE.entries()) {
+    const { status, text } = await ask(person, request, 'ours', body)
+    const isRefused = status === 401 || status === 403
+    expect(isRefused, `Is ${person} refused? ${status} ${text}`).toBe(rank < CIRCLES.indexOf(circle))
+  }
+})
+
+test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, circle, body) => {
+  for (const person of PEOPLE.slice(0, -1)) {
+    // Someone may get past a check with a book of their own and still reach for what is ours.
+    const attempts: [book: string, body?: object][] = [
+      ['ours', body],
+      ['ours', { ...body, book_id: person }],
+      [person, body],
+      [person, { ...body, book_id: 'ours' }],
+    ]
+    for (const attempt of attempts) {
+      const { text, changes } = await ask(person, request, ...attempt)
+      expect(text, `Shown to ${person}`).not.toMatch(person === 'onlooker' ? /secret of ours/ : OURS)
+      expect(changes, `Changed by ${person}`).toEqual([])
+    }
+  }
+
+  // Others prove nothing with a request that fails for its owner too, or changes nothing.
+  const { status, text, changes } = await ask('ours', request, 'ours', body)
+  if (circle !== 'anyone') expect(status, `The request lacks something: ${text}`).toBe(200)
+  if (circle === 'editors') expect(changes, 'Not even changed by ours').not.toEqual([])
+  expect(text, 'Shown to ours').not.toMatch(/secret of onlooker/)
+})

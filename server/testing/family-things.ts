@@ -1,0 +1,70 @@
+import { formatMinorUnits } from '@/ledger/money'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+
+/** By these words and figures a reply gives away what is the family's. */
+export const OURS = /of ours|76543\.?21/
+
+/** The others' figures are round, so that the family's can still be seen in a sum. */
+const amountOf = (id: string) => (id === 'ours' ? 7654321 : 100_000_000)
+
+const DAY = '2026-05-01'
+
+/** Someone with a book of their own, and in it one of each thing that a book can hold. All bear the same id. */
+export function addPerson(database: Database, id: string) {
+  const login = { phone: id, password: 'noodles', invite_code: id }
+  insert(database, 'users', { id, ...login, nickname: `someone of ${id}`, created_at: DAY })
+  insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
+  addMember(database, id, id, 'owner')
+  fillBook(database, id)
+}
+
+/** A member of a book, with what they keep for themselves in it. */
+export function addMember(database: Database, book_id: string, user_id: string, role: string) {
+  const member = { book_id, user_id }
+  const secret = `secret of ${user_id}`
+  insert(database, 'members', { ...member, role, joined_at: DAY })
+  insert(database, 'preferences', { ...member, name: 'theme_color', value: JSON.stringify(secret) })
+  insert(database, 'scheduled_plans', { ...member, plans: JSON.stringify([{ id: secret }]) })
+  for (const tag of ['面馆', secret]) {
+    insert(database, 'category_tags', { ...member, category_name: '餐饮', tag })
+  }
+}
+
+function fillBook(database: Database, id: string) {
+  const { write } = openJournal(database, id)
+  const thing = { id, book_id: id, name: `noodles of ${id}`, currency: 'CNY', created_at: DAY }
+  const places = { account_id: id, category_id: id }
+  const amount = { amount: formatMinorUnits(amountOf(id), 'CNY'), amount_minor: amountOf(id) }
+  const entry = { ...thing, ...places, ...amount }
+
+  write('category', 'CREATE', { ...thing, type: 'EXPENSE' })
+  write('account', 'CREATE', { ...thing, type: 'CASH' })
+  write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
+  write('account_adjust', 'CREATE', {
+    ...entry,
+    previous_balance: '0.00',
+    previous_balance_minor: 0,
+    new_balance: '0.00',
+    new_balance_minor: 0,
+    diff_amount: '0.00',
+    diff_amount_minor: 0,
+    remark: '',
+  })
+  write('budget', 'CREATE', {
+    ...entry,
+    period_type: 'YEAR',
+    year: 2026,
+    month: null,
+    adjusted_minor: 1,
+    adjustments: [{ id, budget_id: id, delta_minor: 1 }],
+  })
+  const content = Buffer.from(`receipt of ${id}`)
+  insert(database, 'attachments', { id, book_id: id, sha256: id, media_type: 'image/png', content })
+}
+
+function insert(database: Database, table: string, row: Record<string, string | Buffer>) {
+  const columns = Object.keys(row)
+  const values = columns.map((name) => `@${name}`)
+  database.run(`INSERT INTO ${table} (${columns.join()}) VALUES (${values.join()})`, row)
+}

@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll } from 'vitest'
+import { openDatabase, type Database } from '../database/database'
+import { openLogin } from '../people/logins'
+import { createApp } from '../server'
+import { addMember, addPerson } from './family-things'
+import { createWithRoutes } from './registered-routes'
+
+/**
+ * The server of a family. Whatever is the family's has the id `ours`, from its book to a receipt, and so has the one who
+ * owns it all. An `onlooker` is in its book too, an `outsider` is not. All that is theirs has their name for an id.
+ */
+export async function openFamily() {
+  const folder = mkdtempSync(join(tmpdir(), 'family-'))
+  const database = openDatabase(folder)
+  const { app, routes } = await createWithRoutes(() => createApp(database, folder))
+  afterAll(async () => {
+    await app.close()
+    database.close()
+    rmSync(folder, { recursive: true })
+  })
+
+  const people = ['outsider', 'onlooker', 'ours']
+  for (const id of people) addPerson(database, id)
+  addMember(database, 'ours', 'onlooker', 'viewer')
+  const logins = new Map(people.map((id) => [id, { authorization: `Bearer ${openLogin(database, id)}` }]))
+
+  /** Tells what someone's request leads to, and undoes it. */
+  async function ask(person: string, request: string, book: string, body?: object) {
+    const [method, url] = request.replace(/:\w+/g, 'ours').split(' ')
+    // What members keep for themselves in the book is theirs to change there.
+    const keeper = book === 'ours' ? person : ''
+    const before = listThings(database, keeper)
+    database.run('BEGIN')
+    const reply = await app.inject({
+      method: method as 'GET',
+      url,
+      query: { book_id: book },
+      headers: logins.get(person),
+      payload: body,
+    })
+    const after = listThings(database, keeper)
+    database.run('ROLLBACK')
+    if (reply.statusCode >= 500) throw new Error(`The server failed when ${person} asked for ${request}.`)
+    return {
+      // A push is answered although it refuses its events, each by itself.
+      status: reply.body.includes('"rejected":[{') ? 403 : reply.statusCode,
+      text: reply.body,
+      changes: [
+        ...before.filter((thing) => !after.includes(thing)).map((thing) => `- ${thing}`),
+        ...after.filter((thing) => !before.includes(thing)).map((thing) => `+ ${thing}`),
+      ],
+    }
+  }
+
+  return { routes, ask }
+}
+
+/**
+ * All rows that name something of the family's, without what `keeper` keeps for themselves. A row that was only sent out to
+ * the devices again is still the same.
+ */
+function listThings(database: Database, keeper: string): string[] {
+  const tables = database.all<{ name: string }>(
+    `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view') AND name <> 'changes'`,
+  )
+  return tables.flatMap(({ name }) =>
+    database
+      .all<{ user_id?: string; payload?: string }>(`SELECT * FROM ${name}`)
+      .filter((row) => Object.values(row).includes('ours') && (row.user_id !== keeper || name === 'members'))
+      .map((row) => `${name} ${row.payload ?? JSON.stringify({ ...row, seq: undefined })}`),
+  )
+}

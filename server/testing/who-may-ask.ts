@@ -1,0 +1,88 @@
+/** Whom a route can be for. Each circle lies within the one before it. */
+export const CIRCLES = ['anyone', 'people', 'members', 'editors'] as const
+
+const YEAR = { period_type: 'YEAR', year: 2026 }
+
+const event = (action: string, payload: object) => ({
+  sync_id: action,
+  action,
+  entity_type: 'transaction',
+  payload: { book_id: 'ours', ...payload },
+  client_timestamp: 0,
+})
+
+const EVENTS = {
+  events: [
+    event('CREATE', { id: 'new', type: 'EXPENSE', amount: '5', trans_date: '2026-05-02' }),
+    event('UPDATE', { id: 'ours', version: 1, notes: 'changed' }),
+    event('DELETE', { id: 'ours' }),
+  ],
+}
+
+const RECEIPT = new FormData()
+RECEIPT.set('book_id', 'ours')
+RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
+
+/**
+ * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
+ * Whatever is asked for by its id is the family's, and has the id `ours`.
+ */
+export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], body?: object][] = [
+  ['GET /*', 'anyone'],
+  ['GET /api/health', 'anyone'],
+
+  ['GET /api/auth/config', 'anyone'],
+  ['POST /api/auth/register', 'anyone'],
+  ['POST /api/auth/login', 'anyone'],
+  ['POST /api/auth/login-code', 'anyone'],
+  ['POST /api/auth/send-code', 'anyone'],
+  ['POST /api/auth/wechat-login', 'anyone'],
+  ['GET /api/auth/me', 'people'],
+  ['POST /api/auth/verify-password', 'people', { password: 'noodles' }],
+  ['GET /api/user/profile-stats', 'members'],
+
+  ['GET /api/books', 'people'],
+  ['POST /api/books', 'people', { name: '东京' }],
+
+  ['GET /api/accounts', 'members'],
+  ['GET /api/accounts/:account/adjustment-logs', 'members'],
+  ['DELETE /api/accounts/:account/adjustment-logs/:log', 'editors'],
+
+  ['GET /api/categories', 'members'],
+  ['GET /api/categories/tags/all', 'members'],
+  ['POST /api/categories/tags/add', 'members', { category_name: '餐饮', tag: '外卖' }],
+  ['DELETE /api/categories/tags/remove?category_name=餐饮&tag=面馆', 'members'],
+  ['POST /api/categories/tags/reset-default', 'members'],
+
+  ['GET /api/preferences', 'members'],
+  ['PUT /api/preferences', 'members', { hide_amount: true }],
+  ['PUT /api/preferences/skin?skin_theme=ink', 'members'],
+  ['GET /api/preferences/scheduled-plans', 'members'],
+  ['PUT /api/preferences/scheduled-plans', 'members', [{ id: 'rent' }]],
+
+  ['GET /api/transactions/month?year_month=2026-05', 'members'],
+  ['GET /api/transactions/search', 'members'],
+  ['GET /api/analytics', 'members'],
+  ['GET /api/assets/summary', 'members'],
+  ['GET /api/assets/chart', 'members'],
+
+  ['GET /api/budgets/summary?period_type=YEAR&year=2026', 'members'],
+  ['POST /api/budgets/set', 'editors', { ...YEAR, amount: '5' }],
+  ['POST /api/budgets/adjust', 'editors', { ...YEAR, delta: '5' }],
+  ['POST /api/budgets/ai-apply', 'editors', { ...YEAR, overall_amount: 5 }],
+  ['DELETE /api/budgets/:id', 'editors'],
+  ['DELETE /api/budgets/adjustments/:id', 'editors'],
+
+  ['POST /api/v1/attachments', 'editors', RECEIPT],
+  ['GET /api/v1/attachments/:id/content', 'members'],
+  ['GET /api/v1/attachments/by-hash/:digest/content', 'members'],
+
+  ['GET /api/sync/delta', 'members'],
+  ['GET /api/sync/bootstrap', 'members'],
+  ['GET /api/sync/financial-checkpoint', 'members'],
+  ['POST /api/sync/recovery-snapshot', 'members', { transaction_ids: ['ours'] }],
+  ['POST /api/sync/mutation-status', 'members', EVENTS],
+  ['POST /api/sync/cancel-mutations', 'members', EVENTS],
+  ['POST /api/sync/batch-push', 'editors', EVENTS],
+  ['POST /api/sync/batch-push-conditional', 'editors', EVENTS],
+]
