@@ -11,9 +11,17 @@ import {
   getProjectedAssets,
   type ProjectedAssets,
 } from '../figures/financial-projection'
-import { apiFetch } from '../requests/request'
+import { bookFetch } from '../requests/book-fetch'
+import { endpoint, get, within } from '../requests/endpoint'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
+
+const askForView = endpoint(
+  bookFetch,
+  (path: string) => within(8_000, get(path)),
+  '资产数据暂时不可用',
+  '账号或账本已切换',
+)
 
 /** What the family owns and owes. Figures that the device worked out itself bear `local_projection`. */
 export type AssetsView = AssetSummary & Partial<Pick<ProjectedAssets, 'local_projection' | 'isBehind'>>
@@ -50,10 +58,7 @@ export async function fetchCachedView<View>(
 
   async function receive(): Promise<View> {
     if (!navigator.onLine) throw new Failure('离线模式')
-    const reply = await apiFetch(path, { signal: AbortSignal.timeout(8_000) })
-    if (!reply.ok) throw new Failure('资产数据暂时不可用')
-    const view = await reply.json()
-    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+    const view = await askForView(path)
     if (!isValid(view)) throw new Failure('资产响应格式无效')
     writeViewCache(name, view)
     return view

@@ -1,10 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { captureIdentity } from '@/storage/identity'
 import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
+import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
-import { endpoint, get, type EndpointRequest } from '../requests/endpoint'
+import { bookFetch } from '../requests/book-fetch'
+import { endpoint, get, remove } from '../requests/endpoint'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -23,14 +25,15 @@ export interface AdjustmentLog {
 }
 
 const readLogs = endpoint(
+  bookFetch,
   (accountId: string) => get(serverPath`/api/accounts/${accountId}/adjustment-logs`),
   '获取调账留底记录失败',
+  '账号或账本已切换',
 )
 export const deleteAdjustmentLog = endpoint(
-  (accountId: string, logId: string): EndpointRequest => ({
-    method: 'DELETE',
-    path: serverPath`/api/accounts/${accountId}/adjustment-logs/${logId}`,
-  }),
+  bookFetch,
+  (accountId: string, logId: string) =>
+    remove(serverPath`/api/accounts/${accountId}/adjustment-logs/${logId}`),
   '删除调账记录失败',
 )
 
@@ -46,7 +49,7 @@ export async function adjustAccountBalance(
 ) {
   const identity = captureIdentity()
   await ensureFinancialProjection()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   const { value, reason } = getFinancialProjection()
   const account = value?.accounts.find(({ id }) => id === accountId)
@@ -90,9 +93,7 @@ export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
 }
 
 export async function fetchAdjustmentLogs(accountId: string) {
-  const identity = captureIdentity()
   const reply = await readLogs(accountId)
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
   if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
   return { ...reply, items: getAdjustmentLogs(accountId) }
 }

@@ -4,7 +4,8 @@ import { entryHeaders } from '@/platform/run-mode'
 import { apiUrl } from '../requests/addresses'
 import { readJsonResponse } from '../requests/api-errors'
 import { completeLogin } from './complete-login'
-import { detailOr, endpoint, get, jsonRequest, post, type EndpointRequest } from '../requests/endpoint'
+import { detailOr, endpoint, get, post, type EndpointRequest } from '../requests/endpoint'
+import { apiFetch } from '../requests/request'
 
 /** The user as the server describes them; kept on the device under `cq_user`. */
 export interface StoredUser {
@@ -61,14 +62,16 @@ export const sendSmsCode = openEndpoint(
 )
 
 const sendSecondFactor = endpoint(
+  apiFetch,
   (temp_token: string, code: string) => ({
     ...post('/api/auth/2fa-verify', { temp_token, code }),
     headers: entryHeaders(),
   }),
   detailOr('2FA 核验失败'),
 )
-const readCurrentUser = endpoint(() => get('/api/auth/me'), '获取用户失败')
+const readCurrentUser = endpoint(apiFetch, () => get('/api/auth/me'), '获取用户失败')
 const sendPassword = endpoint(
+  apiFetch,
   (password: string, username: string) => post('/api/auth/verify-password', { password, username }),
   detailOr('密码验证失败，请核对密码'),
 )
@@ -112,9 +115,11 @@ function openEndpoint<Arguments extends unknown[]>(
   advice = '请检查网络连接',
 ) {
   return async (...values: Arguments): Promise<any> => {
-    const { path, ...options } = request(...values)
+    const { path, body, ...options } = request(...values)
     const address = new URL(apiUrl(path), location.href).href
-    const reply = await fetch(address, jsonRequest(options)).catch(() => {
+    const headers = new Headers(options.headers)
+    if (body) headers.set('Content-Type', 'application/json')
+    const reply = await fetch(address, { ...options, headers, body: JSON.stringify(body) }).catch(() => {
       throw new Failure(`无法连接至服务器 (${address})，${advice}`)
     })
     return readJsonResponse(reply, failure)

@@ -1,20 +1,24 @@
 import { announce } from '@/platform/events'
 import { serverPath, withQuery } from './addresses'
+import { bookFetch } from './book-fetch'
 import { detailOr, endpoint, get, post } from './endpoint'
 import { apiFetch } from './request'
 
 // What is asked of the server, and what the person reads when it refuses.
 
 export const fetchAccountDetail = endpoint(
+  bookFetch,
   (id: string) => get(serverPath`/api/accounts/${id}/detail`),
   '获取账户详情失败',
 )
 export const fetchAccountTransactions = endpoint(
+  bookFetch,
   (id: string, year?: number, month?: number) =>
     get(withQuery(serverPath`/api/accounts/${id}/transactions`, { year, month })),
   '获取账户流水失败',
 )
 const wearSkin = endpoint(
+  apiFetch,
   (skinId: string) => post(serverPath`/api/skins/${skinId}/apply`),
   detailOr('佩戴装扮失败'),
 )
@@ -33,7 +37,7 @@ export async function saveSkinTheme(skinId: string): Promise<boolean> {
   localStorage.setItem('cq_skin_theme', skinId)
   try {
     const path = serverPath`/api/preferences/skin?skin_theme=${skinId}`
-    return (await apiFetch(path, { method: 'PUT' })).ok
+    return (await bookFetch(path, { method: 'PUT' })).ok
   } finally {
     announce('skin:changed', { skinTheme: skinId })
   }
