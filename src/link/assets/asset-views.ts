@@ -11,17 +11,10 @@ import {
   getProjectedAssets,
   type ProjectedAssets,
 } from '../figures/financial-projection'
+import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, get, within } from '../requests/endpoint'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
-
-const askForView = endpoint(
-  bookFetch,
-  (path: string) => within(8_000, get(path)),
-  '资产数据暂时不可用',
-  '账号或账本已切换',
-)
 
 /** What the family owns and owes. Figures that the device worked out itself bear `local_projection`. */
 export type AssetsView = AssetSummary & Partial<Pick<ProjectedAssets, 'local_projection' | 'isBehind'>>
@@ -58,7 +51,8 @@ export async function fetchCachedView<View>(
 
   async function receive(): Promise<View> {
     if (!navigator.onLine) throw new Failure('离线模式')
-    const view = await askForView(path)
+    const request = within(8_000, get(path))
+    const view = await askServer(bookFetch, request, '资产数据暂时不可用', '账号或账本已切换')
     if (!isValid(view)) throw new Failure('资产响应格式无效')
     writeViewCache(name, view)
     return view

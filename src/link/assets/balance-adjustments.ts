@@ -5,8 +5,8 @@ import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
+import { askServer, get, remove } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, get, remove } from '../requests/endpoint'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -23,19 +23,6 @@ export interface AdjustmentLog {
   state?: string
   local_receipt?: boolean
 }
-
-const readLogs = endpoint(
-  bookFetch,
-  (accountId: string) => get(serverPath`/api/accounts/${accountId}/adjustment-logs`),
-  '获取调账留底记录失败',
-  '账号或账本已切换',
-)
-export const deleteAdjustmentLog = endpoint(
-  bookFetch,
-  (accountId: string, logId: string) =>
-    remove(serverPath`/api/accounts/${accountId}/adjustment-logs/${logId}`),
-  '删除调账记录失败',
-)
 
 /**
  * Sets an account to the balance that the person counted. `expectedMinor` is the balance that they saw, as the
@@ -93,10 +80,15 @@ export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
 }
 
 export async function fetchAdjustmentLogs(accountId: string) {
-  const reply = await readLogs(accountId)
+  const request = get(logsPath(accountId))
+  const reply = await askServer(bookFetch, request, '获取调账留底记录失败', '账号或账本已切换')
   if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
   return { ...reply, items: getAdjustmentLogs(accountId) }
 }
 
+export const deleteAdjustmentLog = (accountId: string, logId: string) =>
+  askServer(bookFetch, remove(logsPath(accountId) + serverPath`/${logId}`), '删除调账记录失败')
+
+const logsPath = (accountId: string) => serverPath`/api/accounts/${accountId}/adjustment-logs`
 const logsView = (accountId: string) => `adjustment-logs:${accountId}`
 const isSafe = (minor: bigint) => Number.isSafeInteger(Number(minor))

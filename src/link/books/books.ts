@@ -6,19 +6,11 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { hasStoredUser } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
-import { endpoint, get, post, within } from '../requests/endpoint'
+import { askServer, get, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
-
-const askForBooks = endpoint(apiFetch, () => within(8_000, get('/api/books')), '账本列表暂不可用')
-const sendBook = endpoint(
-  sessionFetch,
-  (name: string) => post('/api/books', { name }),
-  '创建账本失败',
-  '账号或账本已切换',
-)
 
 const booksKey = () => scopedStorageKey('cq_cached_books', false)
 const currencyKey = (bookId: string) => `${scopedStorageKey('cq_book_currency', false)}:b:${bookId}`
@@ -46,7 +38,7 @@ export async function refreshBooks(): Promise<Book[]> {
   const known = storedBooks()
   if (!hasStoredUser() || !navigator.onLine) return known
   try {
-    const received: Book[] = await askForBooks()
+    const received: Book[] = await askServer(apiFetch, within(8_000, get('/api/books')), '账本列表暂不可用')
     if (!isIdentityCurrent(identity)) return []
     // A book created while this request was on its way may be missing from the reply.
     const listed = new Set([...known, ...received].map((book) => book.id))
@@ -62,7 +54,8 @@ export async function refreshBooks(): Promise<Book[]> {
 }
 
 export async function createBook(name: string): Promise<Book> {
-  const book: Book = await sendBook(name)
+  const request = post('/api/books', { name })
+  const book: Book = await askServer(sessionFetch, request, '创建账本失败', '账号或账本已切换')
   storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
   return book
 }

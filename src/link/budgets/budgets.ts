@@ -12,8 +12,8 @@ import { getProjectedBudgets, loadFinancialProjection } from '../figures/financi
 import { hasStoredUser } from '../login/credentials'
 import { serverPath, withQuery } from '../requests/addresses'
 import { responseErrorMessage } from '../requests/api-errors'
+import { askServer, get, messageOr, post, remove, within, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, get, messageOr, post, remove, within, type EndpointRequest } from '../requests/endpoint'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -34,20 +34,6 @@ export type BudgetSetRequest = BudgetScope & { amount: string }
 export type BudgetAdjustRequest = BudgetScope & { delta: string; reason?: string }
 
 const EXPIRED = '预算请求已过期'
-
-const askForSummary = endpoint(
-  bookFetch,
-  (period: { period_type: BudgetPeriodType; year: number; month?: number }) =>
-    within(8_000, get(withQuery('/api/budgets/summary', period))),
-  messageOr('获取预算汇总失败'),
-  EXPIRED,
-)
-const sendChange = endpoint(
-  bookFetch,
-  (request: EndpointRequest) => within(10_000, request),
-  messageOr('预算设置失败'),
-  '账号或账本已切换，请在原账本核对预算结果',
-)
 
 /** Counts the changes that were begun or made from here: a summary asked for before one of them is out of date. */
 let changes = 0
@@ -128,7 +114,9 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   }
 
   const period = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
-  const received: BudgetSummary = await askForSummary(period)
+  const request = within(8_000, get(withQuery('/api/budgets/summary', period)))
+  const refusal = messageOr('获取预算汇总失败')
+  const received: BudgetSummary = await askServer(bookFetch, request, refusal, EXPIRED)
   check()
   const isAsked = received?.period_type === type && received.year === year
   if (!isBudgetSummary(received) || !isAsked || (type === 'MONTH' && received.month !== month)) {
@@ -147,7 +135,7 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   return getLocalBudgetSummary(type, year, month) ?? summary
 }
 
-async function change(request: EndpointRequest) {
+async function change(request: ServerRequest) {
   if (!hasStoredUser()) throw new Failure('请登录后设置预算')
   if (!navigator.onLine) throw new Failure('设置和追加预算需要联网；离线账目仍会即时更新已有预算支出。')
   const identity = captureIdentity()
@@ -155,7 +143,9 @@ async function change(request: EndpointRequest) {
   assertSameBook(identity)
 
   changes++
-  const answer = await sendChange(request).catch((error) => {
+  const switched = '账号或账本已切换，请在原账本核对预算结果'
+  const sent = askServer(bookFetch, within(10_000, request), messageOr('预算设置失败'), switched)
+  const answer = await sent.catch((error) => {
     // The server may have made the change all the same.
     const isLate = error.name === 'TimeoutError'
     throw isLate ? new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。') : error

@@ -5,8 +5,8 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
+import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, get, within } from '../requests/endpoint'
 
 /** How steadily someone keeps the books. The server sends more than this; it is stored and passed on as it is. */
 export interface ProfileStats {
@@ -34,13 +34,6 @@ const NONE: ProfileStats = {
   badge_stats: { total_days: 0, total_transactions: 0, max_streak_days: 0 },
 }
 
-const askForStats = endpoint(
-  bookFetch,
-  () => within(6_000, get('/api/user/profile-stats')),
-  '统计暂不可用',
-  '账号已切换，取消旧统计响应',
-)
-
 const LAST_PUNCH = 'cq_last_punch_date'
 
 const statsKey = ({ userId, bookId }: SessionIdentity) => `cq_profile_stats_${userId}:b:${bookId}`
@@ -53,9 +46,10 @@ export async function fetchProfileStats(): Promise<ProfileStats> {
   const identity = captureIdentity()
   if (!hasStoredUser()) return NONE
   try {
-    const received: ProfileStats | undefined = await askForStats()
+    const request = within(6_000, get('/api/user/profile-stats'))
+    const received = await askServer(bookFetch, request, '统计暂不可用', '账号已切换，取消旧统计响应')
     if (!received) return statsOfDevice(identity)
-    const stats = { ...received, punch_status_date: formatLocalDate() }
+    const stats: ProfileStats = { ...received, punch_status_date: formatLocalDate() }
     remember(stats, identity)
     return stats
   } catch (error) {

@@ -3,8 +3,8 @@ import { getUserKey } from '@/platform/app-storage'
 import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
+import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, get, within } from '../requests/endpoint'
 import { scopedStorageKey } from '../copies/scoped-keys'
 
 /** The server keeps more than this; what it sends is stored and passed on as it is. */
@@ -45,8 +45,6 @@ const DEFAULTS: UserPreferences = {
   budget_currency: 'CNY',
 }
 
-const askForPreferences = endpoint(bookFetch, () => within(5_000, get('/api/preferences')), '设置暂不可用')
-
 const preferencesKey = () => scopedStorageKey('cq_user_preferences')
 
 export function getCachedPreferences(): UserPreferences {
@@ -58,7 +56,7 @@ export function getCachedPreferences(): UserPreferences {
 export async function fetchPreferences(): Promise<UserPreferences> {
   if (!hasStoredUser()) return getCachedPreferences()
   try {
-    const received = await askForPreferences()
+    const received = await askServer(bookFetch, within(5_000, get('/api/preferences')), '设置暂不可用')
     if (received) {
       writeCopy(preferencesKey(), received)
       return received

@@ -9,8 +9,8 @@ import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/
 import { withQuery } from '../requests/addresses'
 import { getCurrentBookCurrency } from '../books/books'
 import { getEntryMetadata } from '../metadata/entry-metadata'
+import { askServer, messageOr } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { endpoint, messageOr } from '../requests/endpoint'
 
 export interface SearchFilters extends LocalSearchFilters {
   /** The records on the device, or those that the server has. */
@@ -33,12 +33,6 @@ export interface SearchPage extends Pick<LocalSearchResult, Found | 'has_more' |
 const LEDGER_LEFT = ['auth:logout', 'auth:login', 'sync:book_changed']
 const CLOUD_LIMIT_MS = 8_000
 const CLOUD_UNREACHABLE = '无法查询云端历史，本机搜索仍可用'
-
-const askCloud = endpoint(
-  bookFetch,
-  (path: string, signal: AbortSignal) => ({ path, signal }),
-  messageOr(CLOUD_UNREACHABLE),
-)
 
 let localSearch: ReturnType<typeof createLocalSearch<RowChangeCursor>> | undefined
 
@@ -72,7 +66,8 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
   signal?.addEventListener('abort', abort)
   if (signal?.aborted) abort()
   try {
-    const { data } = await askCloud(path, request.signal)
+    const question = { path, signal: request.signal }
+    const { data } = await askServer(bookFetch, question, messageOr(CLOUD_UNREACHABLE))
     return {
       ...data,
       total_expense: data.total_expense_decimal ?? data.total_expense,

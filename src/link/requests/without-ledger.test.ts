@@ -16,9 +16,10 @@ async function modulesBehind(...files: string[]): Promise<string[]> {
   return modules
 }
 
+const isOfLedger = (path: string) => /^(storage|ledger)\//.test(path) && path !== 'ledger/failure.ts'
+
 test('a page may ask the server without loading the ledger', { timeout: 30_000 }, async () => {
-  const modules = await modulesBehind('src/link/requests/request.ts', 'src/link/requests/endpoint.ts')
+  const modules = await modulesBehind('src/link/requests/request.ts', 'src/link/requests/ask-server.ts')
   expect(modules).toContain('platform/app-storage.ts')
-  const isOfLedger = (path: string) => /^(storage|ledger)\//.test(path) && path !== 'ledger/failure.ts'
   expect(modules.filter(isOfLedger)).toEqual([])
 })

@@ -1,27 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
-import { endpoint, get, messageOr, post, within } from '../requests/endpoint'
+import { askServer, get, messageOr, post, within } from '../requests/ask-server'
 import { sessionFetch } from '../requests/session-fetch'
 
 // What a repair of the local ledger asks the server before it changes anything.
 
 const MOST_IDS = 200
-const LIMIT_MS = 15_000
-const OTHER_ACCOUNT = '云端账号与本机会话不一致，已取消恢复'
-
-const askForSnapshot = endpoint(
-  sessionFetch,
-  (body: object) => within(LIMIT_MS, post('/api/sync/recovery-snapshot', body)),
-  messageOr('无法核对云端流水，请联网后重试'),
-  '账号或账本已切换，请重新核对恢复数据',
-)
-const askWhoIAm = endpoint(
-  sessionFetch,
-  () => within(LIMIT_MS, get('/api/auth/me')),
-  '无法验证当前云端账号，请重新登录后重试',
-  OTHER_ACCOUNT,
-)
 
 /** The records as the server holds them at one moment, with what this user may do to them. */
 export async function fetchRecoverySnapshot(
@@ -36,7 +21,12 @@ export async function fetchRecoverySnapshot(
 
   const batches = batchIds.length ? { batch_ids: batchIds } : {}
   const question = { book_id: bookId, transaction_ids: transactionIds, ...batches }
-  const reply = await askForSnapshot(question).catch((error) => {
+  const reply = await askServer(
+    sessionFetch,
+    within(15_000, post('/api/sync/recovery-snapshot', question)),
+    messageOr('无法核对云端流水，请联网后重试'),
+    '账号或账本已切换，请重新核对恢复数据',
+  ).catch((error) => {
     throw error?.name === 'TimeoutError' ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
   })
   if (!isSnapshotOf(bookId, reply.data)) throw new Failure('云端恢复快照无效，尚未修改本地数据')
@@ -47,8 +37,11 @@ export async function fetchRecoverySnapshot(
 export async function verifyCloudAccount(): Promise<string> {
   const userId = getUserKey()
   if (userId === 'guest') throw new Failure('请登录原账号并选择原账本后核验')
-  const { user } = await askWhoIAm()
-  if (String(user?.id) !== userId) throw new Failure(OTHER_ACCOUNT)
+  const mismatch = '云端账号与本机会话不一致，已取消恢复'
+  const request = within(15_000, get('/api/auth/me'))
+  const refusal = '无法验证当前云端账号，请重新登录后重试'
+  const { user } = await askServer(sessionFetch, request, refusal, mismatch)
+  if (String(user?.id) !== userId) throw new Failure(mismatch)
   return userId
 }
 
