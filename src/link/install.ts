@@ -1,7 +1,7 @@
 import { listen } from '@/platform/events'
 import { refreshEntryMetadata } from './metadata/entry-metadata'
 import { lockPrivileges } from './login/privileges'
-import { setMetadataRefreshHandler } from './requests/request'
+import { setMetadataRefreshHandler } from './requests/book-fetch'
 
 /** Lets the parts of the link hear of each other, and of the app lock. The result ends the latter. */
 export function installLink(): () => void {

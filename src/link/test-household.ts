@@ -4,7 +4,7 @@ import { vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { setActiveBook } from '@/storage/active-book'
 import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
-import { setAuthToken } from './login/credentials'
+import { setAuthToken } from './login/change-login'
 
 // What the tests of this room start from: an empty device, a signed-in user with a book, and a server that answers
 // what it is told to.

@@ -5,7 +5,8 @@ import { useSyncStatus } from '@/link/sync/sync-status'
 export { adjustAccountBalance } from '@/link/assets/balance-adjustments'
 export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
 export { completeLogin } from '@/link/login/complete-login'
-export { logout, migrateStoredToken } from '@/link/login/credentials'
+export { logout } from '@/link/login/change-login'
+export { migrateStoredToken } from '@/link/login/credentials'
 export {
   createAccount,
   createCategory,

@@ -11,7 +11,8 @@ import {
   getProjectedAssets,
   type ProjectedAssets,
 } from '../figures/financial-projection'
-import { apiFetch } from '../requests/request'
+import { askServer, get, within } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -50,10 +51,8 @@ export async function fetchCachedView<View>(
 
   async function receive(): Promise<View> {
     if (!navigator.onLine) throw new Failure('离线模式')
-    const reply = await apiFetch(path, { signal: AbortSignal.timeout(8_000) })
-    if (!reply.ok) throw new Failure('资产数据暂时不可用')
-    const view = await reply.json()
-    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+    const request = within(8_000, get(path))
+    const view = await askServer(bookFetch, request, '资产数据暂时不可用', '账号或账本已切换')
     if (!isValid(view)) throw new Failure('资产响应格式无效')
     writeViewCache(name, view)
     return view

@@ -1,10 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { captureIdentity } from '@/storage/identity'
 import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
+import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
-import { endpoint, get, type EndpointRequest } from '../requests/endpoint'
+import { askServer, get, remove } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -22,18 +24,6 @@ export interface AdjustmentLog {
   local_receipt?: boolean
 }
 
-const readLogs = endpoint(
-  (accountId: string) => get(serverPath`/api/accounts/${accountId}/adjustment-logs`),
-  '获取调账留底记录失败',
-)
-export const deleteAdjustmentLog = endpoint(
-  (accountId: string, logId: string): EndpointRequest => ({
-    method: 'DELETE',
-    path: serverPath`/api/accounts/${accountId}/adjustment-logs/${logId}`,
-  }),
-  '删除调账记录失败',
-)
-
 /**
  * Sets an account to the balance that the person counted. `expectedMinor` is the balance that they saw, as the
  * projection writes it: if it has moved since, they are asked to look again.
@@ -46,7 +36,7 @@ export async function adjustAccountBalance(
 ) {
   const identity = captureIdentity()
   await ensureFinancialProjection()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   const { value, reason } = getFinancialProjection()
   const account = value?.accounts.find(({ id }) => id === accountId)
@@ -90,12 +80,15 @@ export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
 }
 
 export async function fetchAdjustmentLogs(accountId: string) {
-  const identity = captureIdentity()
-  const reply = await readLogs(accountId)
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  const request = get(logsPath(accountId))
+  const reply = await askServer(bookFetch, request, '获取调账留底记录失败', '账号或账本已切换')
   if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
   return { ...reply, items: getAdjustmentLogs(accountId) }
 }
 
+export const deleteAdjustmentLog = (accountId: string, logId: string) =>
+  askServer(bookFetch, remove(logsPath(accountId) + serverPath`/${logId}`), '删除调账记录失败')
+
+const logsPath = (accountId: string) => serverPath`/api/accounts/${accountId}/adjustment-logs`
 const logsView = (accountId: string) => `adjustment-logs:${accountId}`
 const isSafe = (minor: bigint) => Number.isSafeInteger(Number(minor))

@@ -9,7 +9,7 @@ import {
   refreshBooks,
   switchBook,
 } from './books'
-import { logout } from '../login/credentials'
+import { logout } from '../login/change-login'
 import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
 
 const HOME = { id: 'home', name: '家', currency: 'CNY' }

@@ -6,7 +6,9 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { hasStoredUser } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
+import { askServer, get, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
+import { sessionFetch } from '../requests/session-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
@@ -36,18 +38,15 @@ export async function refreshBooks(): Promise<Book[]> {
   const known = storedBooks()
   if (!hasStoredUser() || !navigator.onLine) return known
   try {
-    const reply = await apiFetch('/api/books', { signal: AbortSignal.timeout(8_000) })
-    if (reply.ok) {
-      const received: Book[] = await reply.json()
-      if (!isIdentityCurrent(identity)) return []
-      // A book created while this request was on its way may be missing from the reply.
-      const listed = new Set([...known, ...received].map((book) => book.id))
-      const created = storedBooks().filter((book) => !listed.has(book.id))
-      storeBooks([...received, ...created])
-      const first = received.find((book) => book.is_default) ?? received[0]
-      if (!identity.bookId && first) setActiveBook(first.id)
-      announce('books:updated')
-    }
+    const received: Book[] = await askServer(apiFetch, within(8_000, get('/api/books')), '账本列表暂不可用')
+    if (!isIdentityCurrent(identity)) return []
+    // A book created while this request was on its way may be missing from the reply.
+    const listed = new Set([...known, ...received].map((book) => book.id))
+    const created = storedBooks().filter((book) => !listed.has(book.id))
+    storeBooks([...received, ...created])
+    const first = received.find((book) => book.is_default) ?? received[0]
+    if (!identity.bookId && first) setActiveBook(first.id)
+    announce('books:updated')
   } catch {
     // Being offline is no failure: the known books stay.
   }
@@ -55,11 +54,8 @@ export async function refreshBooks(): Promise<Book[]> {
 }
 
 export async function createBook(name: string): Promise<Book> {
-  const identity = captureIdentity()
-  const reply = await apiFetch('/api/books', { method: 'POST', body: JSON.stringify({ name }) })
-  if (!reply.ok) throw new Failure('创建账本失败')
-  const book: Book = await reply.json()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  const request = post('/api/books', { name })
+  const book: Book = await askServer(sessionFetch, request, '创建账本失败', '账号或账本已切换')
   storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
   return book
 }

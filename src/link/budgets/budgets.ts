@@ -7,12 +7,13 @@ import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady } from '@/storage/session'
+import { assertSameBook } from '../books/same-book'
+import { getProjectedBudgets, loadFinancialProjection } from '../figures/financial-projection'
+import { hasStoredUser } from '../login/credentials'
 import { serverPath, withQuery } from '../requests/addresses'
 import { responseErrorMessage } from '../requests/api-errors'
-import { hasStoredUser } from '../login/credentials'
-import { jsonRequest, post, type EndpointRequest } from '../requests/endpoint'
-import { getProjectedBudgets, loadFinancialProjection } from '../figures/financial-projection'
-import { apiFetch } from '../requests/request'
+import { askServer, get, messageOr, post, remove, within, type ServerRequest } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -31,6 +32,8 @@ export interface BudgetScope {
 /** Amounts are decimal text with all digits of the currency. */
 export type BudgetSetRequest = BudgetScope & { amount: string }
 export type BudgetAdjustRequest = BudgetScope & { delta: string; reason?: string }
+
+const EXPIRED = '预算请求已过期'
 
 /** Counts the changes that were begun or made from here: a summary asked for before one of them is out of date. */
 let changes = 0
@@ -57,7 +60,7 @@ export async function fetchBudgetSummary(
   if (!hasStoredUser()) throw new Failure('请登录后下载预算基线')
   const identity = captureIdentity()
   await loadFinancialProjection()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   const known = getLocalBudgetSummary(type, year, month)
   if (known?.coverage.source === 'local') return known
@@ -80,15 +83,15 @@ export const setBudget = (budget: BudgetSetRequest) => change(post('/api/budgets
 export const adjustBudget = (addition: BudgetAdjustRequest) => change(post('/api/budgets/adjust', addition))
 
 export const deleteBudgetAdjustment = (id: string) =>
-  change({ method: 'DELETE', path: serverPath`/api/budgets/adjustments/${id}` })
+  change(remove(serverPath`/api/budgets/adjustments/${id}`))
 
-export const deleteBudget = (id: string) => change({ method: 'DELETE', path: serverPath`/api/budgets/${id}` })
+export const deleteBudget = (id: string) => change(remove(serverPath`/api/budgets/${id}`))
 
 export const applyAiBudget = (proposal: unknown) => change(post('/api/budgets/ai-apply', proposal))
 
 /** A proposal only: nothing changes until it is applied. */
 export async function generateBudgetWithAi(wishes: unknown) {
-  const reply = await apiFetch('/api/budgets/ai-generate', jsonRequest({ method: 'POST', body: wishes }))
+  const reply = await bookFetch('/api/budgets/ai-generate', { method: 'POST', body: JSON.stringify(wishes) })
   if (!reply.ok) throw new Failure(await responseErrorMessage(reply, 'AI 智能生成预算失败'))
   const text = await reply.text()
   try {
@@ -107,14 +110,13 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   const identity = captureIdentity()
   const seen = changes
   const check = () => {
-    if (seen !== changes || !isIdentityCurrent(identity)) throw new Failure('预算请求已过期')
+    if (seen !== changes || !isIdentityCurrent(identity)) throw new Failure(EXPIRED)
   }
 
   const period = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
-  const path = withQuery('/api/budgets/summary', { book_id: identity.bookId, ...period })
-  const reply = await apiFetch(path, { signal: AbortSignal.timeout(8_000) })
-  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, '获取预算汇总失败'))
-  const received: BudgetSummary = await reply.json()
+  const request = within(8_000, get(withQuery('/api/budgets/summary', period)))
+  const refusal = messageOr('获取预算汇总失败')
+  const received: BudgetSummary = await askServer(bookFetch, request, refusal, EXPIRED)
   check()
   const isAsked = received?.period_type === type && received.year === year
   if (!isBudgetSummary(received) || !isAsked || (type === 'MONTH' && received.month !== month)) {
@@ -133,16 +135,17 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   return getLocalBudgetSummary(type, year, month) ?? summary
 }
 
-async function change({ path, ...options }: EndpointRequest) {
+async function change(request: ServerRequest) {
   if (!hasStoredUser()) throw new Failure('请登录后设置预算')
   if (!navigator.onLine) throw new Failure('设置和追加预算需要联网；离线账目仍会即时更新已有预算支出。')
   const identity = captureIdentity()
   await ensureRepositoryReady()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   changes++
-  const answer = await send(path, options).catch((error) => {
-    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，请在原账本核对预算结果')
+  const switched = '账号或账本已切换，请在原账本核对预算结果'
+  const sent = askServer(bookFetch, within(10_000, request), messageOr('预算设置失败'), switched)
+  const answer = await sent.catch((error) => {
     // The server may have made the change all the same.
     const isLate = error.name === 'TimeoutError'
     throw isLate ? new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。') : error
@@ -151,12 +154,6 @@ async function change({ path, ...options }: EndpointRequest) {
   await raiseRequiredFinancialSeq(answer.observed_seq)
   announce('budget:updated')
   return answer
-}
-
-async function send(path: string, options: Omit<EndpointRequest, 'path'>) {
-  const reply = await apiFetch(path, { ...jsonRequest(options), signal: AbortSignal.timeout(10_000) })
-  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, '预算设置失败'))
-  return reply.json()
 }
 
 const viewOf = (type: BudgetPeriodType, year: number, month: number) =>

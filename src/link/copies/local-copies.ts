@@ -1,9 +1,7 @@
 import { tellChange } from '@/storage/live'
+import { makingRoom } from './making-room'
 
-// Copies of server data in local storage, as JSON. The cached views (see `view-cache.ts`) are the ones that can be
-// spared: when the storage is full, they make room.
-
-export const VIEW_KEYS = 'cq_view_v1:'
+// Copies of server data in local storage, as JSON.
 
 /** What is stored under the key, or nothing when it is missing or damaged. */
 export function readCopy<T>(key: string): T | undefined {
@@ -29,16 +27,3 @@ export function writeCopy(key: string, value: unknown) {
     console.warn('[Link] 本机存储已满，未保留离线副本:', key, error)
   }
 }
-
-/** Runs a write to local storage, a second time without the cached views when the first finds no room. */
-export function makingRoom(write: () => void) {
-  try {
-    write()
-  } catch {
-    for (const key of storedKeys(VIEW_KEYS)) localStorage.removeItem(key)
-    write()
-  }
-}
-
-export const storedKeys = (prefix: string) =>
-  Object.keys(localStorage).filter((key) => key.startsWith(prefix))

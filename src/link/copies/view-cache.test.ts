@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
-import { makingRoom, storedKeys } from './local-copies'
+import { makingRoom, storedKeys } from './making-room'
 import { emptyDevice, signInHere } from '../test-household'
 import { readViewCache, writeViewCache } from './view-cache'
 

@@ -1,6 +1,7 @@
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
-import { VIEW_KEYS, readCopy, storedKeys, writeCopy } from './local-copies'
+import { readCopy, writeCopy } from './local-copies'
+import { VIEW_KEYS, storedKeys } from './making-room'
 
 // What the server showed last, for the time without a network.
 

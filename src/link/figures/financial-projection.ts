@@ -3,7 +3,7 @@ import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import { Failure } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/ledger/failure'
 import {
   buildProjectionEngineAsync,
   createProjectionEngine,
@@ -159,7 +159,7 @@ function read({ project }: BookProjection): ProjectionReading {
   try {
     return { value: project(getProjectionInputs()) }
   } catch (error) {
-    return { reason: (error as Error).message || '财务基线待更新' }
+    return { reason: sentenceOf(error, '财务基线待更新') }
   }
 }
 

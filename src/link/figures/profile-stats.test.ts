@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { formatLocalDate } from '@/ledger/calendar'
-import { setAuthToken } from '../login/credentials'
+import { setAuthToken } from '../login/change-login'
 import { createTransaction } from '../records/entries'
 import { fetchProfileStats } from './profile-stats'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '../test-household'

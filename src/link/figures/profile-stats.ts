@@ -1,12 +1,12 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
 import { hasStoredUser } from '../login/credentials'
-import { makingRoom, readCopy } from '../copies/local-copies'
-import { apiFetch } from '../requests/request'
+import { readCopy, writeCopy } from '../copies/local-copies'
+import { askServer, get, within } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 
 /** How steadily someone keeps the books. The server sends more than this; it is stored and passed on as it is. */
 export interface ProfileStats {
@@ -46,11 +46,10 @@ export async function fetchProfileStats(): Promise<ProfileStats> {
   const identity = captureIdentity()
   if (!hasStoredUser()) return NONE
   try {
-    const reply = await apiFetch('/api/user/profile-stats', { signal: AbortSignal.timeout(6_000) })
-    const received: ProfileStats | undefined = reply.ok && (await reply.json())
+    const request = within(6_000, get('/api/user/profile-stats'))
+    const received = await askServer(bookFetch, request, '统计暂不可用', '账号已切换，取消旧统计响应')
     if (!received) return statsOfDevice(identity)
-    if (!isIdentityCurrent(identity, false)) throw new Failure('账号已切换，取消旧统计响应')
-    const stats = { ...received, punch_status_date: formatLocalDate() }
+    const stats: ProfileStats = { ...received, punch_status_date: formatLocalDate() }
     remember(stats, identity)
     return stats
   } catch (error) {
@@ -62,8 +61,8 @@ export async function fetchProfileStats(): Promise<ProfileStats> {
 function remember(stats: ProfileStats, identity: SessionIdentity) {
   const { userId } = identity
   const { continuous_punch_days: streak, punch_count: count, has_punched_today, punch_status_date } = stats
+  writeCopy(statsKey(identity), stats)
   try {
-    makingRoom(() => localStorage.setItem(statsKey(identity), JSON.stringify(stats)))
     if (streak !== undefined) localStorage.setItem(streakKey(userId), String(streak))
     if (count !== undefined) localStorage.setItem(countKey(userId), String(count))
     for (const key of [LAST_PUNCH, `${LAST_PUNCH}_${userId}`]) {

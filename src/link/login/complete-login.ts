@@ -5,8 +5,8 @@ import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { ensureRepositoryReady } from '@/storage/session'
 import { loadBookList } from '../books/books'
 import { livesInPageOnly } from './credential-store'
-import { setAuthToken } from './credentials'
-import { makingRoom } from '../copies/local-copies'
+import { setAuthToken } from './change-login'
+import { makingRoom } from '../copies/making-room'
 
 interface LoginReply {
   token?: string

@@ -1,14 +1,13 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
+import { logout, setAuthToken } from './change-login'
 import {
   credentialStorageNotice,
   getAuthToken,
   isRemoteAuthRequired,
-  logout,
   migrateStoredToken,
   readCloudCredential,
-  setAuthToken,
   storeCloudCredential,
 } from './credentials'
 import { getVaultToken, setVaultToken } from './privileges'

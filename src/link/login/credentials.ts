@@ -4,7 +4,6 @@ import { appStorage, storedUserId } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
-import { resetRepositorySession } from '@/storage/session'
 import {
   clearCredentialText,
   forgetTabCredential,
@@ -13,8 +12,8 @@ import {
   readCredentialText,
   writeCredentialText,
 } from './credential-store'
-import { makingRoom } from '../copies/local-copies'
-import { dropPrivileges, lockPrivileges } from './privileges'
+import { makingRoom } from '../copies/making-room'
+import { lockPrivileges } from './privileges'
 
 // Local storage holds an anchor only. The login token stands behind it, in a safer place, together with the anchor
 // that it belongs to: after a login elsewhere the two no longer match.
@@ -26,7 +25,8 @@ interface CloudCredential {
 const ANCHOR_PREFIX = 'local-session:'
 const LONGEST_TOKEN = 32768
 const TOKEN_KEY = 'cq_token'
-const EXPIRED_KEY = 'cq_remote_auth_required'
+/** Names the user whose login the server no longer accepts. */
+export const EXPIRED_KEY = 'cq_remote_auth_required'
 
 let held: CloudCredential | undefined
 let notice = ''
@@ -96,37 +96,6 @@ export function credentialStorageNotice(): string {
   return hasSecureStore()
     ? '云登录凭据使用系统密钥保护；系统密钥失效时需重新登录，原账目和待同步队列仍保留。'
     : '浏览器云登录凭据仅保留在当前标签页会话。关闭会话后可能需重新连接云端，离线账本仍可使用；会话存储不是加密保险箱。'
-}
-
-/** Stores the token of a new login, or signs out. */
-export function setAuthToken(token?: string) {
-  if (token) {
-    if (token !== getAuthToken()) {
-      resetRepositorySession()
-      lockPrivileges()
-    }
-    storeCloudCredential(token)
-    appStorage.removeItem(EXPIRED_KEY)
-  } else {
-    clearAuthState()
-  }
-  syncNativeAuthToken(token ?? '')
-}
-
-export function clearAuthState() {
-  const wasSignedIn = Boolean(appStorage.getItem(TOKEN_KEY))
-  resetRepositorySession()
-  dropPrivileges()
-  clearCloudCredential()
-  for (const key of ['cq_user', EXPIRED_KEY, 'cq_last_punch_date', 'cq_continuous_punch_days']) {
-    appStorage.removeItem(key)
-  }
-  if (wasSignedIn) announce('auth:logout')
-}
-
-export function logout() {
-  setAuthToken()
-  announce('auth:logout')
 }
 
 /** Notes that the server no longer accepts the login. Only a new login or a sign-out lifts the mark. */

@@ -6,13 +6,14 @@ import {
 } from '@/ledger/entry-fields'
 import { Failure } from '@/ledger/failure'
 import type { AccountRow, CategoryRow, MetadataKind, OutboxAction } from '@/ledger/types'
-import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { enqueueMutation, listOutbox } from '@/storage/outbox'
 import type { EntryChange } from '@/storage/changes/outbox-payloads'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
+import { assertSameBook } from '../books/same-book'
 import { ensureFinancialProjection, getLoadedCheckpoint } from '../figures/financial-projection'
 import { getCachedAccounts, getCachedCategories } from './entry-metadata'
 
@@ -79,7 +80,7 @@ async function remove(kind: MetadataKind, id: string) {
   const row = listEntryMetadata(kind).find((entry) => entry.id === id)
   if (!row) throw new Failure('资料已不存在，请重新读取')
   await ensureFinancialProjection()
-  if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，请重新操作')
+  assertSameBook(identity, '账本已切换，请重新操作')
   assertUnused(kind, id)
   const base = baseOf(row, metadataBaseFields(kind))
   return queue(kind, identity, 'DELETE', { id, base }, '删除已保存在原账本，请返回原账本查看')
@@ -118,11 +119,11 @@ const openListToArrange = (kind: MetadataKind) =>
 async function openList(kind: MetadataKind, switched: string, signedOut: string, switchedLater: string) {
   const identity = captureIdentity()
   await ensureRepositoryReady()
-  if (!isIdentityCurrent(identity)) throw new Failure(switched)
+  assertSameBook(identity, switched)
   if (!identity.bookId) throw new Failure(signedOut)
   if (getMetadataRevision(kind) === 0) {
     await cacheEntryMetadata(kind, kind === 'category' ? getCachedCategories() : getCachedAccounts(), 0)
-    if (!isIdentityCurrent(identity)) throw new Failure(switchedLater)
+    assertSameBook(identity, switchedLater)
   }
   return identity
 }
@@ -135,7 +136,7 @@ async function queue(
   savedElsewhere: string,
 ) {
   const event = await enqueueMutation(action, { ...change, book_id: identity.bookId }, kind)
-  if (!isIdentityCurrent(identity)) throw new Failure(savedElsewhere)
+  assertSameBook(identity, savedElsewhere)
   return { status: 'local-saved', sync_id: event.sync_id }
 }
 

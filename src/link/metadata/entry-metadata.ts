@@ -6,10 +6,9 @@ import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/stor
 import { cacheEntryMetadata } from '@/storage/intake'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
-import { serverPath } from '../requests/addresses'
 import { isRemoteAuthRequired } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
-import { apiFetch, metadataMutationCounters, type MetadataList } from '../requests/request'
+import { bookFetch, metadataMutationCounters, type MetadataList } from '../requests/book-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
@@ -74,8 +73,7 @@ const writesSeen = ({ userId, bookId }: SessionIdentity, list: MetadataList) =>
 
 /** The server's list with the sequence that it reflects; nothing when the reply is not one of this book. */
 async function receiveList(list: MetadataList, bookId: string) {
-  const path = serverPath`/api/${list}?book_id=${bookId}`
-  const reply = await apiFetch(path, { signal: AbortSignal.timeout(5_000) })
+  const reply = await bookFetch(`/api/${list}`, { signal: AbortSignal.timeout(5_000) })
   if (!reply.ok) return undefined
   const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
   const seq = header === null ? undefined : Number(header || NaN)

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import { scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
@@ -6,6 +6,7 @@ import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getCurrentBookCurrency } from '../books/books'
+import { assertSameBook } from '../books/same-book'
 import { createTransaction } from '../records/entries'
 import { completeEntryList, getEntryMetadata } from '../metadata/entry-metadata'
 import { dueDateOfPlan, periodKey } from './due-dates'
@@ -43,7 +44,7 @@ export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
   const { category, account } = findEntries(plan)
   toMinorUnits(plan.amount, getCurrentBookCurrency())
   const source = await scheduledSource(plan.id, periodKey(plan, due))
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   const record = await createTransaction({
     type: plan.type,
@@ -77,7 +78,7 @@ async function bookDuePlans(): Promise<ScheduledPlan[]> {
       const { replayed } = await runScheduledPlan(plan)
       if (!replayed) booked.push(plan)
     } catch (error) {
-      if (isIdentityCurrent(identity)) reportFailure(plan, (error as Error).message)
+      if (isIdentityCurrent(identity)) reportFailure(plan, sentenceOf(error, '定时记账执行失败'))
     }
   }
   if (booked.length) announce('transaction-created')

@@ -1,10 +1,11 @@
 import { Failure } from '@/ledger/failure'
 import { getActiveBookId } from '@/storage/active-book'
-import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { serverPath } from '../requests/addresses'
 import { ensureBookReady } from '../books/books'
+import { assertSameBook } from '../books/same-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
-import { apiFetch } from '../requests/request'
+import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import type { ScheduledPlan } from './scheduled-plan'
 import { changePlans, mergePlans, NO_PLANS, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
@@ -65,7 +66,7 @@ async function syncPlans() {
  */
 async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
   const path = serverPath`/api/preferences/scheduled-plans?book_id=${identity.bookId}`
-  const ask = (options: RequestInit) => apiFetch(path, { ...options, signal: AbortSignal.timeout(8_000) })
+  const ask = (options: RequestInit) => bookFetch(path, { ...options, signal: AbortSignal.timeout(8_000) })
 
   const sent = readPlans() ?? NO_PLANS
   const reply = await ask({})
@@ -87,7 +88,7 @@ async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
 async function readReply(reply: Response, identity: SessionIdentity): Promise<ScheduledPlan[]> {
   if (!reply.ok) throw new Failure(`定时计划未能同步 (HTTP ${reply.status})`)
   const plans = await reply.json()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
   if (!Array.isArray(plans)) throw new Failure('定时计划响应无效')
   return realPlans(plans)
 }

@@ -2,7 +2,9 @@ import { deepEqual } from '@/ledger/deep-equal'
 import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import { createDisposables } from '@/platform/disposables'
-import { makingRoom, readCopiedList, readCopy } from '../copies/local-copies'
+import { tellChange } from '@/storage/live'
+import { readCopiedList, readCopy } from '../copies/local-copies'
+import { makingRoom } from '../copies/making-room'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import type { ScheduledPlan } from './scheduled-plan'
 
@@ -82,6 +84,7 @@ function writePlans({ plans, changed }: StoredPlans) {
     else localStorage.removeItem(changesKey())
     localStorage.setItem(plansKey(), JSON.stringify(plans))
   })
+  tellChange()
 }
 
 function isSame(id: string, plans: ScheduledPlan[], others: ScheduledPlan[]): boolean {

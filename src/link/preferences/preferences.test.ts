@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
-import { logout } from '../login/credentials'
+import { logout } from '../login/change-login'
 import { fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
 import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
 

@@ -1,10 +1,10 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
-import { apiFetch } from '../requests/request'
+import { askServer, get, within } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
 
 /** The server keeps more than this; what it sends is stored and passed on as it is. */
@@ -54,12 +54,10 @@ export function getCachedPreferences(): UserPreferences {
 
 /** The server's preferences, or the last known ones when it doesn't answer soon. */
 export async function fetchPreferences(): Promise<UserPreferences> {
-  const identity = captureIdentity()
   if (!hasStoredUser()) return getCachedPreferences()
   try {
-    const reply = await apiFetch('/api/preferences', { signal: AbortSignal.timeout(5_000) })
-    const received = reply.ok && (await reply.json())
-    if (received && isIdentityCurrent(identity)) {
+    const received = await askServer(bookFetch, within(5_000, get('/api/preferences')), '设置暂不可用')
+    if (received) {
       writeCopy(preferencesKey(), received)
       return received
     }
@@ -71,15 +69,14 @@ export async function fetchPreferences(): Promise<UserPreferences> {
 
 /** Throws an error with the reply's `status` and its `details` when the server refuses. */
 export async function updatePreferences(patch: UserPreferences): Promise<UserPreferences> {
-  const identity = captureIdentity()
-  const reply = await apiFetch('/api/preferences', { method: 'PUT', body: JSON.stringify(patch) })
+  const request = { method: 'PUT', body: JSON.stringify(patch) }
+  const reply = await bookFetch('/api/preferences', request, '账号或账本已切换，取消旧设置响应')
   if (!reply.ok) {
     const body = await reply.json().catch(() => ({}))
     const refusal = new Failure(formatApiError(body, '更新设置失败'))
     throw Object.assign(refusal, { status: reply.status, details: body?.detail ?? body?.error })
   }
   const updated: UserPreferences = await reply.json()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，取消旧设置响应')
   if (updated) writeCopy(preferencesKey(), updated)
   return updated
 }

@@ -4,11 +4,11 @@ import { sourceTransactionId, type RecordSource } from '@/ledger/record-sources'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
-import { isIdentityCurrent } from '@/storage/identity'
 import type { CaptureMutationGuard } from '@/storage/changes/mutate'
 import { enqueueMutation } from '@/storage/outbox'
 import { getActiveRow } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
+import { assertSameBook } from '../books/same-book'
 import { getCachedAccounts } from '../metadata/entry-metadata'
 import { requireWritableBook } from '../books/writable-book'
 
@@ -55,7 +55,7 @@ export async function createTransaction(
   const { source, currency = bookCurrency } = input
   if (currency !== bookCurrency) throw new Failure('流水币种与账本不一致，请先确认折算金额')
   const id = source ? await sourceTransactionId(identity.bookId, source) : crypto.randomUUID()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
 
   const row = normalizeTransaction<TransactionRow>({
     id,

@@ -1,20 +1,20 @@
 import { formatLocalMonth } from '@/ledger/calendar'
 import { showDay, sumByDay } from '@/ledger/day-groups'
-import { Failure } from '@/ledger/failure'
 import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
 import { finishInSlices, finishNow } from '@/ledger/slices'
 import type { MonthView, TransactionRow } from '@/ledger/types'
 import { getActiveBookId } from '@/storage/active-book'
-import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { copyRow, readRecordsOf } from '@/storage/views'
 import { serverPath } from '../requests/addresses'
-import { ensureBookReady } from '../books/books'
+import { assertSameBook } from '../books/same-book'
+import { openLedger } from '../books/writable-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
 import { getCachedAccounts, getCachedCategories } from '../metadata/entry-metadata'
 import { monthTotals, type MonthTotal } from './month-totals'
-import { apiFetch } from '../requests/request'
+import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
 export interface MonthSummaryRow extends MonthSummary {
@@ -43,19 +43,10 @@ export function buildMonthBill(period = formatLocalMonth()): MonthView {
 export async function loadMonthBill(period = formatLocalMonth()): Promise<MonthView> {
   if (!hasStoredUser()) return buildMonthBill(period)
   return shareInFlight(requestKey('month', captureIdentity(), period), async () => {
-    const asked = captureIdentity()
-    await ensureBookReady()
-    await ensureRepositoryReady()
-    // Without a book at first, the one chosen meanwhile is no switch.
-    if (!isIdentityCurrent(asked, Boolean(asked.bookId)))
-      throw new Failure('账号或账本已切换，取消旧月度请求')
-
-    const identity = captureIdentity()
+    const identity = await openLedger('账号或账本已切换，取消旧月度请求')
     const isMonth = period.length > 4
     if (isMonth && navigator.onLine && getAuthToken()) await bringMonth(period, identity).catch(() => {})
-    if (!isIdentityCurrent(identity)) {
-      throw new Failure(`账号或账本已切换，取消旧${isMonth ? '月' : '年'}度响应`)
-    }
+    assertSameBook(identity, `账号或账本已切换，取消旧${isMonth ? '月' : '年'}度响应`)
     return buildMonthBill(period)
   })
 }
@@ -72,13 +63,13 @@ export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
   const identity = captureIdentity()
   await ensureRepositoryReady()
   const totals = await finishInSlices(monthTotals())
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，取消旧账单汇总')
+  assertSameBook(identity, '账号或账本已切换，取消旧账单汇总')
   return totals.map(summarize)
 }
 
 async function bringMonth(month: string, { bookId }: SessionIdentity) {
-  const path = serverPath`/api/transactions/month?year_month=${month}&book_id=${bookId}`
-  const reply = await apiFetch(path, { signal: AbortSignal.timeout(10_000) })
+  const path = serverPath`/api/transactions/month?year_month=${month}`
+  const reply = await bookFetch(path, { signal: AbortSignal.timeout(10_000) })
   if (!reply.ok) return
   const { days }: { days: { items: TransactionRow[] }[] } = await reply.json()
   await cacheServerRows(

@@ -7,10 +7,10 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/views'
 import { withQuery } from '../requests/addresses'
-import { responseErrorMessage } from '../requests/api-errors'
 import { getCurrentBookCurrency } from '../books/books'
 import { getEntryMetadata } from '../metadata/entry-metadata'
-import { apiFetch } from '../requests/request'
+import { askServer, messageOr } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 
 export interface SearchFilters extends LocalSearchFilters {
   /** The records on the device, or those that the server has. */
@@ -58,36 +58,24 @@ function openLocalSearch() {
 async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promise<SearchPage> {
   const asked = Object.entries(filters).filter(([name, value]) => value && !['source', 'page'].includes(name))
   const path = withQuery('/api/transactions/search', { cursor_mode: 'true', ...Object.fromEntries(asked) })
-  const answer = await withinLimit(signal, async (limit) => {
-    const reply = await apiFetch(path, { signal: limit })
-    if (!reply.ok) return { refusal: await responseErrorMessage(reply, CLOUD_UNREACHABLE) }
-    return { page: cloudPage((await reply.json()).data) }
-  })
-  if (!answer.page) throw new Failure(answer.refusal)
-  return answer.page
-}
 
-const cloudPage = (data: any): SearchPage => ({
-  ...data,
-  total_expense: data.total_expense_decimal ?? data.total_expense,
-  total_income: data.total_income_decimal ?? data.total_income,
-  source: 'cloud',
-})
-
-/** Ends with the caller's wish or with the time, whichever comes first, also while the answer is still arriving. */
-async function withinLimit<Answer>(
-  signal: AbortSignal | undefined,
-  ask: (limit: AbortSignal) => Promise<Answer>,
-): Promise<Answer> {
+  // Ends with the caller's wish or with the time, whichever comes first, also while the answer is still arriving.
   const request = new AbortController()
   const abort = () => request.abort()
   const timer = setTimeout(abort, CLOUD_LIMIT_MS)
   signal?.addEventListener('abort', abort)
   if (signal?.aborted) abort()
   try {
-    return await ask(request.signal)
+    const question = { path, signal: request.signal }
+    const { data } = await askServer(bookFetch, question, messageOr(CLOUD_UNREACHABLE))
+    return {
+      ...data,
+      total_expense: data.total_expense_decimal ?? data.total_expense,
+      total_income: data.total_income_decimal ?? data.total_income,
+      source: 'cloud',
+    }
   } catch (error) {
-    if (signal?.aborted) throw error
+    if (error instanceof Failure || signal?.aborted) throw error
     throw new Failure(CLOUD_UNREACHABLE, { cause: error })
   } finally {
     clearTimeout(timer)

@@ -42,7 +42,7 @@ export function withQuery(path: string, values: Record<string, string | number |
   const query = Object.entries(values)
     .filter(([, value]) => value !== undefined)
     .map(([name, value]) => `${name}=${encodeURIComponent(value!)}`)
-  return query.length ? `${path}?${query.join('&')}` : path
+  return query.length ? path + (path.includes('?') ? '&' : '?') + query.join('&') : path
 }
 
 function withoutSlash(address: string) {

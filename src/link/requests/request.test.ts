@@ -1,64 +1,13 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
-import { setActiveBook } from '@/storage/active-book'
-import { getAuthToken, isRemoteAuthRequired, logout, setAuthToken } from '../login/credentials'
-import { apiFetch, isBookScopedPath, setMetadataRefreshHandler } from './request'
+import { setAuthToken } from '../login/change-login'
+import { getAuthToken, isRemoteAuthRequired } from '../login/credentials'
+import { apiFetch } from './request'
 import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
 
 beforeEach(async () => {
   emptyDevice()
   await signInHere()
-})
-
-test.each([
-  ['/api/transactions', true],
-  ['/api/transactions?page=2', true],
-  ['/api/transactions/month', true],
-  ['/api/transactionsearch', false],
-  ['/api/v1/ai/chat/sessions', true],
-  ['/api/v1/ai/jobs/7', false],
-  ['/api/user/profile-stats?fresh=1', true],
-  ['/api/user/profile-stats/more', false],
-  ['/api/books', false],
-  ['/api/sync/delta', false],
-])('%s belongs to one book: %s', (path, scoped) => {
-  expect(isBookScopedPath(path)).toBe(scoped)
-})
-
-test('a ledger request carries the login and names the book, its own one if it has one', async () => {
-  const sent = answerRequests({ 'GET /api/accounts': [] })
-  await apiFetch('/api/accounts?hidden=1')
-  await apiFetch('/api/accounts?book_id=other')
-  expect(sent.map(({ query }) => query)).toEqual([{ hidden: '1', book_id: 'book-1' }, { book_id: 'other' }])
-  expect(sent[0]!.headers.get('Authorization')).toBe('Bearer token-1')
-})
-
-describe('a reply that comes too late', () => {
-  const changes: [string, () => void][] = [
-    ['another book was opened', () => setActiveBook('book-2')],
-    ['the user signed out', () => logout()],
-    ['another login was stored', () => setAuthToken('token-2')],
-  ]
-
-  test.each(changes)('is refused when %s', async (_, change) => {
-    answerRequests({ 'GET /api/accounts': change })
-    await expect(apiFetch('/api/accounts')).rejects.toThrow('账号或账本已切换，已取消旧响应')
-  })
-
-  test.each(changes)('is not read when %s while the body arrived', async (_, change) => {
-    answerRequests({ 'GET /api/accounts': [] })
-    const reply = await apiFetch('/api/accounts')
-    change()
-    await expect(reply.json()).rejects.toThrow('账号或账本已切换，已取消旧响应')
-  })
-})
-
-test('a reply about another book is refused', async () => {
-  answerRequests({
-    'GET /api/accounts': new Response('[]', { headers: { 'X-CoinQuill-Book-ID': 'book-2' } }),
-  })
-  await expect(apiFetch('/api/accounts')).rejects.toThrow('响应账本与请求不一致')
-  await expect(apiFetch('/api/accounts?book_id=book-2')).resolves.toHaveProperty('ok', true)
 })
 
 describe('a 401', () => {
@@ -102,15 +51,4 @@ test('an expired login is answered on the device, and may still ask who it is', 
   })
   await apiFetch('/api/auth/me')
   expect(sent.map(({ path }) => path)).toEqual(['/api/books', '/api/auth/me'])
-})
-
-test('a change of categories on the server brings the new list before its reply is read', async () => {
-  const refreshed: string[] = []
-  setMetadataRefreshHandler(async (list) => void refreshed.push(list))
-  answerRequests({ 'POST /api/categories/reset-to-master': { done: true }, 'GET /api/categories': [] })
-  await (await apiFetch('/api/categories')).json()
-  expect(refreshed).toEqual([])
-  const reply = await apiFetch('/api/categories/reset-to-master', { method: 'POST' })
-  expect(await reply.json()).toEqual({ done: true })
-  expect(refreshed).toEqual(['categories'])
 })

@@ -3,9 +3,9 @@ import type { MetadataKind } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
-import { ensureRepositoryReady } from '@/storage/session'
 import { broadcastSyncMessage } from '@/storage/sync-bus'
-import { ensureBookReady } from '../books/books'
+import { assertSameBook } from '../books/same-book'
+import { openLedger } from '../books/writable-book'
 import { getAuthToken } from '../login/credentials'
 import { completeEntryList } from '../metadata/entry-metadata'
 import { fetchDeltaPage } from './sync-requests'
@@ -21,9 +21,7 @@ export async function pullDeltaChanges() {
   if (!getAuthToken()) return run
   let identity = captureIdentity()
   try {
-    await ensureBookReady()
-    await ensureRepositoryReady()
-    identity = captureIdentity()
+    identity = await openLedger()
     for (let pages = 0; !run.completed && pages < MOST_PAGES; pages++) {
       const { count, hasMore } = await pullPage(identity)
       run.count += count
@@ -47,7 +45,7 @@ async function pullPage(identity: SessionIdentity) {
   const { bookId } = identity
   const cursor = getSyncCursor(bookId)
   const { data: page } = await fetchDeltaPage(bookId, cursor)
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，取消旧增量响应')
+  assertSameBook(identity, '账号或账本已切换，取消旧增量响应')
   if (!page) throw new Failure('云端未返回增量确认')
   if (page.book_id !== bookId) throw new Failure('增量响应账本不一致')
 
@@ -55,7 +53,7 @@ async function pullPage(identity: SessionIdentity) {
   for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
     if (changes.some((change) => change.entity_type === kind)) await completeEntryList(kind)
   }
-  if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，取消旧增量响应')
+  assertSameBook(identity, '账本已切换，取消旧增量响应')
 
   const count = await applyDeltaPage(page.changes, page.latest_seq, bookId)
   if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Failure('增量游标没有推进')

@@ -9,11 +9,13 @@ import {
   saveAttachments,
   type LocalAttachment,
 } from '@/storage/store/attachments'
-import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
+import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { LocalStore } from '@/storage/store/store'
+import { assertSameBook } from '../books/same-book'
 import { getApiBase, serverPath } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
+import { bookFetch } from '../requests/book-fetch'
 import { apiFetch } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 
@@ -92,9 +94,8 @@ export async function resolveReceiptImage(source: string, signal?: AbortSignal):
   return { url, revoke: () => URL.revokeObjectURL(url) }
 }
 
-export function assertAttachmentIdentity(identity: SessionIdentity) {
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，已取消旧凭证操作')
-}
+export const assertAttachmentIdentity = (identity: SessionIdentity) =>
+  assertSameBook(identity, '账号或账本已切换，已取消旧凭证操作')
 
 export const notifyAttachmentsChanged = () => announce('sync:attachments_changed')
 
@@ -121,8 +122,9 @@ async function storedImage(address: URL, identity: SessionIdentity): Promise<Blo
 
 async function fetchImage(address: URL, signal?: AbortSignal): Promise<Blob> {
   const pathname = address.pathname.replace(OLD_FOLDER, OLD_ROUTE)
-  if (pathname.startsWith(OLD_ROUTE)) address.searchParams.set('book_id', getActiveBookId())
-  const reply = await apiFetch(pathname + address.search, { signal, cache: 'no-store' })
+  const isOld = pathname.startsWith(OLD_ROUTE)
+  if (isOld) address.searchParams.set('book_id', getActiveBookId())
+  const reply = await (isOld ? bookFetch : apiFetch)(pathname + address.search, { signal, cache: 'no-store' })
   if (!reply.ok) throw new Failure('凭证暂不可用，账单仍保存在本机')
   const blob = await reply.blob()
   if (!blob.type.startsWith('image/')) throw new Failure('凭证响应不是图片')

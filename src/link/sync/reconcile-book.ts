@@ -4,6 +4,7 @@ import { runBootstrap } from '@/storage/book-download'
 import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
+import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { cancelMutations, fetchBootstrapPage, fetchMutationStatus } from './sync-requests'
@@ -22,7 +23,7 @@ export function reconcileBookSync(): Promise<void> {
     await reopenUnverifiedConflictReviews(bookId)
     if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Failure('云端连接需重新登录，本机仍可记账')
     await reconcileStaleDispatch(bookId, (book, events) => fetchMutationStatus(book, events))
-    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+    assertSameBook(identity)
     await runBootstrap(bookId, fetchBootstrapPage)
   })
 }

@@ -1,8 +1,8 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
-import { messageOr } from '../requests/endpoint'
-import { exchange } from '../requests/exchange'
+import { askServer, get, messageOr, post, within } from '../requests/ask-server'
+import { sessionFetch } from '../requests/session-fetch'
 
 // What a repair of the local ledger asks the server before it changes anything.
 
@@ -20,12 +20,13 @@ export async function fetchRecoverySnapshot(
   if (getUserKey() === 'guest') throw new Failure('请先登录后核对恢复数据')
 
   const batches = batchIds.length ? { batch_ids: batchIds } : {}
-  const reply = await exchange('/api/sync/recovery-snapshot', {
-    body: { book_id: bookId, transaction_ids: transactionIds, ...batches },
-    limitMs: 15_000,
-    refusal: messageOr('无法核对云端流水，请联网后重试'),
-    switched: '账号或账本已切换，请重新核对恢复数据',
-  }).catch((error) => {
+  const question = { book_id: bookId, transaction_ids: transactionIds, ...batches }
+  const reply = await askServer(
+    sessionFetch,
+    within(15_000, post('/api/sync/recovery-snapshot', question)),
+    messageOr('无法核对云端流水，请联网后重试'),
+    '账号或账本已切换，请重新核对恢复数据',
+  ).catch((error) => {
     throw error?.name === 'TimeoutError' ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
   })
   if (!isSnapshotOf(bookId, reply.data)) throw new Failure('云端恢复快照无效，尚未修改本地数据')
@@ -37,11 +38,9 @@ export async function verifyCloudAccount(): Promise<string> {
   const userId = getUserKey()
   if (userId === 'guest') throw new Failure('请登录原账号并选择原账本后核验')
   const mismatch = '云端账号与本机会话不一致，已取消恢复'
-  const { user } = await exchange('/api/auth/me', {
-    limitMs: 15_000,
-    refusal: () => '无法验证当前云端账号，请重新登录后重试',
-    switched: mismatch,
-  })
+  const request = within(15_000, get('/api/auth/me'))
+  const refusal = '无法验证当前云端账号，请重新登录后重试'
+  const { user } = await askServer(sessionFetch, request, refusal, mismatch)
   if (String(user?.id) !== userId) throw new Failure(mismatch)
   return userId
 }

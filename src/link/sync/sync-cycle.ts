@@ -5,6 +5,7 @@ import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch }
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
+import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { pullDeltaChanges } from './pull-changes'
 import { reconcileBookSync } from './reconcile-book'
@@ -68,7 +69,7 @@ const countAgain = () => refreshSyncCounts().catch(() => showSyncState('error'))
 
 export async function pullAndConfirm(identity: SessionIdentity) {
   const { completed } = await pullDeltaChanges()
-  if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
+  assertSameBook(identity)
   if (!completed) throw new Failure('增量同步尚未完成，请稍后重试')
   noteSyncOutcome(true)
   await refreshSyncCounts()

@@ -2,9 +2,17 @@ import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { PushedEvent } from '@/storage/push-batch'
 import { withQuery } from '../requests/addresses'
-import { messageOr } from '../requests/endpoint'
-import { exchange, type Exchange } from '../requests/exchange'
+import {
+  askServer,
+  get,
+  messageOr,
+  post,
+  within,
+  type Refusal,
+  type ServerRequest,
+} from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
+import { sessionFetch } from '../requests/session-fetch'
 
 const MOST_EVENTS = 500
 
@@ -16,27 +24,27 @@ export async function pushEventBatch(events: PushedEvent[]) {
     isConditional && [404, 405].includes(reply.status)
       ? '云端尚不支持安全调账，请升级服务端；调账与后续账目继续保留在本机'
       : messageOr('批量同步请求失败')(reply)
-  return (await ask(path, { body: { events }, refusal })).data
+  return (await ask(post(path, { events }), refusal)).data
 }
 
 /** What changed on the server after `sinceSeq`. The page is the reply's `data`. */
 export function fetchDeltaPage(bookId: string, sinceSeq = 0, limit = 500) {
   const query = { since_seq: sinceSeq, limit, book_id: bookId || undefined }
-  return ask(withQuery('/api/sync/delta', query), { refusal: () => '拉取增量差量失败' })
+  return ask(get(withQuery('/api/sync/delta', query)), '拉取增量差量失败')
 }
 
 export const fetchBootstrapPage = (bookId: string, cursor?: string, limit = 500) =>
-  checkBook(withQuery('/api/sync/bootstrap', { book_id: bookId, limit, cursor }), bookId)
+  checkBook(bookId, get(withQuery('/api/sync/bootstrap', { book_id: bookId, limit, cursor })))
 
 /** Asks what became of events whose reply never came. */
 export function fetchMutationStatus(bookId: string, events: PushedEvent[], includeTransferHistory = false) {
   const history = includeTransferHistory ? { include_transfer_history: true } : {}
-  return checkBook('/api/sync/mutation-status', bookId, { book_id: bookId, events, ...history })
+  return checkBook(bookId, post('/api/sync/mutation-status', { book_id: bookId, events, ...history }))
 }
 
 /** Asks the server to refuse these events should they still arrive. */
 export const cancelMutations = (bookId: string, events: PushedEvent[]) =>
-  checkBook('/api/sync/cancel-mutations', bookId, { book_id: bookId, events })
+  checkBook(bookId, post('/api/sync/cancel-mutations', { book_id: bookId, events }))
 
 export async function checkServerHealth(): Promise<boolean> {
   try {
@@ -46,13 +54,13 @@ export async function checkServerHealth(): Promise<boolean> {
   }
 }
 
-async function checkBook(path: string, bookId: string, body?: unknown) {
+async function checkBook(bookId: string, request: ServerRequest) {
   if (getUserKey() === 'guest' || !bookId) throw new Failure('请先登录并选择账本')
-  const reply = await ask(path, { body, refusal: messageOr('同步核对失败') })
+  const reply = await ask(request, messageOr('同步核对失败'))
   const answer = reply.data ?? reply
   if (answer.book_id !== bookId) throw new Failure('同步响应不属于指定账本')
   return answer
 }
 
-const ask = (path: string, question: Pick<Exchange, 'body' | 'refusal'>) =>
-  exchange(path, { ...question, limitMs: 30_000, switched: '账号或账本已切换，同步响应未应用' })
+const ask = (request: ServerRequest, refusal: Refusal) =>
+  askServer(sessionFetch, within(30_000, request), refusal, '账号或账本已切换，同步响应未应用')

@@ -6,7 +6,7 @@ import { getSyncHealth } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { isRemoteAuthRequired } from '../login/credentials'
-import { makingRoom } from '../copies/local-copies'
+import { makingRoom } from '../copies/making-room'
 
 export type SyncState =
   | 'auth-required'

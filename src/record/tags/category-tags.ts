@@ -1,7 +1,8 @@
 import { Failure } from '@/ledger/failure'
 import { shallowRef } from 'vue'
 import { cleanTag } from '@/ledger/tags'
-import { endpoint, get } from '@/link/requests/endpoint'
+import { askServer, get } from '@/link/requests/ask-server'
+import { bookFetch } from '@/link/requests/book-fetch'
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
 import { announce } from '@/platform/events'
@@ -25,7 +26,7 @@ const MEALS = '餐饮'
 /** By category, of the present user and book. */
 const customCategoryTags = shallowRef<OwnTags>(new Map())
 
-const fetchAllTags = endpoint(() => get('/api/categories/tags/all'), '获取标签失败')
+const fetchAllTags = () => askServer(bookFetch, get('/api/categories/tags/all'), '获取标签失败')
 
 /** Reads the tags of whoever uses the device, now and after each change of user or book. The result ends it. */
 export function installCategoryTags(): () => void {

@@ -1,6 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import { withQuery } from '@/link/requests/addresses'
-import { apiFetch } from '@/link/requests/request'
+import { bookFetch } from '@/link/requests/book-fetch'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
@@ -71,9 +71,9 @@ async function isSettled(change: TagChange): Promise<boolean> {
 function send({ category, tag, remove, reset }: TagChange): Promise<Response> {
   const signal = AbortSignal.timeout(LIMIT_MS)
   const pair = { category_name: category, tag }
-  if (reset) return apiFetch('/api/categories/tags/reset-default', { method: 'POST', signal })
-  if (remove) return apiFetch(withQuery('/api/categories/tags/remove', pair), { method: 'DELETE', signal })
-  return apiFetch('/api/categories/tags/add', { method: 'POST', body: JSON.stringify(pair), signal })
+  if (reset) return bookFetch('/api/categories/tags/reset-default', { method: 'POST', signal })
+  if (remove) return bookFetch(withQuery('/api/categories/tags/remove', pair), { method: 'DELETE', signal })
+  return bookFetch('/api/categories/tags/add', { method: 'POST', body: JSON.stringify(pair), signal })
 }
 
 const rewriteQueue = (key: string, rewrite: (queue: TagChange[]) => TagChange[]) =>

@@ -1,4 +1,4 @@
-import { logout } from '@/link/login/credentials'
+import { logout } from '@/link/login/change-login'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { selectTab } from '../navigation'
 import { forgetAccount } from './last-account'

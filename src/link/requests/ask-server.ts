@@ -1,0 +1,47 @@
+import { Failure } from '@/ledger/failure'
+import { formatApiError, responseErrorMessage } from './api-errors'
+
+/** `bookFetch` for what belongs to a book, `sessionFetch` for what is only for whoever asked, else `apiFetch`. */
+type Road = (path: string, options: RequestInit, switched?: string) => Promise<Response>
+
+export interface ServerRequest {
+  path: string
+  method?: string
+  /** Sent as JSON. */
+  body?: unknown
+  headers?: HeadersInit
+  signal?: AbortSignal
+}
+
+/** What the person reads when the server refuses: a fixed text, or one made from the reply. */
+export type Refusal = string | ((reply: Response) => Promise<string> | string)
+
+/** Gives the server's answer. Those who have changed the user or the book meanwhile read `switched` instead. */
+export async function askServer(
+  send: Road,
+  { path, body, ...options }: ServerRequest,
+  refusal: Refusal,
+  switched?: string,
+): Promise<any> {
+  const reply = await send(path, { ...options, body: JSON.stringify(body) }, switched)
+  if (!reply.ok) throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply))
+  return reply.json()
+}
+
+export const get = (path: string): ServerRequest => ({ path })
+export const post = (path: string, body?: unknown): ServerRequest => ({ path, method: 'POST', body })
+export const remove = (path: string): ServerRequest => ({ path, method: 'DELETE' })
+
+export const within = (limitMs: number, request: ServerRequest): ServerRequest => ({
+  ...request,
+  signal: AbortSignal.timeout(limitMs),
+})
+
+/** The server's `detail`, else the text. */
+export const detailOr = (text: string) => async (reply: Response) => {
+  const { detail } = (await reply.json().catch(() => undefined)) ?? {}
+  return formatApiError({ detail }, text)
+}
+
+/** Whatever the server says, else the text. */
+export const messageOr = (text: string) => (reply: Response) => responseErrorMessage(reply, text)
