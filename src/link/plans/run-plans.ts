@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import { scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
@@ -77,7 +77,7 @@ async function bookDuePlans(): Promise<ScheduledPlan[]> {
       const { replayed } = await runScheduledPlan(plan)
       if (!replayed) booked.push(plan)
     } catch (error) {
-      if (isIdentityCurrent(identity)) reportFailure(plan, (error as Error).message)
+      if (isIdentityCurrent(identity)) reportFailure(plan, sentenceOf(error, '定时记账执行失败'))
     }
   }
   if (booked.length) announce('transaction-created')
