@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { formatChinaTime } from '@/ledger/calendar'
-import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { fetchMutationStatus } from '@/link/sync/sync-requests'
@@ -14,15 +13,10 @@ import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 import { useRequest, type Current } from '@/ui/use-request'
 import { lastAction, localSide, serverSide } from './conflict-sides'
+import { isSameState } from './same-state'
+import { useCorrections } from './use-corrections'
 
 type Activity = 'listing' | 'reading' | 'preparing' | 'applying' | 'checking'
-
-/** What a person may put right before the change of this device is sent again. */
-export interface Corrections {
-  amount: string
-  trans_date: string
-  notes: string
-}
 
 export type ConflictReviewState = ReturnType<typeof useConflictReview>
 
@@ -37,7 +31,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   const readAt = ref('')
   const plan = shallowRef<ConflictPlan>()
   const decision = ref<ConflictDecision>('ADOPT_SERVER')
-  const typed = ref<Partial<Corrections>>({})
   const success = ref('')
 
   const { busy, failure: error, ask, act } = useRequest()
@@ -57,13 +50,10 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
   })
 
-  const baseline = computed((): Corrections => {
+  const { corrections, correct, forgetCorrections, correctedFields } = useCorrections(() => {
     const server = group.value && serverSide(group.value, firstId.value, snapshot.value)
-    const local = group.value && localSide(group.value, firstId.value, server)
-    const { amount, trans_date, notes } = local ?? {}
-    return { amount: String(amount ?? ''), trans_date: trans_date ?? '', notes: notes ?? '' }
+    return group.value && localSide(group.value, firstId.value, server)
   })
-  const corrections = computed((): Corrections => ({ ...baseline.value, ...typed.value }))
 
   async function request(name: Activity, work: (current: Current) => Promise<void>) {
     const known = snapshot.value
@@ -105,7 +95,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     selectedKey.value = key
     snapshot.value = undefined
     plan.value = undefined
-    typed.value = {}
+    forgetCorrections()
   }
 
   /** Asks how the server has the selected records now. */
@@ -119,10 +109,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     readAt.value = formatChinaTime()
   }
 
-  function correct(field: keyof Corrections, value: string) {
-    typed.value = { ...typed.value, [field]: value }
-  }
-
   /** Works out what the decision would do. */
   const prepare = (wanted: ConflictDecision) =>
     request('preparing', async (current) => {
@@ -130,13 +116,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
       const patch = wanted === 'RESUBMIT_LOCAL' && !endsInDeletion.value ? correctedFields() : undefined
       plan.value = await current(prepareConflictPlan(selectedKey.value, snapshot.value!, wanted, patch))
     })
-
-  function correctedFields(): Partial<Corrections> | undefined {
-    const changed = Object.entries(typed.value).filter(
-      ([field, value]) => value !== baseline.value[field as keyof Corrections],
-    )
-    return changed.length ? Object.fromEntries(changed) : undefined
-  }
 
   function goBack() {
     plan.value = undefined
@@ -146,7 +125,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   const confirm = () =>
     request('applying', async (current) => {
       const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
-      if (fingerprint(fresh) !== fingerprint(snapshot.value!)) {
+      if (!isSameState(fresh, snapshot.value!)) {
         take(fresh)
         throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
       }
@@ -205,16 +184,3 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     unlock,
   }
 }
-
-/** The same state gives the same text, in whatever order the server lists it. */
-function fingerprint(snapshot: RecoverySnapshot): string {
-  return canonicalJson({
-    ...snapshot,
-    transactions: byId(snapshot.transactions),
-    accounts: byId(snapshot.accounts),
-    categories: byId(snapshot.categories),
-    missing_ids: [...snapshot.missing_ids].sort(),
-  })
-}
-
-const byId = <T extends { id: string }>(list: T[]) => [...list].sort((a, b) => (a.id < b.id ? -1 : 1))
