@@ -3,13 +3,14 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
-import { later } from '@/link/test-household'
+import { emptyDevice, later, signInHere } from '@/link/test-household'
+import { setActiveBook } from '@/storage/active-book'
 import type { ConflictPlan } from '@/storage/conflicts/conflict-plans'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 import { dinner, groupOf, refused, snapshotOf } from './test-conflict'
 import { useConflictReview, type ConflictReviewState } from './use-conflict-review'
 
-const here = vi.hoisted(() => ({ book: 'home', online: undefined as unknown as { value: boolean } }))
+const here = vi.hoisted(() => ({ online: undefined as unknown as { value: boolean } }))
 
 vi.mock('@/link/sync/recovery-requests', () => ({ fetchRecoverySnapshot: vi.fn() }))
 vi.mock('@/link/sync/sync-requests', () => ({ fetchMutationStatus: vi.fn() }))
@@ -17,10 +18,6 @@ vi.mock('@/link/sync/sync-status', () => ({ useSyncStatus: () => ({ isOnline: he
 vi.mock('@/storage/delivery', () => ({
   reopenUnverifiedConflictReviews: vi.fn(async () => 0),
   reconcileStaleDispatch: vi.fn(async () => ({ acked: ['a'], released: [], cancelled: [], blocked: [] })),
-}))
-vi.mock('@/storage/identity', () => ({
-  captureIdentity: () => ({ bookId: here.book }),
-  isIdentityCurrent: (identity: { bookId: string }) => identity.bookId === here.book,
 }))
 vi.mock('@/storage/settle-conflicts', () => ({
   loadConflictGroups: vi.fn(),
@@ -34,9 +31,11 @@ const tell = { resolved: vi.fn(), close: vi.fn() }
 let scope: EffectScope
 let review: ConflictReviewState
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.clearAllMocks()
-  Object.assign(here, { book: 'home', online: ref(true) })
+  emptyDevice()
+  await signInHere({ bookId: 'home' })
+  here.online = ref(true)
   vi.mocked(loadConflictGroups).mockResolvedValue([group])
   vi.mocked(fetchRecoverySnapshot).mockImplementation(async () => snapshotOf([dinner()]))
   vi.mocked(prepareConflictPlan).mockResolvedValue(plan)
@@ -125,8 +124,7 @@ test('a late answer counts neither after another choice nor in another book', as
   const late = later<ReturnType<typeof snapshotOf>>()
   vi.mocked(fetchRecoverySnapshot).mockReturnValueOnce(late.promise)
   void review.select('tea')
-  here.book = 'travel'
-  window.dispatchEvent(new Event('sync:book_changed'))
+  setActiveBook('travel')
   late.settle(snapshotOf([dinner({ id: 'tea' })]))
   await flushPromises()
   expect(review.snapshot.value).toBeUndefined()

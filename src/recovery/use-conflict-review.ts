@@ -1,29 +1,22 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { formatChinaTime } from '@/ledger/calendar'
-import { canonicalJson } from '@/ledger/canonical-json'
+import { Failure } from '@/ledger/failure'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { fetchMutationStatus } from '@/link/sync/sync-requests'
 import { useSyncStatus } from '@/link/sync/sync-status'
-import { createDisposables } from '@/platform/disposables'
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import type { ConflictDecision, ConflictPlan } from '@/storage/conflicts/conflict-plans'
 import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { captureIdentity } from '@/storage/identity'
+import { live } from '@/storage/live'
 import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
+import { useRequest, type Current } from '@/ui/use-request'
 import { lastAction, localSide, serverSide } from './conflict-sides'
+import { isSameState } from './same-state'
+import { useCorrections } from './use-corrections'
 
 type Activity = 'listing' | 'reading' | 'preparing' | 'applying' | 'checking'
-
-/** Hands an answer on, unless nobody waits for it any more. */
-type Current = <T>(answer: Promise<T>) => Promise<T>
-
-/** What a person may put right before the change of this device is sent again. */
-export interface Corrections {
-  amount: string
-  trans_date: string
-  notes: string
-}
 
 export type ConflictReviewState = ReturnType<typeof useConflictReview>
 
@@ -38,10 +31,11 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   const readAt = ref('')
   const plan = shallowRef<ConflictPlan>()
   const decision = ref<ConflictDecision>('ADOPT_SERVER')
-  const typed = ref<Partial<Corrections>>({})
-  const activity = ref<Activity>()
-  const error = ref('')
   const success = ref('')
+
+  const { busy, failure: error, ask, act } = useRequest()
+  const latestActivity = ref<Activity>()
+  const activity = computed(() => (busy.value ? latestActivity.value : undefined))
 
   const group = computed(() => groups.value.find(({ key }) => key === selectedKey.value))
   const firstId = computed(() => group.value?.entity_ids[0] ?? '')
@@ -56,41 +50,21 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
   })
 
-  const baseline = computed((): Corrections => {
+  const { corrections, correct, forgetCorrections, correctedFields } = useCorrections(() => {
     const server = group.value && serverSide(group.value, firstId.value, snapshot.value)
-    const local = group.value && localSide(group.value, firstId.value, server)
-    const { amount, trans_date, notes } = local ?? {}
-    return { amount: String(amount ?? ''), trans_date: trans_date ?? '', notes: notes ?? '' }
+    return group.value && localSide(group.value, firstId.value, server)
   })
-  const corrections = computed((): Corrections => ({ ...baseline.value, ...typed.value }))
 
-  let latestRequest = 0
-  const openedBy = captureIdentity()
-
-  /** Only the newest request counts, and only for the user and the book that it was made for. */
   async function request(name: Activity, work: (current: Current) => Promise<void>) {
-    const number = ++latestRequest
-    const identity = captureIdentity()
-    const isWanted = () =>
-      number === latestRequest && identity.bookId === bookId && isIdentityCurrent(identity)
-    activity.value = name
-    error.value = ''
+    const known = snapshot.value
+    latestActivity.value = name
     success.value = ''
-    try {
-      await work(async (answer) => {
-        const value = await answer
-        if (!isWanted()) throw new Error('已过时')
-        return value
-      })
-    } catch (problem) {
-      if (!isWanted()) return
-      error.value = messageOf(problem)
-      plan.value = undefined
-      // A decision that can't be made says nothing against what was read.
-      if (name !== 'preparing') snapshot.value = undefined
-    } finally {
-      if (number === latestRequest) activity.value = undefined
-    }
+    const start = name === 'applying' ? act : ask
+    await start(work, '操作未完成，请重新读取当前账本的数据后重试。')
+    if (!error.value) return
+    plan.value = undefined
+    // A decision that can't be made says nothing against what was read, nor does a failure against newer answers.
+    if (name !== 'preparing' && snapshot.value === known) snapshot.value = undefined
   }
 
   const reload = () => request('listing', list)
@@ -121,7 +95,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     selectedKey.value = key
     snapshot.value = undefined
     plan.value = undefined
-    typed.value = {}
+    forgetCorrections()
   }
 
   /** Asks how the server has the selected records now. */
@@ -135,10 +109,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     readAt.value = formatChinaTime()
   }
 
-  function correct(field: keyof Corrections, value: string) {
-    typed.value = { ...typed.value, [field]: value }
-  }
-
   /** Works out what the decision would do. */
   const prepare = (wanted: ConflictDecision) =>
     request('preparing', async (current) => {
@@ -146,13 +116,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
       const patch = wanted === 'RESUBMIT_LOCAL' && !endsInDeletion.value ? correctedFields() : undefined
       plan.value = await current(prepareConflictPlan(selectedKey.value, snapshot.value!, wanted, patch))
     })
-
-  function correctedFields(): Partial<Corrections> | undefined {
-    const changed = Object.entries(typed.value).filter(
-      ([field, value]) => value !== baseline.value[field as keyof Corrections],
-    )
-    return changed.length ? Object.fromEntries(changed) : undefined
-  }
 
   function goBack() {
     plan.value = undefined
@@ -162,11 +125,9 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   const confirm = () =>
     request('applying', async (current) => {
       const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
-      if (fingerprint(fresh) !== fingerprint(snapshot.value!)) {
+      if (!isSameState(fresh, snapshot.value!)) {
         take(fresh)
-        plan.value = undefined
-        error.value = '云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。'
-        return
+        throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
       }
       const { new_sync_ids } = await current(applyConflictPlan(plan.value!))
       success.value =
@@ -196,20 +157,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     if (online && group.value && activity.value !== 'applying') void reload()
   })
 
-  const { on, dispose } = createDisposables()
-  for (const event of ['auth:logout', 'auth:unauthorized', 'auth:login-success'])
-    on(window, event, tell.close)
-  const closeForOthers = () => {
-    if (!isIdentityCurrent(openedBy)) tell.close()
-  }
-  on(window, 'sync:book_changed', closeForOthers)
-  on(window, 'storage', ({ key }: StorageEvent) => {
-    if (key === 'cq_user' || key === 'cq_token') closeForOthers()
-  })
-  onScopeDispose(() => {
-    latestRequest++
-    dispose()
-  })
+  watch(live(captureIdentity), tell.close)
 
   return {
     isOnline,
@@ -236,19 +184,3 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     unlock,
   }
 }
-
-/** The same state gives the same text, in whatever order the server lists it. */
-function fingerprint(snapshot: RecoverySnapshot): string {
-  return canonicalJson({
-    ...snapshot,
-    transactions: byId(snapshot.transactions),
-    accounts: byId(snapshot.accounts),
-    categories: byId(snapshot.categories),
-    missing_ids: [...snapshot.missing_ids].sort(),
-  })
-}
-
-const byId = <T extends { id: string }>(list: T[]) => [...list].sort((a, b) => (a.id < b.id ? -1 : 1))
-
-const messageOf = (problem: unknown) =>
-  problem instanceof Error ? problem.message : '操作未完成，请重新读取当前账本的数据后重试。'

@@ -1,63 +1,90 @@
-import { Failure } from '@/ledger/failure'
-import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { computeBudgetSummary } from '@/ledger/budgets/budget-engine'
-import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { chinaToday } from '@/ledger/calendar'
-import { adjustBudget, fetchBudgetSummary, getLocalBudgetSummary, setBudget } from '@/link/budgets/budgets'
+import { getLocalBudgetSummary } from '@/link/budgets/budgets'
+import {
+  answerRequests,
+  emptyDevice,
+  later,
+  refusal,
+  signInHere,
+  until,
+  type SentRequest,
+} from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import BudgetModal from './BudgetModal.vue'
 
-vi.mock('@/link/budgets/budgets')
+const CHECKPOINT = 'GET /api/sync/financial-checkpoint'
+const SUMMARY = 'GET /api/budgets/summary'
+const SET = 'POST /api/budgets/set'
+const ADJUST = 'POST /api/budgets/adjust'
 
 const { year, month } = chinaToday()
 
-/** The summary of a book with one budget, as the device works it out. */
-function summaryOf(yuan: number, seq = 1, source = 'local'): BudgetSummary {
-  const budget = { id: 'b', book_id: 'a', period_type: 'MONTH' as const, year, month, category_id: null }
-  const checkpoint = {
-    book_id: 'a',
-    snapshot_id: 's',
-    seq,
-    currency: 'CNY',
-    total: 0,
-    saved_at: 0,
-    accounts: [],
-    rows: [],
-    budget_schema: 1,
-    budget_config: {
-      version: 1,
-      categories: [{ id: 'food', book_id: 'a', name: '餐饮', type: 'EXPENSE' as const }],
-      budgets: [{ ...budget, amount_minor: yuan * 100, adjusted_minor: 0 }],
-      adjustments: [],
-    },
-  }
-  const summary = computeBudgetSummary(
-    checkpoint,
-    { intents: [], events: [], requiredSeq: 0 },
-    'MONTH',
-    year,
-    month,
-  )
-  return { ...summary, coverage: { ...summary.coverage, source } }
-}
+/** The server's sum of a book with one budget. */
+const checkpointOf = (yuan: number, seq: number) => ({
+  book_id: 'book-1',
+  snapshot_id: `sum-${seq}`,
+  seq,
+  currency: 'CNY',
+  total: 0,
+  has_more: false,
+  saved_at: 0,
+  accounts: [],
+  rows: [],
+  budget_schema: 1,
+  budget_config: {
+    version: 1,
+    categories: [],
+    budgets: [
+      {
+        id: 'b',
+        book_id: 'book-1',
+        period_type: 'MONTH' as const,
+        year,
+        month,
+        category_id: null,
+        amount_minor: yuan * 100,
+        adjusted_minor: 0,
+      },
+    ],
+    adjustments: [],
+  },
+})
+
+/** The same budget as the server sums it up for whatever period it is asked. */
+const summaryOf =
+  (yuan: number, seq: number) =>
+  ({ query }: SentRequest) => ({
+    ...computeBudgetSummary(
+      checkpointOf(yuan, seq),
+      { intents: [], events: [], requiredSeq: 0 },
+      'MONTH',
+      year,
+      month,
+    ),
+    period_type: query.period_type,
+    year: Number(query.year),
+  })
 
 let page: VueWrapper
 
 const button = (text: string) => page.findAll('button').find((each) => each.text() === text)!
-const shownTotal = () => /本月预算:\s*([\d,.]+)/.exec(page.text())?.[1]
+const shownTotal = () => /本[月年]预算:\s*([\d,.]+)/.exec(page.text())?.[1]
+const shows = (total: string) => until(() => shownTotal() === total)
 
-function know(local?: BudgetSummary, fetched = local) {
-  vi.mocked(getLocalBudgetSummary).mockReturnValue(local)
-  vi.mocked(fetchBudgetSummary).mockResolvedValue(fetched!)
+async function open(answers: Parameters<typeof answerRequests>[0]) {
+  const sent = answerRequests(answers)
+  page = mount(BudgetModal, { props: { modelValue: true }, attachTo: document.body })
+  return sent
 }
 
 beforeEach(async () => {
-  vi.clearAllMocks()
-  know(summaryOf(800))
-  page = mount(BudgetModal, { props: { modelValue: true }, attachTo: document.body })
-  await flushPromises()
+  emptyDevice()
+  await signInHere()
 })
 afterEach(() => {
   cancelDialog()
@@ -65,74 +92,79 @@ afterEach(() => {
 })
 
 test('a summary that comes after another period was chosen is not shown', async () => {
-  let answer!: (summary: BudgetSummary) => void
-  know(undefined)
-  vi.mocked(fetchBudgetSummary).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const late = later()
+  const answer = summaryOf(100, 1)
+  const sent = await open({
+    [SUMMARY]: async (request: SentRequest) => {
+      if (request.query.period_type === 'YEAR') return summaryOf(900, 1)(request)
+      await late.promise
+      return answer(request)
+    },
+  })
+  await until(() => sent.some(({ path }) => path === '/api/budgets/summary'))
   await page.get('[aria-expanded]').trigger('click')
-  await button(`${year - 1}`).trigger('click')
-  know(summaryOf(900))
   await button('年预算').trigger('click')
-  await flushPromises()
-  answer(summaryOf(100))
-  await flushPromises()
-  expect(vi.mocked(fetchBudgetSummary).mock.lastCall).toEqual(['YEAR', year - 1, month])
+  await shows('900.00')
+  late.settle()
+  await until(() => getLocalBudgetSummary('MONTH', year, month) !== undefined)
   expect(shownTotal()).toBe('900.00')
 })
 
 test('a changed budget never shows an older figure in between', async () => {
-  const totals = new Set([shownTotal()])
-  vi.mocked(setBudget).mockImplementation(async () => {
-    // The former figures are no longer good, and the copy of the server's is from long ago.
-    know(summaryOf(5, 0, 'snapshot'), summaryOf(900, 2, 'snapshot'))
-    announce('budget:updated')
-    await flushPromises()
-    totals.add(shownTotal())
-  })
+  await open({ [SUMMARY]: summaryOf(5, 0) })
+  await shows('5.00')
+  answerRequests({ [CHECKPOINT]: { data: checkpointOf(800, 1) } })
+  announce('sync:completed')
+  await shows('800.00')
+
+  const sent = answerRequests({ [SET]: { observed_seq: 2 }, [SUMMARY]: summaryOf(900, 2) })
   await page.get('[title="设置总预算"]').trigger('click')
   await page.get('input').setValue('900')
   await page.get('form').trigger('submit')
-  await flushPromises()
-  totals.add(shownTotal())
+  const totals = new Set<string | undefined>()
+  await until(() => totals.add(shownTotal()).has('900.00'))
   expect([...totals]).toEqual(['800.00', '900.00'])
-  expect(setBudget).toHaveBeenCalledWith(expect.objectContaining({ month, amount: '900.00' }))
-  expect(page.emitted('budget-updated')).toHaveLength(1)
+  expect(sent[0]!.body).toMatchObject({ month, amount: '900.00' })
+  await until(() => page.emitted('budget-updated')?.length === 1)
 })
 
 test('two presses add once, and a refusal leaves what was typed', async () => {
-  let refuse!: (reason: Error) => void
-  vi.mocked(adjustBudget).mockReturnValue(new Promise((_, reject) => (refuse = reject)))
+  const reply = later<Response>()
+  const sent = await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) }, [ADJUST]: () => reply.promise })
+  await shows('800.00')
   await button('+ 追加').trigger('click')
   await page.get('input').setValue('66')
   await page.get('form').trigger('submit')
   await page.get('form').trigger('submit')
-  refuse(new Failure('预算合计超出安全范围'))
-  await flushPromises()
-  expect(adjustBudget).toHaveBeenCalledTimes(1)
-  expect(globalDialog).toMatchObject({ visible: true, message: '预算合计超出安全范围' })
+  reply.settle(refusal(422, { detail: '预算合计超出安全范围' }))
+  await until(() => globalDialog.visible)
+  expect(sent.filter(({ path }) => path === '/api/budgets/adjust')).toHaveLength(1)
+  expect(globalDialog.message).toBe('预算合计超出安全范围')
   expect(page.get('input').element.value).toBe('66')
 })
 
 test('a change that was slow to be made leaves the form that was opened since', async () => {
-  let finish!: () => void
-  vi.mocked(setBudget).mockReturnValue(new Promise((resolve) => (finish = () => resolve({}))))
+  const reply = later<object>()
+  await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) }, [SET]: () => reply.promise })
+  await shows('800.00')
   await page.get('[title="设置总预算"]').trigger('click')
   await page.get('form').trigger('submit')
   await button('取消').trigger('click')
   await button('+ 追加').trigger('click')
   await page.get('input').setValue('66')
-  finish()
-  await flushPromises()
+  reply.settle({ observed_seq: 1 })
+  await until(() => page.emitted('budget-updated') !== undefined)
   expect(page.get('input').element.value).toBe('66')
 })
 
-test('without figures the page says why, and follows as soon as there are some', async () => {
-  know(undefined)
-  vi.mocked(fetchBudgetSummary).mockRejectedValue(new Failure('本机尚无完整预算基线'))
-  announce('sync:book_changed')
-  await flushPromises()
-  expect(page.get('[role=alert]').text()).toContain('本机尚无完整预算基线')
-  know(summaryOf(700))
-  announce('projection:updated')
-  await flushPromises()
-  expect(shownTotal()).toBe('700.00')
+test('another book shows nothing of the one before, and why there is nothing yet', async () => {
+  await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) } })
+  await shows('800.00')
+  answerRequests({ [SUMMARY]: refusal(500, { detail: '预算服务维护中' }) })
+  setActiveBook('book-2')
+  await until(() => page.find('[role=alert]').exists())
+  expect(page.get('[role=alert]').text()).toContain('预算服务维护中')
+  expect(shownTotal()).toBeUndefined()
+  setActiveBook('book-1')
+  await shows('800.00')
 })

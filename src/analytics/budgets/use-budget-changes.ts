@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import type { BudgetAddition, BudgetCategoryStatus } from '@/ledger/budgets/category-status'
 import {
   adjustBudget,
@@ -10,6 +10,7 @@ import {
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { moneyText } from '@/ui/money/money-text'
+import { useRequest } from '@/ui/use-request'
 import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
 import type { BudgetPage } from './use-budget'
 
@@ -28,9 +29,10 @@ type Alert = [text: string, title?: string, icon?: string]
 export type BudgetChanges = ReturnType<typeof useBudgetChanges>
 
 /** What can be changed on the budget page: one form is open at a time, and one change is made at a time. */
-export function useBudgetChanges({ period, summary, currency, load }: BudgetPage, onChanged: () => void) {
+export function useBudgetChanges(page: BudgetPage, onChanged: () => void) {
+  const { period, subject, summary, currency, load } = page
   const form = shallowRef<BudgetForm>()
-  const busy = ref(false)
+  const { busy, failure, act } = useRequest()
 
   /** Without a category for everything, as far as the page knows that budget. */
   function open(kind: 'set' | 'top-up', category?: BudgetCategoryStatus) {
@@ -91,21 +93,16 @@ export function useBudgetChanges({ period, summary, currency, load }: BudgetPage
 
   /** Tells whether the change was made. What was typed stays until it was. */
   async function change(work: () => Promise<unknown>, [text, ...look]: Alert): Promise<boolean> {
-    if (busy.value) return false
     const sent = form.value
-    busy.value = true
-    try {
-      await work()
-    } catch (error) {
-      void showAppAlert((error as Error).message || text, ...look)
-      return false
-    } finally {
-      busy.value = false
-    }
+    const isMade = await act(work, text)
+    if (failure.value) void showAppAlert(failure.value, ...look)
+    if (!isMade) return false
     if (form.value === sent) close()
     void load().then(onChanged)
     return true
   }
+
+  watch(subject, close)
 
   return { form, busy, open, openAdding, close, save, add, topUp, remove, removeAddition }
 }

@@ -1,3 +1,4 @@
+import { sentenceOf } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate, PLAN_TIMEZONE, todayOfPlan, validateDayOfCycle } from '@/link/plans/due-dates'
@@ -114,6 +115,6 @@ function messageOf(check: () => unknown): string {
     check()
     return ''
   } catch (error) {
-    return (error as Error).message
+    return sentenceOf(error)
   }
 }

@@ -72,7 +72,7 @@ export async function fetchBudgetSummary(
     receiveSummary(type, year, month),
   )
   if (!known) return request
-  // Whoever shows the known one hears of the new one by `budget:updated`.
+  // Whoever shows the known one hears of the new one when it is stored.
   request.catch(() => {})
   return known
 }

@@ -4,7 +4,8 @@ import { nextTurn } from '@/ledger/slices'
 import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
-import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
+import { downloadFinancialCheckpoint, raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
+import { live } from '@/storage/live'
 import { listOutbox } from '@/storage/outbox'
 import { getAssetsSummarySnapshot } from '../assets/asset-views'
 import { adjustAccountBalance, fetchAdjustmentLogs, getAdjustmentLogs } from '../assets/balance-adjustments'
@@ -117,6 +118,16 @@ describe('a checkpoint that the device holds', () => {
     await until(() => updated.mock.calls.length > 0)
     stop()
     expect(balance()).toBe(5)
+  })
+
+  test('gives way to one that another tab has fetched, as soon as someone looks', async () => {
+    const accounts = [{ ...checkpoint.accounts[0]!, initial_balance_minor: 0 }]
+    await downloadFinancialCheckpoint(
+      async () => ({ ...checkpoint, snapshot_id: 'sum-2', accounts }) as never,
+    )
+    const assets = live(getAssetsSummarySnapshot)
+    await until(() => assets.value?.net_asset === 5)
+    expect(answer).toHaveBeenCalledTimes(1)
   })
 
   test('goes on with all that is recorded here until the next one is in use', async () => {

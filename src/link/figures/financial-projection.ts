@@ -24,7 +24,7 @@ import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
 import { withQuery } from '../requests/addresses'
 import { hasStoredUser } from '../login/credentials'
 import { apiFetch } from '../requests/request'
-import { requestKey, shareInFlight } from '../requests/share-in-flight'
+import { isInFlight, requestKey, shareInFlight } from '../requests/share-in-flight'
 
 // Balances, month totals and budgets of the active book: the server's last checkpoint with the local changes laid
 // over it.
@@ -66,7 +66,7 @@ let current: BookProjection | undefined
 /** Balances and months as they are now. Asking again without a change in between costs nothing. */
 export function getFinancialProjection(): ProjectionReading {
   if (!hasStoredUser()) return { reason: '请登录后下载财务基线' }
-  const book = currentBook()
+  const book = readBook()
   const revision = getRepositoryRevision()
   if (book.reading?.revision !== revision) book.reading = { ...read(book), revision }
   return book.reading
@@ -89,7 +89,7 @@ export function getProjectedBudgets(
   year: number,
   month: number,
 ): BudgetSummary | undefined {
-  const book = currentBook()
+  const book = readBook()
   const question = [getRepositoryRevision(), formatLocalDate(), type, year, month].join()
   if (book.budgets?.question !== question) {
     book.budgets = { question }
@@ -117,7 +117,7 @@ export async function loadFinancialProjection() {
   await ensureRepositoryReady()
   const book = currentBook()
   await shareInFlight(`projection-load:${book.scope}`, async () => {
-    if (book.loaded && getCheckpointId() === book.checkpoint?.snapshot_id) return
+    if (isInUse(book)) return
     const stored = await loadFinancialCheckpoint()
     await install(book, stored)
   })
@@ -129,7 +129,7 @@ export async function refreshFinancialCheckpoint() {
   await ensureRepositoryReady()
   const book = currentBook()
   if (isFresh(book)) return
-  await shareInFlight(`projection-refresh:${book.scope}`, async () => {
+  await shareInFlight(refreshOf(book), async () => {
     const known = book.checkpoint
     const downloaded = await downloadFinancialCheckpoint((cursor) => fetchPage(book, known, cursor))
     if (!downloaded || (await install(book, downloaded))) book.refreshedAt = performance.now()
@@ -152,6 +152,18 @@ function currentBook(): BookProjection {
   }
   return current
 }
+
+/** Whoever reads figures has the checkpoint put to use that the device holds by now, perhaps from another tab. */
+function readBook(): BookProjection {
+  const book = currentBook()
+  if (!isInUse(book) && !isInFlight(refreshOf(book))) loadFinancialProjection().catch(() => {})
+  return book
+}
+
+const refreshOf = ({ scope }: BookProjection) => `projection-refresh:${scope}`
+
+const isInUse = ({ loaded, checkpoint }: BookProjection) =>
+  loaded && getCheckpointId() === checkpoint?.snapshot_id
 
 const isCurrent = (book: BookProjection) => book === current && isIdentityCurrent(book.identity)
 

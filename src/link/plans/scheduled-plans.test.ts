@@ -1,9 +1,15 @@
+import { flushPromises } from '@vue/test-utils'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
+import { live } from '@/storage/live'
 import { answerRequests, emptyDevice, later, signInHere, until, type SentRequest } from '../test-household'
 import type { ScheduledPlan } from './scheduled-plan'
-import { getCachedPlans, loadScheduledPlans, saveScheduledPlans } from './scheduled-plans'
-import { onPlansReplaced } from './stored-plans'
+import {
+  getCachedPlans,
+  loadScheduledPlans,
+  refreshScheduledPlans,
+  saveScheduledPlans,
+} from './scheduled-plans'
 import { planServer, rent } from './test-plans'
 
 const DIRTY = 'cq_scheduled_plans:u:user-1:b:book-1:dirty'
@@ -16,8 +22,6 @@ const [RENT, PAY, PHONE, GYM] = ['rent', 'pay', 'phone', 'gym'].map((id) => rent
 ]
 const idsOf = (plans?: ScheduledPlan[]) => plans?.map(({ id }) => id)
 const save = (change: (plans: ScheduledPlan[]) => ScheduledPlan[]) => saveScheduledPlans('book-1', change)
-/** Long enough for a server that answers at once. */
-const rest = () => new Promise((resolve) => setImmediate(resolve))
 const isConfirmed = () => localStorage.getItem(DIRTY) === null
 
 const refuseWrite = () => {
@@ -44,21 +48,21 @@ describe('two devices', () => {
     await save(add(GYM))
     await save(rename('rent', '新房租'))
     await save(remove(PHONE))
-    await rest()
+    await refreshScheduledPlans()
     const water = rent({ id: 'water' })
     server.plans = [water, RENT, rent({ ...PAY, title: '年终奖' }), PHONE]
 
     server.isDown = false
-    const replaced = vi.fn()
-    const stop = onPlansReplaced(replaced)
+    const shown = live(() => idsOf(getCachedPlans()))
+    expect(shown.value).toEqual(['gym', 'rent', 'pay'])
     await loadScheduledPlans()
     await until(isConfirmed)
-    stop()
 
     expect(idsOf(server.plans)).toEqual(['gym', 'water', 'rent', 'pay'])
     expect(server.plans.map(({ title }) => title)).toEqual(['房租', '房租', '新房租', '年终奖'])
     expect(getCachedPlans()).toEqual(server.plans)
-    expect(replaced).toHaveBeenCalledOnce()
+    await flushPromises()
+    expect(shown.value).toEqual(['gym', 'water', 'rent', 'pay'])
   })
 
   test('that write at the same moment do not wipe each other out', async () => {
@@ -105,8 +109,7 @@ test('nothing is sent before the server’s list has been read', async () => {
   const sent = answerRequests(server.answers)
   expect(await loadScheduledPlans()).toBeUndefined()
   await save(add(GYM))
-  await rest()
-  expect(sent.length).toBe(2)
+  await refreshScheduledPlans()
   expect(sent.every(({ method }) => method === 'GET')).toBe(true)
 
   server.isDown = false

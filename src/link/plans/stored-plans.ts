@@ -1,7 +1,5 @@
 import { deepEqual } from '@/ledger/deep-equal'
 import { Failure } from '@/ledger/failure'
-import { announce } from '@/platform/events'
-import { createDisposables } from '@/platform/disposables'
 import { tellChange } from '@/storage/live'
 import { readCopiedList, readCopy } from '../copies/local-copies'
 import { makingRoom } from '../copies/making-room'
@@ -46,12 +44,9 @@ export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[])
 
 /** Takes in the list that the server holds since it heard of `sent`. What was changed here after that stays. */
 export function takeConfirmedPlans(confirmed: ScheduledPlan[], sent: StoredPlans) {
-  const known = readPlans()
-  const now = known ?? NO_PLANS
+  const now = readPlans() ?? NO_PLANS
   const changed = now.changed.filter((id) => !isSame(id, sent.plans, now.plans))
-  const plans = mergePlans(confirmed, { plans: now.plans, changed })
-  writePlans({ plans, changed })
-  if (!deepEqual(known?.plans, plans)) announce('scheduled:plans-replaced')
+  writePlans({ plans: mergePlans(confirmed, { plans: now.plans, changed }), changed })
 }
 
 /** The server's list with what was changed here: new plans first, edited ones in their places, deleted ones gone. */
@@ -62,16 +57,6 @@ export function mergePlans(theirs: ScheduledPlan[], { plans, changed }: StoredPl
     changed.includes(plan.id) ? own.filter(({ id }) => id === plan.id) : plan,
   )
   return [...added, ...kept]
-}
-
-/** Calls when the list was replaced by the server's, or changed in another tab. The result ends it. */
-export function onPlansReplaced(reload: () => void): () => void {
-  const { on, dispose } = createDisposables()
-  on(window, 'scheduled:plans-replaced', () => reload())
-  on(window, 'storage', ({ key }: StorageEvent) => {
-    if (key === plansKey()) reload()
-  })
-  return dispose
 }
 
 export const realPlans = (plans: ScheduledPlan[]) =>

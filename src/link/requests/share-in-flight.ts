@@ -14,6 +14,8 @@ export function shareInFlight<T>(key: string, start: () => Promise<T>): Promise<
   return answer
 }
 
+export const isInFlight = (key: string) => running.has(key)
+
 /** Names a request so that another user, login, book or server never shares its answer. */
 export function requestKey(kind: string, identity: SessionIdentity, ...details: (string | number)[]): string {
   return JSON.stringify([kind, getApiBase(), identity, ...details])
