@@ -8,6 +8,7 @@ export interface EndpointRequest {
   /** Sent as JSON. */
   body?: unknown
   headers?: HeadersInit
+  signal?: AbortSignal
 }
 
 /** What the person reads when the server refuses: a fixed text, or one made from the reply. */
