@@ -12,12 +12,18 @@ interface Choices {
   accounts: AccountRow[]
 }
 
+/** Asks the server for the lists of the active book. They arrive in the ledger, and so in the readings of it. */
+export async function loadChoices() {
+  try {
+    await Promise.all([fetchCategories(), fetchAccounts()])
+  } catch (error) {
+    console.warn('加载分类或账户失败', error)
+  }
+}
+
 /** What a record of the book can be filed under. While another book is open, the lists stay as they were. */
 export function useChoices(bookId: string) {
   const found = live(() => (bookId === getActiveBookId() ? getEntryMetadata() : undefined))
-  // What the server adds arrives in the ledger, and so in the reading above.
-  Promise.all([fetchCategories(), fetchAccounts()]).catch((error) =>
-    console.warn('加载分类或账户失败', error),
-  )
+  void loadChoices()
   return computed<Choices>((former) => found.value ?? former ?? { categories: [], accounts: [] })
 }
