@@ -121,6 +121,7 @@ test('a press on the sheet as it fades away changes nothing more', async () => {
   save.click()
   await until(() => !sheet.find('[role=dialog]').exists())
   save.click()
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(await listOutbox()).toHaveLength(2)
+  // Whatever that press might have changed would be queued before this.
+  await createTransaction({ type: 'EXPENSE', amount: 5, trans_date: '2027-01-05' })
+  expect(listOutbox().map(({ action }) => action)).toEqual(['CREATE', 'UPDATE', 'CREATE'])
 })

@@ -4,8 +4,8 @@ import { formatMinorUnits } from '@/ledger/money'
 import { entryTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow, EntryType, TransactionRow } from '@/ledger/types'
 import type { UserPreferences } from '@/link/preferences/preferences'
-import { offeredAccounts } from '../keypad/offered-accounts'
-import type { WithReceipts } from '../receipts/attach-receipts'
+import { offeredAccounts } from '../pickers/offered-accounts'
+import type { WithReceipts } from '../receipts/use-receipts'
 import type { WithTags } from '../tags/choose-tags'
 
 /** A record as its editor holds it. */
@@ -38,7 +38,6 @@ export function readRecord(row: TransactionRow, bookCurrency: string): EditedRec
     notes: row.notes ?? '',
     tags: [...entryTags(row)],
     receipts: readReceipts(row.images),
-    isKeepingReceipts: false,
   }
 }
 

@@ -1,24 +1,33 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { TransactionRow } from '@/ledger/types'
-import { createTransaction } from '@/link/records/entries'
+import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
+import { ensureRepositoryReady } from '@/storage/session'
+import { listBookRows } from '@/storage/views'
+import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import KeypadModal from './KeypadModal.vue'
-
-vi.mock('@/link/records/entries', () => ({ createTransaction: vi.fn() }))
 
 let keypad: VueWrapper
 
 beforeEach(async () => {
+  emptyDevice()
+  cancelDialog()
+  answerRequests({})
+  await signInHere()
   keypad = mount(KeypadModal, {
-    props: { modelValue: false },
+    props: {
+      modelValue: true,
+      'onUpdate:modelValue': (modelValue: boolean) => keypad.setProps({ modelValue }),
+    },
     attachTo: document.body,
   })
-  await keypad.setProps({ modelValue: true })
   await flushPromises()
 })
 afterEach(() => keypad.unmount())
 
+const isOpen = () => keypad.find('[aria-label=记一笔]').exists()
 const amount = () => keypad.get('output').text().replaceAll(/\s/g, '')
+const button = (text: string) => keypad.findAll('button').find((one) => one.text() === text)!.element
+const booked = () => listBookRows().map((row) => row.amount)
 
 async function press(...keys: string[]) {
   for (const key of keys) {
@@ -30,45 +39,68 @@ async function press(...keys: string[]) {
 }
 
 test('the keys of a keyboard do what the keys on the screen do', async () => {
-  vi.mocked(createTransaction).mockResolvedValue({ id: 'new' } as TransactionRow)
   await press('1', '2', '.', '5', '+', '3', 'Backspace', '4', 'x')
   expect(amount()).toBe('¥12.5+4')
   await press('Enter')
   expect(amount()).toBe('¥16.50')
   await press('Enter')
-  expect(keypad.emitted('saved')).toEqual([[{ id: 'new' }]])
-  expect(keypad.emitted('update:modelValue')).toEqual([[false]])
+  await until(() => !isOpen())
+  expect(keypad.emitted('saved')).toMatchObject([[{ amount: 16.5 }]])
 })
 
 test('while notes are written, the keyboard belongs to them', async () => {
   keypad.get<HTMLInputElement>('input').element.focus()
   await press('7', 'Escape')
   expect(amount()).toBe('¥0.00')
-  expect(keypad.emitted('update:modelValue')).toBeUndefined()
-  await press('7', 'Escape')
+  await press('7')
   expect(amount()).toBe('¥7')
-  expect(keypad.emitted('update:modelValue')).toEqual([[false]])
+  await press('Escape')
+  expect(isOpen()).toBe(false)
 })
 
 test('Escape leaves the tags before it leaves the record', async () => {
   await keypad.get('[title="展开该类别下的推荐标签"]').trigger('click')
   await press('Escape')
   expect(keypad.find('[aria-label="标签"]').exists()).toBe(false)
-  expect(keypad.emitted('update:modelValue')).toBeUndefined()
+  expect(isOpen()).toBe(true)
+})
+
+test('many presses book one record, also on the sheet as it slides away', async () => {
+  await press('5')
+  const save = button('完成')
+  save.click()
+  save.click()
+  await until(() => !isOpen())
+  save.click()
+  await keypad.setProps({ modelValue: true })
+  await flushPromises()
+  await press('7', 'Enter')
+  await until(() => !isOpen())
+  expect(booked()).toEqual([7, 5])
 })
 
 test('a sheet closed from outside opens fresh, also while a record is still being saved', async () => {
-  let finish!: (record: TransactionRow) => void
-  vi.mocked(createTransaction).mockReturnValue(new Promise((resolve) => (finish = resolve)))
   await press('5', 'Enter')
   await keypad.get('[title="点击切换扣款账户"]').trigger('click')
   await keypad.setProps({ modelValue: false })
   await keypad.setProps({ modelValue: true })
-  await flushPromises()
   expect(amount()).toBe('¥0.00')
   expect(keypad.find('[aria-label="选择扣款账户"]').exists()).toBe(false)
-  finish({ id: 'new' } as TransactionRow)
-  await flushPromises()
-  expect(keypad.emitted('saved')).toHaveLength(1)
-  expect(keypad.emitted('update:modelValue')).toBeUndefined()
+  await until(() => keypad.emitted('saved')?.length === 1)
+  expect(isOpen()).toBe(true)
+})
+
+test('on a full device the person reads why nothing was saved, and can try again', async () => {
+  await ensureRepositoryReady()
+  const write = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('The current transaction exceeded its quota limitations.', 'QuotaExceededError')
+  })
+  await press('6', '8', 'Enter')
+  await until(() => globalDialog.visible)
+  write.mockRestore()
+  expect(globalDialog.message).toBe('设备存储空间已满，这次没有保存；请清理一些空间后再试')
+  expect(amount()).toBe('¥68.00')
+  await press('Enter')
+  await until(() => !isOpen())
+  expect(booked()).toEqual([68])
 })

@@ -1,13 +1,12 @@
 import { deviceDate, deviceTime } from '@/ledger/calendar'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
-import { createTransaction } from '@/link/records/entries'
 import { getCachedPreferences } from '@/link/preferences/preferences'
+import { createTransaction } from '@/link/records/entries'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
-import type { WithReceipts } from '../receipts/attach-receipts'
+import type { TypedAmount } from '../amount/typed-amount'
+import type { RecordType } from '../pickers/use-choices'
+import type { WithReceipts } from '../receipts/use-receipts'
 import type { WithTags } from '../tags/choose-tags'
-import type { TypedAmount } from './typed-amount'
-
-export type RecordType = CategoryRow['type']
 
 export interface RecordDraft extends TypedAmount, WithTags, WithReceipts {
   /** Who began it, and in which book: it is saved there or nowhere. */
@@ -33,7 +32,6 @@ export const newDraft = (): RecordDraft => ({
   notes: '',
   tags: [],
   receipts: [],
-  isKeepingReceipts: false,
 })
 
 export const defaultType = (): RecordType =>

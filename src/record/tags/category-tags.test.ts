@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import {
   answerRequests,
   emptyDevice,
@@ -124,6 +125,7 @@ test('each book keeps its own tags and sends them only while it is the active on
   await flushCategoryTagQueue()
   expect(sent).toEqual([])
   setActiveBook('book-1')
+  await nextTick()
   expect(own('我的分类')).toEqual(['急', '家里'])
   await flushCategoryTagQueue()
   expect(sent.map(({ body, query }) => [body.tag, query.book_id])).toEqual([

@@ -1,13 +1,12 @@
 import { Failure } from '@/ledger/failure'
-import { shallowRef } from 'vue'
 import { cleanTag } from '@/ledger/tags'
-import { askServer, get } from '@/link/requests/ask-server'
-import { bookFetch } from '@/link/requests/book-fetch'
+import { readCopy, writeCopy } from '@/link/copies/local-copies'
+import { fetchAllTags } from '@/link/metadata/category-tag-requests'
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
-import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { live } from '@/storage/live'
 import { categoryTagPresets, misfiledTagCategories, standardTags } from './tag-presets'
 import {
   enqueueCategoryTagChange,
@@ -19,50 +18,48 @@ import {
 
 // Short labels that each category offers: the person's own ones first, the newest at the front, then the standard ones.
 
+/** By category. */
 type OwnTags = ReadonlyMap<string, readonly string[]>
 
 const MEALS = '餐饮'
 
-/** By category, of the present user and book. */
-const customCategoryTags = shallowRef<OwnTags>(new Map())
+const customCategoryTags = live(() => [...readOwnTags()])
 
-const fetchAllTags = () => askServer(bookFetch, get('/api/categories/tags/all'), '获取标签失败')
-
-/** Reads the tags of whoever uses the device, now and after each change of user or book. The result ends it. */
+/** Sends the changes that wait as soon as the server can be reached. The result ends it. */
 export function installCategoryTags(): () => void {
   const { on, dispose } = createDisposables()
-  loadCustomTags()
-  for (const event of ['sync:book_changed', 'auth:login', 'auth:logout']) on(window, event, loadCustomTags)
-  on(window, 'storage', ({ key }: StorageEvent) => {
-    if (key === customTagsKey()) loadCustomTags()
-  })
   for (const event of ['online', 'sync:completed']) on(window, event, flushQuietly)
   return dispose
 }
 
 export function getCategoryTags(category = ''): string[] {
   const name = category.trim()
-  const own = customCategoryTags.value.get(name) ?? []
+  const own = new Map(customCategoryTags.value).get(name) ?? []
   return [...new Set([...own, ...standardTags(name)])]
 }
 
-/** Gives the tags that the category offers then. */
 export const addCategoryTag = (category: string, tag: string) => changeTag(category, tag, false)
 
-/** Takes away one of the person's own tags; standard ones stay. Gives the tags that the category offers then. */
+/** Takes away one of the person's own tags; standard ones stay. */
 export const removeCategoryTag = (category: string, tag: string) => changeTag(category, tag, true)
+
+/** What a record of the category bears, the category offers from now on. */
+export function offerTags(category: string, tags: string[]) {
+  const offered = getCategoryTags(category)
+  for (const tag of tags) if (!offered.includes(tag)) addCategoryTag(category, tag).catch(() => {})
+}
 
 /** Takes in the tags that other devices have added. What the device has stays, also when the server can't be asked. */
 export async function pullCategoryTags() {
   try {
     const identity = captureIdentity()
     await flushCategoryTagQueue()
-    const before = customCategoryTags.value
+    const before = localStorage.getItem(customTagsKey())
     const answer = await fetchAllTags()
     // An answer from before the last change would undo it.
-    if (!isIdentityCurrent(identity) || customCategoryTags.value !== before) return
+    if (!isIdentityCurrent(identity) || localStorage.getItem(customTagsKey()) !== before) return
     const waiting = readCategoryTagQueue()
-    if (!waiting.some(({ reset }) => reset)) keep(moveMisfiledTags(withServerTags(before, answer, waiting)))
+    if (!waiting.some(({ reset }) => reset)) keep(withServerTags(readOwnTags(), answer, waiting))
   } catch {
     // Offline, say. The next opening of a record asks again.
   }
@@ -74,45 +71,33 @@ export async function resetCategoryTags() {
   await queueCategoryTagReset()
   if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，重置操作已保留在原账本')
   keep(new Map())
-  announce('cq:tags-updated', { reset: true })
   flushQuietly()
 }
 
-async function changeTag(category: string, text: string, remove: boolean): Promise<string[]> {
+async function changeTag(category: string, text: string, remove: boolean) {
   const identity = captureIdentity()
   const name = category.trim()
   const tag = cleanTag(text)
-  if (name && tag) {
-    await enqueueCategoryTagChange(name, tag, remove)
-    if (!isIdentityCurrent(identity)) {
-      throw new Failure(remove ? '账本已切换，标签操作已保留在原账本' : '账本已切换，标签已保留在原账本')
-    }
-    keep(withChange(customCategoryTags.value, { category: name, tag, remove }))
-    announce('cq:tags-updated', { category: name, [remove ? 'removed' : 'tag']: tag })
-    flushQuietly()
+  if (!name || !tag) return
+  await enqueueCategoryTagChange(name, tag, remove)
+  if (!isIdentityCurrent(identity)) {
+    throw new Failure(remove ? '账本已切换，标签操作已保留在原账本' : '账本已切换，标签已保留在原账本')
   }
-  return getCategoryTags(name)
+  keep(withChange(readOwnTags(), { category: name, tag, remove }))
+  flushQuietly()
 }
 
-function loadCustomTags() {
+/** What is stored, with the changes that wait: another page may have queued them and not stored yet. */
+function readOwnTags(): OwnTags {
   try {
-    const stored: OwnTags = new Map(Object.entries(JSON.parse(localStorage.getItem(customTagsKey()) ?? '{}')))
-    keep(moveMisfiledTags(stored))
-    // Also what another page has queued but not stored yet.
-    customCategoryTags.value = readCategoryTagQueue().reduce(withChange, customCategoryTags.value)
+    const stored = new Map(Object.entries(readCopy<Record<string, string[]>>(customTagsKey()) ?? {}))
+    return readCategoryTagQueue().reduce(withChange, moveMisfiledTags(stored))
   } catch {
-    customCategoryTags.value = new Map()
+    return new Map()
   }
 }
 
-function keep(tags: OwnTags) {
-  customCategoryTags.value = tags
-  try {
-    localStorage.setItem(customTagsKey(), JSON.stringify(Object.fromEntries(tags)))
-  } catch {
-    // The storage is full. What the server doesn't know yet comes back from the queue, the rest from the server.
-  }
-}
+const keep = (tags: OwnTags) => writeCopy(customTagsKey(), Object.fromEntries(tags))
 
 function withChange(tags: OwnTags, { category, tag, remove, reset }: Omit<TagChange, 'token'>): OwnTags {
   if (reset) return new Map()

@@ -1,3 +1,4 @@
+import { sentenceOf } from '@/ledger/failure'
 import { cleanTag, normalizeTags, toggleTag } from '@/ledger/tags'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
@@ -10,26 +11,28 @@ export interface WithTags {
 
 export function switchTag(record: WithTags, tag: string) {
   playFeedback('tap')
-  try {
-    record.tags = toggleTag(record.tags, tag)
-  } catch (error) {
-    tellRefusal(error)
-  }
+  void tryTags(() => (record.tags = toggleTag(record.tags, tag)))
 }
 
 /** Puts a new tag on the record, and among those that the category offers from now on. Gives it once it is there. */
 export async function createTag(record: WithTags, category: string, text: string) {
   const tag = cleanTag(text)
-  if (!tag) return undefined
-  try {
+  if (!tag) return ''
+  const isAdded = await tryTags(async () => {
     const tags = normalizeTags([...record.tags.filter((other) => other !== tag), tag])
     await addCategoryTag(category, tag)
     record.tags = tags
-    return tag
-  } catch (error) {
-    tellRefusal(error)
-    return undefined
-  }
+  })
+  return isAdded ? tag : ''
 }
 
-const tellRefusal = (error: unknown) => void showAppAlert((error as Error).message, '标签提示', '✨')
+/** Makes a change of tags. When it can't be made, the person reads why. */
+export async function tryTags(change: () => unknown): Promise<boolean> {
+  try {
+    await change()
+    return true
+  } catch (error) {
+    void showAppAlert(sentenceOf(error, '标签未能保存，请稍后重试'), '标签提示', '✨')
+    return false
+  }
+}

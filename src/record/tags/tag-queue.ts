@@ -1,6 +1,5 @@
 import { Failure } from '@/ledger/failure'
-import { withQuery } from '@/link/requests/addresses'
-import { bookFetch } from '@/link/requests/book-fetch'
+import { createCategoryTag, deleteCategoryTag, resetDefaultTags } from '@/link/metadata/category-tag-requests'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
@@ -18,10 +17,6 @@ export interface TagChange {
 }
 
 const MOST_CHANGES = 1000
-const LIMIT_MS = 15_000
-
-/** Refusals that may turn into a yes later. */
-const PASSING = [401, 408, 429]
 
 export function readCategoryTagQueue(key = queueKey()): TagChange[] {
   const queue: unknown = readJson(localStorage.getItem(key) ?? '[]')
@@ -62,18 +57,19 @@ export const flushCategoryTagQueue = coalesceRuns(async () => {
 
 /** A change that the server refuses for good is given up, so that those behind it get through. */
 async function isSettled(change: TagChange): Promise<boolean> {
-  const reply = await send(change).catch(() => undefined)
-  if (!reply || reply.status >= 500 || PASSING.includes(reply.status)) return false
-  if (!reply.ok) console.warn('[Tags] 服务器不接受这项标签修改:', change, reply.status)
-  return true
+  try {
+    await send(change)
+    return true
+  } catch (error) {
+    const isRefused = error instanceof Failure && error.code === 'REFUSED'
+    if (isRefused) console.warn('[Tags] 服务器不接受这项标签修改:', change)
+    return isRefused
+  }
 }
 
-function send({ category, tag, remove, reset }: TagChange): Promise<Response> {
-  const signal = AbortSignal.timeout(LIMIT_MS)
-  const pair = { category_name: category, tag }
-  if (reset) return bookFetch('/api/categories/tags/reset-default', { method: 'POST', signal })
-  if (remove) return bookFetch(withQuery('/api/categories/tags/remove', pair), { method: 'DELETE', signal })
-  return bookFetch('/api/categories/tags/add', { method: 'POST', body: JSON.stringify(pair), signal })
+function send({ category, tag, remove, reset }: TagChange) {
+  if (reset) return resetDefaultTags()
+  return remove ? deleteCategoryTag(category, tag) : createCategoryTag(category, tag)
 }
 
 const rewriteQueue = (key: string, rewrite: (queue: TagChange[]) => TagChange[]) =>

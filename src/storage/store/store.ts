@@ -52,7 +52,7 @@ export class LocalStore {
     } catch (error) {
       abort(transaction)
       // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
-      throw (isAbort(error) && (await outcome)) || error
+      throw inWords((isAbort(error) && (await outcome)) || error)
     }
   }
 
@@ -119,4 +119,12 @@ function abort(transaction: IDBTransaction) {
   }
 }
 
-const isAbort = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
+/** A full device is the one failure of the database that its owner can mend. */
+const inWords = (error: unknown) =>
+  isNamed(error, 'QuotaExceededError')
+    ? new Failure('设备存储空间已满，这次没有保存；请清理一些空间后再试', { cause: error })
+    : error
+
+const isAbort = (error: unknown) => isNamed(error, 'AbortError')
+
+const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name

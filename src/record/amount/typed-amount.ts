@@ -1,8 +1,8 @@
 import { evaluateAmountExpression } from '@/ledger/amount-expression'
-import { getCurrentBookCurrency } from '@/link/books/books'
+import { sentenceOf } from '@/ledger/failure'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
-import { pressAmountKey, type AmountKey } from './amount-keys'
+import { hasOperator, pressAmountKey, type AmountKey } from './amount-keys'
 
 export interface TypedAmount {
   /** As typed, such as `5+3`. */
@@ -18,15 +18,18 @@ export function typeAmount(typed: TypedAmount, key: AmountKey) {
   typed.isResult = false
 }
 
-/** Puts the result in the place of what was typed. What makes no sense is told, stays as it is, and counts as zero. */
-export function workOutAmount(typed: TypedAmount, currency = getCurrentBookCurrency()): number {
-  if (!typed.amount) return 0
+/**
+ * Puts the result in the place of what was typed. Gives it unless it is news: a sum is looked at first. What makes no
+ * sense is told, and stays as it is.
+ */
+export function workOutAmount(typed: TypedAmount, currency: string): number | undefined {
+  const isSum = hasOperator(typed.amount)
   try {
-    typed.amount = evaluateAmountExpression(typed.amount, currency)
+    typed.amount &&= evaluateAmountExpression(typed.amount, currency)
     typed.isResult = true
-    return Number(typed.amount)
+    return isSum ? undefined : Number(typed.amount)
   } catch (error) {
-    void showAppAlert((error as Error).message || '金额无效', '请核对金额', '⚠️')
-    return 0
+    void showAppAlert(sentenceOf(error, '金额无效'), '请核对金额', '⚠️')
+    return undefined
   }
 }
