@@ -5,6 +5,8 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     test: {
+      // Passwords are slow on purpose, and some machines are, too.
+      testTimeout: 30_000,
       projects: [
         {
           extends: true,
