@@ -34,6 +34,8 @@ export async function openDevice(address, phone = `138${String(++devices).padSta
   const browser = await chromium.launchPersistentContext(newFolder(), {
     executablePath: findBrowser(),
     viewport: { width: 390, height: 844 },
+    // It would answer for pages that are served here.
+    serviceWorkers: 'block',
   })
   clearing.push(() => browser.close())
   const page = browser.pages()[0]

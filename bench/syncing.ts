@@ -1,3 +1,4 @@
+import { formatLocalDate } from '@/ledger/calendar'
 import type { OutboxEvent } from '@/ledger/types'
 import { loginByPassword } from '@/link/login/sign-in'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -12,6 +13,13 @@ import { longestTask, time } from './measure'
 export async function pushRecords(count: number) {
   await queueRecords(sampleRecords(count, 365))
   return syncUntil(() => !countSendableEvents())
+}
+
+/** Records of today, which the server has as well: a new one will stand above them. */
+export async function recordToday(count: number) {
+  const today = { trans_date: formatLocalDate(), trans_time: '00:00:00' }
+  await queueRecords(sampleRecords(count, 1).map((row) => ({ ...row, ...today })))
+  await syncUntil(() => !countSendableEvents())
 }
 
 /** Fetches a user's records on a device that holds none of them. */

@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { countDraws } from '../bench/count-draws.mjs'
 import { buildWhenChanged, installPackages, root } from './prepare.mjs'
 
 installPackages()
@@ -20,7 +21,7 @@ await build({
 })
 
 const wanted = process.argv.slice(2)
-for (const bench of [startup, saving, opening, scrolling, syncing, figures]) {
+for (const bench of [startup, saving, opening, scrolling, drawing, syncing, figures]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
     await bench()
@@ -78,6 +79,41 @@ async function scrollSteadily() {
     last = now
   }
   return frames
+}
+
+/** What the home page does for one more record until the server has it, too. */
+async function drawing() {
+  await build({
+    base: '/bench/home/',
+    logLevel: 'warn',
+    define: { __VUE_PROD_DEVTOOLS__: 'true' },
+    build: { outDir: 'dist/bench/home' },
+  })
+  const address = await startServer()
+  const { page, call } = await openDevice(address)
+  await call('recordToday', 200)
+  await page.addInitScript(countDraws)
+  await page.goto(`${address}/bench/home/index.html`)
+  await page.getByTitle('记一笔').click()
+  await page.getByRole('group', { name: '分类' }).getByRole('button').first().click()
+  await page.getByRole('button', { name: '8', exact: true }).click()
+  const becomesQuiet = async () => {
+    await page.getByText('已同步').waitFor()
+    await page.waitForTimeout(5000)
+  }
+  await becomesQuiet()
+
+  let questions = 0
+  page.on('request', (request) => (questions += request.url().includes('/api/preferences') ? 1 : 0))
+  await page.evaluate(() => Object.assign(draws, { lists: 0, needless: 0 }))
+  const isSent = page.waitForResponse(/batch-push/)
+  await page.getByRole('button', { name: '完成', exact: true }).click()
+  await isSent
+  await becomesQuiet()
+  const { lists, needless } = await page.evaluate(() => draws)
+  print('多一笔后重画账单列表', `${lists} 次`, '至多 5')
+  print('其间更新没有变化的行', `${needless} 行`, '0')
+  print('其间向服务器询问皮肤', `${questions} 次`, '至多 1')
 }
 
 /** The half is measured before and after the whole, so that both meet the same noise. */

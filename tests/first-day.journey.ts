@@ -37,3 +37,14 @@ test('a duplicate of the tab shows each new record at once', async ({ page, cont
   await record(twin, { amount: '7', category: '零食' })
   await expect(page.getByRole('listitem')).toHaveCount(2)
 })
+
+test('an open calendar shows what another tab records', async ({ page, context }) => {
+  await register(page)
+  const twin = await duplicateTab(page, context)
+  await page.getByTitle('预算日历大盘').click()
+  const today = page.getByRole('dialog', { name: '预算日历' }).getByRole('button', { pressed: true })
+  await expect(today).not.toContainText('-')
+
+  await record(twin, { amount: '68', category: '餐饮' })
+  await expect(today).toContainText('-68')
+})

@@ -1,9 +1,11 @@
 import { Failure } from '@/ledger/failure'
-import { mount, type VueWrapper } from '@vue/test-utils'
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
+import { loadBookList } from '@/link/books/books'
 import { createTransaction, deleteTransaction } from '@/link/records/entries'
+import { loadMonthBill } from '@/link/records/month-views'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
@@ -68,7 +70,14 @@ function open() {
 
 const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())
 const spent = () => view.findAll('dd')[1]!.text()
-const settle = () => new Promise((resolve) => setTimeout(resolve, 20))
+
+/** Lets the server tell its records of January, and waits until the ledger has taken them in. */
+async function settle(reply: ReturnType<typeof later<TransactionRow[]>>, records: TransactionRow[]) {
+  const taken = loadMonthBill('2027-01')
+  reply.settle(records)
+  await taken
+  await nextTick()
+}
 
 const isOffered = (month: string) => until(() => view.text().includes(`上滑或点击加载 ${month} 账单`))
 
@@ -96,8 +105,7 @@ test('a record saved while the server is thinking stays in the list', async () =
   await open()
   const row = await spend('奶茶', 15)
   void view.vm.handleTransactionSaved(row, true)
-  reply.settle([])
-  await settle()
+  await settle(reply, [])
   expect([shown(), spent()]).toEqual([['奶茶'], '15.00'])
 })
 
@@ -107,20 +115,18 @@ test('saving a record of another month leads there; the late answer for the form
   await open()
   const row = await spend('年货', 300, '2026-12-30')
   void view.vm.handleTransactionSaved(row, true)
-  january.settle([onServer('地铁', 18, '2027-01-14')])
-  await settle()
+  await settle(january, [onServer('地铁', 18, '2027-01-14')])
   expect([shown(), spent()]).toEqual([['年货'], '300.00'])
   expect(view.text()).toContain('2026年')
 })
 
 test('another book starts another list, in its own currency, without a network too', async () => {
   await spend('火锅', 68)
+  await loadBookList()
   await open()
-  await settle()
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   setActiveBook('book-2')
-  await settle()
-  expect(view.text()).toContain('本月还没有记账哦')
+  await until(() => view.text().includes('本月还没有记账哦'))
   expect(spent()).toBe('0')
 })
 
@@ -189,11 +195,9 @@ describe('older months', () => {
     await isOffered('2026年12月')
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
     view.vm.showMonthPicker = true
-    await settle()
-    expect(view.findAll('[title=有账单]')).toHaveLength(1)
+    await until(() => view.findAll('[title=有账单]').length === 1)
     setActiveBook('book-2')
-    await settle()
-    expect(view.findAll('[title=有账单]')).toHaveLength(0)
+    await until(() => view.findAll('[title=有账单]').length === 0)
   })
 })
 
@@ -208,9 +212,8 @@ describe('deleting a record', () => {
     await spend('地铁', 18.2)
     await spend('旧账', 500, '2026-12-20')
     await open()
-    await settle()
     await loadOlderMonth()
-    await settle()
+    await until(() => shown().length === 3)
   })
 
   test('leaves the totals of the chosen month, whatever stands below', async () => {
@@ -219,7 +222,7 @@ describe('deleting a record', () => {
     await remove('火锅')
     expect(globalDialog.message).toBe('确定删除该笔 「火锅」 ¥68.10 的记账流水吗？删除后将无法恢复。')
     confirmDialog()
-    await settle()
+    await until(() => shown().length === 2)
     expect([shown(), spent()]).toEqual([['地铁', '旧账'], '18.20'])
   })
 
@@ -249,7 +252,7 @@ describe('deleting a record', () => {
     await remove('火锅')
     setActiveBook('book-2')
     confirmDialog()
-    await settle()
+    await flushPromises()
     expect(deleteTransaction).not.toHaveBeenCalled()
   })
 })
@@ -257,12 +260,11 @@ describe('deleting a record', () => {
 test('whoever returns in a new month finds that month', async () => {
   await spend('火锅', 68)
   await open()
-  await settle()
   vi.setSystemTime(new Date('2027-02-01T00:00:01+08:00'))
   window.dispatchEvent(new Event('focus'))
-  await settle()
-  expect(shown()).toEqual([])
+  await nextTick()
   expect(view.get('[title=点击切换月份]').text()).toContain('02')
+  expect(shown()).toEqual([])
 })
 
 test('hidden amounts hide the totals here and wherever they are asked for', async () => {

@@ -1,6 +1,7 @@
-import { computed, onBeforeUnmount, onMounted } from 'vue'
+import { computed, onBeforeUnmount } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
-import { isDate, monthOf } from '@/ledger/dates'
+import { monthOf } from '@/ledger/dates'
+import { sentenceOf } from '@/ledger/failure'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -22,27 +23,16 @@ import { useListTouch } from './use-list-touch'
 import { useMonthLedger } from './use-month-ledger'
 import { useSyncChip } from './use-sync-chip'
 
-const LEDGER_EVENTS = [
-  'sync:outbox_changed',
-  'projection:updated',
-  'entry:metadata-updated',
-  'sync:bootstrap_completed',
-  'sync:completed',
-]
-/** Changes from the server come in bursts. */
-const AFTER_DELTA = 300
-
 /** The home tab: what its page shows, what can be done there, and what the application may ask of it. */
 export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const dialogs = useHomeDialogs()
   const touch = useListTouch(() => void ledger.loadPreviousMonth())
   const isUserBusy = () => touch.isInteracting() || dialogs.isAnyOpen()
   const ledger = useMonthLedger(isUserBusy)
-  const { selectedYearMonth, summary, activeBook } = ledger
+  const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { currentTheme } = useSkin()
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
-  const scope = createDisposables()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
@@ -54,7 +44,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     isHideAmount: hidden.value,
     summary: summary.value,
     localReadError: ledger.localReadError.value,
-    loading: ledger.loading.value,
+    loading: !summary.value,
     hasOlderMonths: ledger.hasOlderMonths.value,
     loadingOlder: ledger.loadingOlder.value,
     nextMonthToLoadLabel: shortMonthName(ledger.nextOlderMonth.value, selectedYearMonth.value),
@@ -65,10 +55,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
 
   const a: LedgerHomeActions = {
     ...touch.bindings,
-    openMonthPicker() {
-      dialogs.showMonthPicker.value = true
-      void ledger.refreshMonthsWithRecords()
-    },
+    openMonthPicker: () => (dialogs.showMonthPicker.value = true),
     toggleHideAmount: toggle,
     handlePullRefresh,
     reloadPageAfterReadError: () => location.reload(),
@@ -84,18 +71,12 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })
 
-  let pullWork: Promise<unknown> | undefined
-
   async function handlePullRefresh(done: PullDone) {
     try {
       await ensureRepositoryReady()
-      ledger.refreshFromLocal()
       if (!navigator.onLine) return done('已读取本地账本')
-      pullWork ??= Promise.allSettled([
-        ledger.loadData(selectedYearMonth.value, true, true),
-        ledger.refreshMonthsWithRecords(),
-        syncNow(),
-      ]).then(() => (pullWork = undefined))
+      void loadData()
+      void syncNow()
       done('账本已刷新')
     } catch (error) {
       console.warn('[DetailView] Pull to refresh error:', error)
@@ -117,45 +98,34 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       ledger.removeTransactionOptimistically(row.id)
       await deleteTransaction(row.id)
       askShell(() => androidBridge()?.notifyWidgetsRefresh?.())
-      void ledger.loadData(selectedYearMonth.value, true)
       await showAppAlert('该笔记账流水已安全删除。', '删除成功', '✅')
     } catch (error) {
-      ledger.refreshFromLocal()
-      await showAppAlert(`删除失败: ${(error as Error).message}`, '操作失败', '❌')
+      ledger.removeTransactionOptimistically('')
+      await showAppAlert(`删除失败: ${sentenceOf(error, '请稍后重试')}`, '操作失败', '❌')
     }
   }
 
-  function handleTransactionSaved(row?: TransactionRow, followRecordMonth = false) {
-    const date = (followRecordMonth && row?.trans_date) || ''
-    return ledger.loadData(isDate(date) ? monthOf(date) : selectedYearMonth.value, true, true)
+  /** The record is in the ledger, and so in the list of its month. */
+  async function handleTransactionSaved(row?: TransactionRow, followRecordMonth = false) {
+    const month = followRecordMonth && row ? monthOf(row.trans_date) : selectedYearMonth.value
+    if (month !== selectedYearMonth.value) await loadData(month)
   }
 
-  let lastSeenMonth = formatLocalMonth()
+  let currentMonth = formatLocalMonth()
 
   /** Whoever looked at the current month finds the new one after the turn of the month. */
   function returnToPage() {
     if (document.visibilityState === 'hidden') return
-    const formerMonth = lastSeenMonth
-    lastSeenMonth = formatLocalMonth()
+    const formerMonth = currentMonth
+    currentMonth = formatLocalMonth()
     const isFollowing = selectedYearMonth.value === formerMonth && !isUserBusy()
-    if (lastSeenMonth !== formerMonth && isFollowing) void ledger.setTargetYearMonth(lastSeenMonth)
-    else ledger.onLedgerChanged()
+    if (currentMonth !== formerMonth && isFollowing) void ledger.setTargetYearMonth(currentMonth)
   }
 
-  onMounted(() => {
-    let delta: ReturnType<typeof setTimeout> | undefined
-    for (const event of LEDGER_EVENTS) scope.on(window, event, ledger.onLedgerChanged)
-    scope.on(window, 'sync:delta_applied', () => {
-      clearTimeout(delta)
-      delta = setTimeout(ledger.onLedgerChanged, AFTER_DELTA)
-    })
-    scope.add(() => clearTimeout(delta))
-    scope.on(window, 'sync:book_changed', () => void ledger.loadData())
-    scope.on(document, 'visibilitychange', returnToPage)
-    scope.on(window, 'focus', returnToPage)
-    void ledger.loadData()
-  })
-  onBeforeUnmount(scope.dispose)
+  const { on, dispose } = createDisposables()
+  on(document, 'visibilitychange', returnToPage)
+  on(window, 'focus', returnToPage)
+  onBeforeUnmount(dispose)
 
   return {
     m,
@@ -163,7 +133,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     f,
     dialogs,
     monthsWithRecords: ledger.monthsWithRecords,
-    loadData: ledger.loadData,
+    loadData,
     setTargetYearMonth: ledger.setTargetYearMonth,
     removeTransactionOptimistically: ledger.removeTransactionOptimistically,
     handleTransactionSaved,

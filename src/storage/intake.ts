@@ -9,6 +9,7 @@ import { cacheEntryRows, cacheRows } from './mirror/server-mirror'
 import { ensureSession, runInSessionQueue } from './session'
 import { deltaCursor } from './session-memory'
 import type { RowKey } from './store/snapshot'
+import type { LocalStore } from './store/store'
 import { announceMetadata, broadcastSyncMessage } from './sync-bus'
 import { getMetadataRevision } from './views'
 
@@ -45,11 +46,9 @@ export async function applyDeltaPage(
 
 /** Keeps records that the server listed, except where a newer state or a waiting change stands here. */
 export async function cacheServerRows(rows: TransactionRow[], bookId = getActiveBookId()) {
-  const rowKeys = rows.map((row): RowKey => [bookId, row.id])
-  await runInSessionQueue((store) => cacheRows(store, bookId, rows), {
-    rowKeys: rows.length ? rowKeys : 'none',
-    syncIds: [],
-  })
+  const rowKeys: RowKey[] = []
+  const take = async (store: LocalStore) => void rowKeys.push(...(await cacheRows(store, bookId, rows)))
+  await runInSessionQueue(take, { rowKeys, syncIds: [] })
 }
 
 /** Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. */

@@ -3,14 +3,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { searchTransactions, type SearchFilters, type SearchPage } from '@/link/records/search'
-import { announce } from '@/platform/events'
+import { tellChange } from '@/storage/live'
 import { useRecordSearch } from './use-record-search'
 
-const identity = vi.hoisted(() => ({ bookId: 'home' }))
+const ledger = vi.hoisted(() => ({ bookId: 'home', revision: 1 }))
 vi.mock('@/storage/identity', () => ({
-  captureIdentity: () => ({ ...identity }),
-  isIdentityCurrent: ({ bookId }: { bookId: string }) => bookId === identity.bookId,
+  captureIdentity: () => ({ bookId: ledger.bookId }),
+  isIdentityCurrent: ({ bookId }: { bookId: string }) => bookId === ledger.bookId,
 }))
+vi.mock('@/storage/session', () => ({ getRepositoryRevision: () => ledger.revision }))
 vi.mock('@/link/records/search', () => ({ searchTransactions: vi.fn() }))
 
 interface Question {
@@ -28,7 +29,7 @@ let search: ReturnType<typeof useRecordSearch>
 beforeEach(async () => {
   vi.useFakeTimers()
   questions.length = 0
-  identity.bookId = 'home'
+  Object.assign(ledger, { bookId: 'home', revision: 1 })
   vi.mocked(searchTransactions).mockImplementation(
     (filters, signal) =>
       new Promise((resolve, reject) => {
@@ -53,6 +54,12 @@ afterEach(() => {
 })
 
 const settled = () => vi.advanceTimersByTimeAsync(0)
+
+function changeLedger(change: Partial<typeof ledger> = { revision: ledger.revision + 1 }) {
+  Object.assign(ledger, change)
+  tellChange()
+  return settled()
+}
 
 const record = (id: string, trans_date = '2027-01-05'): TransactionRow => ({
   id,
@@ -89,17 +96,17 @@ test('only the newest question is answered', async () => {
   await income!.answer({ days: daysOf(record('salary')) })
   await all!.answer({ days: daysOf(record('lunch')) })
   expect(shown()).toEqual(['salary'])
-  expect(search.awaited.value).toBe('')
+  expect(search.busy.value).toBe(false)
 })
 
 test('while someone types nothing is asked, and nothing of the former answer is shown', async () => {
   await last().answer({ days: daysOf(record('lunch')) })
   for (const text of ['火', '火锅']) {
     search.text.value = text
-    announce('sync:outbox_changed')
+    await changeLedger()
     await vi.advanceTimersByTimeAsync(200)
   }
-  expect([questions.length, shown(), search.awaited.value]).toEqual([1, [], 'answer'])
+  expect([questions.length, shown(), search.busy.value]).toEqual([1, [], true])
   await vi.advanceTimersByTimeAsync(50)
   expect(last().filters.keyword).toBe('火锅')
 })
@@ -131,16 +138,18 @@ test('a change of the ledger asks again; the list moves only when its records di
   await last().answer({ days: daysOf(record('a')), has_more: true })
   search.loadMore()
   await last().answer({ days: daysOf(record('b')) })
-  announce('entry:metadata-updated')
+  await changeLedger()
   await last().answer({ days: daysOf(record('a')), has_more: true })
   expect(shown()).toEqual(['b a'])
-  announce('sync:outbox_changed')
+  await changeLedger()
   await last().answer({ days: daysOf(record('c')), revision: '2' })
   expect(shown()).toEqual(['c'])
 })
 
 test('records that change under a running search start it again', async () => {
-  await last().fail(new DOMException('搜索范围或账目已改变，请重新搜索', 'AbortError'))
+  const early = last()
+  await changeLedger()
+  await early.fail(new DOMException('搜索范围或账目已改变，请重新搜索', 'AbortError'))
   expect([questions.length, search.error.value]).toEqual([2, ''])
 })
 
@@ -148,8 +157,7 @@ test('another book empties the list at once', async () => {
   await last().answer({ days: daysOf(record('a')), has_more: true })
   search.loadMore()
   const late = last()
-  identity.bookId = 'shop'
-  announce('sync:book_changed')
+  await changeLedger({ bookId: 'shop' })
   await late.answer({ days: daysOf(record('b')) })
   expect([shown(), questions.length]).toEqual([[], 3])
 })

@@ -14,6 +14,12 @@ const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/
 
 const known = new Map<string, MonthTotal & { revision: number }>()
 
+/** The months of the active book that hold records, newest first. */
+export const listMonthsWithRecords = () =>
+  listBookMonths()
+    .filter(({ month, rows: [first] }) => first && MONTH.test(month))
+    .map(({ month }) => month)
+
 /**
  * Income and expense of each month of the active book, newest first. Only months that have changed are added up anew: at
  * first that is the whole book, so it may pause after each.

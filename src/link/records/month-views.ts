@@ -24,9 +24,11 @@ export interface MonthSummaryRow extends MonthSummary {
   month_str: string
 }
 
-/** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds. */
-export function buildMonthBill(period = formatLocalMonth()): MonthView {
-  const days = sumByDay(readRecordsOf(period), namingAsToday())
+/** The records of a month (`YYYY-MM`) or a year (`YYYY`) by day, from what the device holds, all or without one. */
+export function buildMonthBill(period = formatLocalMonth(), withoutId?: string): MonthView {
+  const records = readRecordsOf(period)
+  const shown = withoutId ? records.filter(({ id }) => id !== withoutId) : records
+  const days = sumByDay(shown, namingAsToday())
   const income = days.reduce((sum, day) => sum + day.income, 0n)
   const expense = days.reduce((sum, day) => sum + day.expense, 0n)
   return {
@@ -78,17 +80,28 @@ async function bringMonth(month: string, { bookId }: SessionIdentity) {
   )
 }
 
-/** Copies a record. Its category and account may have been renamed since it was made. */
+const copies = new WeakMap<TransactionRow, TransactionRow>()
+
+/**
+ * Copies a record. Its category and account may have been renamed since it was made. The copy stays the same object until
+ * the record or a name changes: what is the same is not drawn anew.
+ */
 function namingAsToday() {
   const categories = new Map(getCachedCategories().map((category) => [category.id, category]))
   const accounts = new Map(getCachedAccounts().map((account) => [account.id, account]))
   return (row: TransactionRow) => {
-    const copy = copyRow(row)
     const category = categories.get(row.category_id ?? '')
-    const account = accounts.get(row.account_id ?? '')
-    if (category?.name) copy.category_name = category.name
-    if (category?.icon_key) copy.category_icon = category.icon_key
-    if (account?.name) copy.account_name = account.name
+    const category_name = category?.name || row.category_name
+    const category_icon = category?.icon_key || row.category_icon
+    const account_name = accounts.get(row.account_id ?? '')?.name || row.account_name
+    const known = copies.get(row)
+    const isNamedSo =
+      known?.category_name === category_name &&
+      known?.category_icon === category_icon &&
+      known?.account_name === account_name
+    if (known && isNamedSo) return known
+    const copy = { ...copyRow(row), category_name, category_icon, account_name }
+    copies.set(row, copy)
     return copy
   }
 }

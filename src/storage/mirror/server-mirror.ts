@@ -6,6 +6,7 @@ import { isDownloading } from './bootstrap-state'
 import { chunksOf } from '../store/chunks'
 import { entryCacheKey, type EntryCache, type EntryRow } from '../changes/entry-lists'
 import { knownVersion, observedKey, readMirrorRow, type ObservedRecord } from './mirror-row'
+import type { RowKey } from '../store/snapshot'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 
@@ -17,26 +18,34 @@ export const cacheRevisionKey = (bookId: string) => `cache_revision:${bookId}`
 
 const ROWS_AT_ONCE = 250
 
-/** Takes in rows as the server listed them, except where a newer state or a waiting change stands here. */
-export async function cacheRows(store: LocalStore, bookId: string, rows: TransactionRow[]) {
+/**
+ * Takes in rows as the server listed them, except where a newer state or a waiting change stands here. Gives those that
+ * brought news.
+ */
+export async function cacheRows(
+  store: LocalStore,
+  bookId: string,
+  rows: TransactionRow[],
+): Promise<RowKey[]> {
   if (!bookId) throw new Failure('缺少账本标识')
   if (rows.some((row) => !row.id || (row.book_id && row.book_id !== bookId))) {
     throw new Failure('缓存包含其他账本流水')
   }
   if (new Set(rows.map((row) => row.id)).size < rows.length) throw new Failure('缓存包含重复流水编号')
 
-  await store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
+  return store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
     const [revision = 0, downloading] = await Promise.all([
       transaction.meta.value<number>(cacheRevisionKey(bookId)),
       isDownloading(transaction, bookId),
     ])
     const take = (row: TransactionRow) => takeListedRow(transaction, bookId, row, revision + 1, downloading)
-    let hasNews = false
+    const news: RowKey[] = []
     for (const some of chunksOf(rows, ROWS_AT_ONCE)) {
       const taken = await Promise.all(some.map(take))
-      hasNews ||= taken.includes(true)
+      some.forEach(({ id }, index) => taken[index] && news.push([bookId, id]))
     }
-    if (hasNews) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
+    if (news.length) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
+    return news
   })
 }
 
