@@ -1,9 +1,11 @@
-import type { CategoryRow, OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { CategoryRow, TransactionRow } from '@/ledger/types'
 import { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/metadata/entry-metadata'
 import { registerAccount } from '@/link/login/sign-in'
 import { getActiveBookId } from '@/storage/active-book'
 import { putIntents } from '@/storage/changes/projection-intents'
 import { resetRepositorySession, ensureRepositoryReady } from '@/storage/session'
+import { OUTBOX_SEQ } from '@/storage/store/meta-keys'
 import { LocalStore } from '@/storage/store/store'
 import { storedUserId } from '@/platform/app-storage'
 
@@ -67,7 +69,7 @@ export async function queueRecords(rows: TransactionRow[]) {
       transaction.put('outbox', event)
       putIntents(transaction, event, new Map([[event.payload.id, event.payload]]))
     }
-    transaction.meta.set('outbox_seq', rows.length)
+    transaction.meta.set(OUTBOX_SEQ, rows.length)
   })
   await store.close()
   await readAnew()
@@ -78,7 +80,7 @@ export async function readAnew() {
   await ensureRepositoryReady()
 }
 
-export const newEvents = (rows: TransactionRow[]): OutboxEvent[] =>
+export const newEvents = (rows: TransactionRow[]): OutboxEvent<'transaction'>[] =>
   rows.map((row, index) => ({
     sync_id: crypto.randomUUID(),
     action: 'CREATE',

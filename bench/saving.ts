@@ -1,11 +1,11 @@
 import { createTransaction } from '@/link/records/entries'
 import { getActiveBookId } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
-import { intentKey } from '@/storage/changes/projection-intents'
 import { META_CHANGES } from '@/storage/store/schema'
 import { getActiveRow } from '@/storage/views'
 import { openBareDatabase, writeBare } from './bare'
 import { compare } from './measure'
+import { intentKey } from '@/storage/store/meta-keys'
 
 /** Saving one record until the views hold it, beside a bare transaction that writes the same records. */
 export async function saveRecords(rounds: number) {

@@ -1,5 +1,4 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import type { OutboxEvent } from '@/ledger/types'
 import { loginByPassword } from '@/link/login/sign-in'
 import { syncNow } from '@/link/sync/sync-engine'
 import { chunksOf } from '@/storage/store/chunks'
@@ -35,7 +34,10 @@ export async function fetchRecords(phone: string, count: number) {
 export async function writeLikePushes(count: number) {
   const events = newEvents(sampleRecords(count, 365))
   const database = await openBareDatabase()
-  const write = (some: typeof events, change: (event: OutboxEvent, ...stores: IDBObjectStore[]) => void) =>
+  const write = (
+    some: typeof events,
+    change: (event: (typeof events)[number], ...stores: IDBObjectStore[]) => void,
+  ) =>
     writeBare(database, ['outbox', 'transactions', 'meta'], (...stores) => {
       for (const event of some) change(event, ...stores)
     })

@@ -1,9 +1,5 @@
-import {
-  metadataBaseFields,
-  sawPresentValues,
-  validateMetadataData,
-  type EntryFields,
-} from '@/ledger/entry-fields'
+import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
+import type { EntryFields } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { EntryChange, type EntryOrder } from '@/protocol/events'
 import type { Journal } from '../books/journal'

@@ -1,5 +1,5 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxAction, OutboxEntity } from '@/ledger/types'
+import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
 import type { SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
 import { findMembership } from '../books/books'

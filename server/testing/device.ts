@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { formatMinorUnits } from '@/ledger/money'
-import type { AccountRow, OutboxAction, OutboxEntity, TransactionPayload } from '@/ledger/types'
+import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import type { AccountRow, TransactionPayload } from '@/ledger/types'
 import type { Person } from './household'
 
 export type SentEvent = ReturnType<Device['event']>

@@ -1,4 +1,5 @@
-import type { AccountRow, CategoryRow, EntryType, OutboxEvent, TransactionRow } from './types'
+import type { OutboxEvent } from './outbox-event'
+import type { AccountRow, CategoryRow, EntryType, TransactionRow } from './types'
 
 /**
  * All that the server knows of a book's money at one moment of its sequence. Balances and budgets are worked out from
@@ -72,7 +73,7 @@ export interface BudgetAdjustment {
 /** The local state that is laid over a checkpoint. */
 export interface ProjectionInputs {
   intents: ProjectionIntent[]
-  events: Pick<OutboxEvent, 'state' | 'entity_type' | 'payload'>[]
+  events: OutboxEvent[]
   /** The checkpoint that the store holds as the book's newest. */
   checkpointId?: string
   /** The sequence that a checkpoint must have reached to be used. */

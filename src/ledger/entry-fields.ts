@@ -1,10 +1,9 @@
 import { Failure } from './failure'
 import { formatMinorUnits, parseBalanceMinor } from './money'
-import type { MetadataKind, OutboxAction } from './types'
+import type { EntryFields, OutboxAction } from './outbox-event'
+import type { MetadataKind } from './types'
 
 // What may stand in a category or an account, on the device and on the server.
-
-export type EntryFields = Record<string, string | number>
 
 type EntryValues = Record<string, unknown>
 

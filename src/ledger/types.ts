@@ -108,25 +108,3 @@ export interface MonthView {
   coverage: string
   days: DayGroup[]
 }
-
-export type OutboxAction = 'CREATE' | 'UPDATE' | 'DELETE'
-export type OutboxEntity = 'transaction' | 'category' | 'account' | 'account_adjust'
-
-export interface OutboxEvent {
-  sync_id: string
-  action: OutboxAction
-  entity_type: OutboxEntity
-  book_id: string
-  /** By entity and action; see `storage/outbox-payloads.ts`. */
-  payload: any
-  client_timestamp: number
-  retry_count: number
-  state: 'PENDING' | 'REJECTED'
-  local_seq?: number
-  /** The change as the person made it, before the store merged it into a row. */
-  intent?: any
-  dispatch?: { id: string; started_at: number }
-  rejection?: { sync_id: string; code: string; message: string }
-  /** Set on the caller's event when an automatic record was already there. */
-  replayed?: boolean
-}

@@ -1,5 +1,6 @@
 import { Type, type Static, type TSchema } from 'typebox'
-import type { OutboxAction, OutboxEntity, TransactionRow } from '@/ledger/types'
+import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import type { TransactionRow } from '@/ledger/types'
 import { Amount, Flag, Id, nullable } from './fields'
 
 // The server judges each event by itself, so these describe one event and what it carries, never a whole push.

@@ -1,9 +1,9 @@
 import { isDeletedRow } from '@/ledger/records'
 import { entryTags } from '@/ledger/tags'
-import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
+import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
-import { eventEntityIds, metadataEventIds } from '@/storage/changes/outbox-order'
-import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
+import { eventEntityIds } from '@/storage/changes/outbox-order'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { amountText, balanceText, dayText, NOTHING, plainText, type Side } from './side-texts'
 
 /** One line of the comparison. */
@@ -67,7 +67,8 @@ export function serverSide(
 /** The server's state, or else the one that was changed, with all changes of this device laid over it. */
 export function localSide(group: ConflictGroup, id: string, server?: Side): Side | undefined {
   const events = group.events.filter((event) => concerns(event, id))
-  const base = server ?? events[0]?.payload.base ?? events[0]?.payload
+  const first: Side | undefined = events[0]?.payload
+  const base = server ?? first?.base ?? first
   const changes = events.filter(({ action }) => action !== 'DELETE').map((event) => changeOf(event, id))
   return base && Object.assign({}, base, ...changes)
 }
@@ -103,10 +104,9 @@ export function compareSides(kind: OutboxEntity, local: Side = {}, server?: Side
   })
 }
 
-const concerns = (event: OutboxEvent, id: string) =>
-  (event.entity_type === 'transaction' ? eventEntityIds(event) : metadataEventIds(event)).includes(id)
+const concerns = (event: OutboxEvent, id: string) => eventEntityIds(event).includes(id)
 
-function changeOf({ payload, intent }: OutboxEvent, id: string): Side {
+function changeOf({ payload, intent }: { payload: Side; intent?: Side }, id: string): Side {
   if (payload.orders) return payload.orders.find((order: Side) => order.id === id)
   const change: Side = payload.data ?? intent ?? payload
   const isOtherLeg = payload.related_ids && payload.id !== id

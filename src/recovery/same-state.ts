@@ -1,5 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
-import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /** Whether the server says the same in both, in whatever order it lists it. */
 export const isSameState = (one: RecoverySnapshot, other: RecoverySnapshot) => textOf(one) === textOf(other)

@@ -1,6 +1,7 @@
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionRow } from '@/ledger/types'
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
-import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 // A dinner that two people have changed, for the tests of this room.
 
@@ -17,18 +18,19 @@ export const dinner = (fields: Partial<TransactionRow> = {}): TransactionRow => 
   ...fields,
 })
 
-export const refused = (fields: Partial<OutboxEvent>): OutboxEvent => ({
-  sync_id: 'event',
-  action: 'UPDATE',
-  entity_type: 'transaction',
-  book_id: 'home',
-  payload: dinner(),
-  client_timestamp: 0,
-  retry_count: 0,
-  state: 'REJECTED',
-  rejection: { sync_id: 'event', code: 'VERSION', message: '已在另一设备上修改' },
-  ...fields,
-})
+export const refused = (fields: { payload?: object } & Partial<Omit<OutboxEvent, 'payload'>>) =>
+  ({
+    sync_id: 'event',
+    action: 'UPDATE',
+    entity_type: 'transaction',
+    book_id: 'home',
+    payload: dinner(),
+    client_timestamp: 0,
+    retry_count: 0,
+    state: 'REJECTED',
+    rejection: { sync_id: 'event', code: 'VERSION', message: '已在另一设备上修改' },
+    ...fields,
+  }) as OutboxEvent
 
 export const groupOf = (events: OutboxEvent[], fields: Partial<ConflictGroup> = {}): ConflictGroup => ({
   key: 'dinner',

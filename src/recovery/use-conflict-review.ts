@@ -9,7 +9,7 @@ import type { ConflictDecision, ConflictPlan } from '@/storage/conflicts/conflic
 import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
-import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 import { useRequest, type Current } from '@/ui/use-request'
 import { lastAction, localSide, serverSide } from './conflict-sides'

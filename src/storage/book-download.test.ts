@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Failure } from '@/ledger/failure'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 beforeEach(() => {

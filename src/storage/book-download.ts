@@ -1,9 +1,10 @@
 import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
-import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './mirror/bootstrap'
+import type { BootstrapPage } from '@/protocol/downloads'
 import { captureIdentity, isIdentityCurrent } from './identity'
+import { bootstrapState, finishBootstrap, stageBootstrapPage } from './mirror/bootstrap'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
-import { broadcastSyncMessage } from './sync-bus'
+import { broadcastOutboxChange } from './sync-bus'
 
 type PageReader = (bookId: string, cursor: string | undefined, limit: number) => Promise<BootstrapPage>
 
@@ -23,9 +24,10 @@ export async function runBootstrap(bookId: string, readPage: PageReader, force =
   }
   guard()
   const finish = async (snapshotId: string) => {
-    await runInSessionQueue((store) => finishBootstrap(store, bookId, snapshotId, guard))
-    // So many rows are new that the other pages read everything again, too.
-    broadcastSyncMessage('outbox_changed')
+    await runInSessionQueue(
+      (store) => finishBootstrap(store, bookId, snapshotId, guard),
+      broadcastOutboxChange,
+    )
   }
 
   const state = force ? null : await withSessionStore((store) => bootstrapState(store, bookId))
@@ -50,9 +52,7 @@ export async function runBootstrap(bookId: string, readPage: PageReader, force =
   for (;;) {
     const staged = page
     const requested = cursor
-    await runInSessionQueue((store) => stageBootstrapPage(store, staged, requested, guard), {
-      rowKeys: 'none',
-    })
+    await withSessionStore((store) => stageBootstrapPage(store, staged, requested, guard))
     const { rows, has_more } = page
     announce('sync:bootstrap_progress', {
       user_id: identity.userId,

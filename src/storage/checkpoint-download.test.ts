@@ -1,6 +1,6 @@
-import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CheckpointPage } from './mirror/checkpoint-page'
+import { Failure } from '@/ledger/failure'
+import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { lunch, openTab, signIn } from './test-tab'
 
 beforeEach(() => {
@@ -19,7 +19,7 @@ const fact = (id: string) => ({
 })
 
 /** The server's sum of two records, a page for each. */
-const page = (cursor: string | null): CheckpointPage => ({
+const page = (cursor: string | null): FinancialCheckpointPage => ({
   book_id: 'home',
   snapshot_id: 's1',
   seq: 9,

@@ -1,27 +1,21 @@
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import {
-  activateFinancialCheckpoint,
-  readFinancialCheckpoint,
-  requireFinancialSeq,
-  stageFinancialCheckpoint,
-} from './mirror/checkpoint'
-import type { CheckpointPage } from './mirror/checkpoint-page'
-import { captureIdentity, isIdentityCurrent } from './identity'
+import { Failure } from '@/ledger/failure'
+import { activateFinancialCheckpoint } from './changes/activate-checkpoint'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from './identity'
+import { readFinancialCheckpoint, requireFinancialSeq, stageFinancialCheckpoint } from './mirror/checkpoint'
+import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { getProjectionInputs } from './projection-inputs'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
-import { Failure } from '@/ledger/failure'
 
 /** Answers the first page when the server's sum is still the one held here. */
 export const CHECKPOINT_UNCHANGED = Symbol('financial-checkpoint-unchanged')
 
-type PageReader = (cursor: string | null) => Promise<CheckpointPage | typeof CHECKPOINT_UNCHANGED>
-
-const META_ONLY = { rowKeys: [], syncIds: [] }
+type PageReader = (cursor: string | null) => Promise<FinancialCheckpointPage | typeof CHECKPOINT_UNCHANGED>
 
 /** From now on only a sum that the server made at this sequence or later will do. */
 export async function raiseRequiredFinancialSeq(seq: number) {
   const { identity, guard } = await beginForBook()
-  await runInSessionQueue((store) => requireFinancialSeq(store, identity.bookId, seq, guard), META_ONLY)
+  await runInSessionQueue((store) => requireFinancialSeq(store, identity.bookId, seq, guard))
 }
 
 /** The server's last sum of the active book, when all of it is here. */
@@ -49,14 +43,12 @@ export async function downloadFinancialCheckpoint(readPage: PageReader): Promise
     }
     if (page.book_id !== bookId) throw new Failure('财务基线账本不一致')
     const requested = cursor
-    await runInSessionQueue((store) => stageFinancialCheckpoint(store, page, requested, settled, guard), {
-      rowKeys: 'none',
-    })
+    await withSessionStore((store) => stageFinancialCheckpoint(store, page, requested, settled, guard))
     snapshotId = page.snapshot_id
     cursor = page.next_cursor ?? null
   } while (cursor)
 
-  await runInSessionQueue((store) => activateFinancialCheckpoint(store, bookId, snapshotId, guard), META_ONLY)
+  await runInSessionQueue((store) => activateFinancialCheckpoint(store, bookId, snapshotId, guard))
   return loadFinancialCheckpoint()
 }
 
@@ -67,6 +59,6 @@ async function beginForBook() {
   return { identity, guard: () => checkBook(identity) }
 }
 
-function checkBook(identity: ReturnType<typeof captureIdentity>) {
+function checkBook(identity: SessionIdentity) {
   if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换')
 }

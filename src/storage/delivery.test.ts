@@ -37,7 +37,7 @@ test('what one page sends no other page sends, until it is given back', async ()
   expect((await there.beginDispatch([sync_id])).events).toEqual([])
 
   await lease.release()
-  expect(idsOf(here.selectOutboxBatch().map((event) => event.payload))).toEqual(['a'])
+  expect(here.selectOutboxBatch()).toMatchObject([{ payload: { id: 'a' } }])
   await vi.waitFor(() => expect(there.countSendableEvents()).toBe(1))
 })
 
@@ -103,7 +103,7 @@ test('the server is asked about a change that was sent a minute ago and never an
   )
   expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ acked: [arrived], released: [lost] })
   expect(ask).toHaveBeenLastCalledWith('home', [expect.anything(), expect.anything()], false)
-  expect(idsOf(tab.selectOutboxBatch().map((event) => event.payload))).toEqual(['lost'])
+  expect(tab.selectOutboxBatch()).toMatchObject([{ payload: { id: 'lost' } }])
 })
 
 test('what a page saved or settled just before it was closed is noticed by the others', async () => {

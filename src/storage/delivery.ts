@@ -1,16 +1,16 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxEvent } from '@/ledger/types'
+import type { OutboxEvent, PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey, storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
-import { acknowledge } from './changes/acknowledge'
 import { getActiveBookId } from './active-book'
-import { STALE_DISPATCH_MS, type Rejection } from './conflicts/conflict-review'
+import { acknowledge } from './changes/acknowledge'
 import { reconcileDispatch, releaseDispatch, setDispatch, type ReconcileResult } from './changes/dispatch'
-import { captureIdentity, isIdentityCurrent } from './identity'
-import { sendableEvents } from './outbox'
-import { fitPushBatch, toPushedEvent, type PushedEvent } from './push-batch'
 import { rejectEvents } from './changes/rejections'
 import { restoreUnverifiedConflictReviews } from './conflicts/reviews'
+import { type SyncHealth, syncHealth } from './conflicts/sync-health'
+import { captureIdentity, isIdentityCurrent } from './identity'
+import { mutateWithStore, sendableEvents } from './outbox'
+import { fitPushBatch, toPushedEvent } from './push-batch'
 import {
   ensureRepositoryReady,
   ensureSession,
@@ -18,10 +18,11 @@ import {
   runInSessionQueue,
   withSessionStore,
 } from './session'
-import { lastEventSeq, touchedRows } from './session-memory'
+import { lastEventSeq } from './session-memory'
+import { STALE_DISPATCH_MS, type Rejection } from './store/conflict-review'
 import { LocalStore } from './store/store'
-import { broadcastSyncMessage, notifyOutboxChanged } from './sync-bus'
-import { countOutbox, syncHealth, type SyncHealth } from './store/sync-health'
+import { countOutbox } from './store/stored-records'
+import { broadcastOutboxChange } from './sync-bus'
 
 /** Events on their way to the server. No other page sends them until they are released. */
 export interface DispatchLease {
@@ -46,34 +47,29 @@ export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {
   const guard = () => {
     if (!isIdentityCurrent(identity, false)) throw new Failure('账号已切换，未发送旧操作')
   }
-  const events = await runInSessionQueue(
-    (store, session) => {
-      const known = { lastSeq: lastEventSeq(session), sendable: sendableEvents(session) }
-      return setDispatch(store, syncIds, dispatchId, guard, known)
-    },
-    { rowKeys: [], syncIds },
-  )
-  broadcastSyncMessage('outbox_changed', { row_keys: [], sync_ids: syncIds })
+  const events = await runInSessionQueue((store, session) => {
+    const known = { lastSeq: lastEventSeq(session), sendable: sendableEvents(session) }
+    return setDispatch(store, syncIds, dispatchId, guard, known)
+  }, broadcastOutboxChange)
 
   const release = async () => {
     if (!isIdentityCurrent(identity, false)) return releaseForLeaver(identity.userId, syncIds, dispatchId)
     const held = ensureSession().outbox.filter((event) => event.dispatch?.id === dispatchId)
-    if (held.length) await settle(held, (store, heldIds) => releaseDispatch(store, heldIds, dispatchId))
+    const heldIds = held.map((event) => event.sync_id)
+    if (held.length) await mutateWithStore((store) => releaseDispatch(store, heldIds, dispatchId))
   }
   return { events: events.map(toPushedEvent), release }
 }
 
 /** The server has booked these events. */
 export async function acknowledgeEvents(syncIds: string[]) {
-  const events = eventsOf(syncIds)
-  if (events.length) await settle(events, acknowledge)
+  if (syncIds.length) await mutateWithStore((store) => acknowledge(store, syncIds))
 }
 
 /** The server has refused these events, for now or for good. */
 export async function recordRejections(rejections: Rejection[]) {
-  const events = eventsOf(rejections.map((rejection) => rejection.sync_id))
-  if (!events.length) return
-  await settle(events, (store) => rejectEvents(store, rejections))
+  if (!rejections.length) return
+  await mutateWithStore((store) => rejectEvents(store, rejections))
   announce('sync:conflicts_changed', { user_id: getUserKey(), count: rejections.length })
 }
 
@@ -100,7 +96,8 @@ export async function reconcileStaleDispatch(
       .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))
       .slice(0, MOST_QUESTIONS)
   // Another page may have settled them, and closed before it could say so.
-  await readEvents(listWanted())
+  const known = listWanted().map((event) => event.sync_id)
+  if (known.length) await refreshSession({ row_keys: [], sync_ids: known })
   const events = listWanted()
   if (!events.length) return { acked: [], released: [], cancelled: [], blocked: [] }
 
@@ -111,14 +108,13 @@ export async function reconcileStaleDispatch(
   const guard = () => {
     if (!isIdentityCurrent(identity)) throw new Failure('身份改变，未应用旧操作状态')
   }
-  return settle(events, (store) => reconcileDispatch(store, events, reply.results, guard))
+  return mutateWithStore((store) => reconcileDispatch(store, events, reply.results, guard))
 }
 
 /** Brings back reviews that were once closed without anybody's decision, and tells how many. */
 export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()): Promise<number> {
   if (!storedUserId() || !bookId) return 0
-  const reopen = (store: LocalStore) => restoreUnverifiedConflictReviews(store, bookId)
-  const reopened = await runInSessionQueue(reopen, { rowKeys: 'none' })
+  const reopened = await withSessionStore((store) => restoreUnverifiedConflictReviews(store, bookId))
   if (reopened) announce('sync:conflicts_changed', { user_id: getUserKey(), book_id: bookId })
   return reopened
 }
@@ -132,27 +128,7 @@ export async function getSyncHealth(): Promise<SyncHealth> {
 /** A page that is closed while it saves can't tell the others what it has saved. */
 async function readUnannounced() {
   const count = await withSessionStore(countOutbox)
-  if (count !== ensureSession().outbox.length) await refreshSession({ rowKeys: [] })
-}
-
-function eventsOf(syncIds: string[]): OutboxEvent[] {
-  const wanted = new Set(syncIds)
-  return ensureSession().outbox.filter((event) => wanted.has(event.sync_id))
-}
-
-async function readEvents(events: OutboxEvent[]) {
-  if (!events.length) return
-  const syncIds = events.map((event) => event.sync_id)
-  await refreshSession({ rowKeys: events.flatMap(touchedRows), syncIds })
-}
-
-/** Writes the outcome of events, then reads again what they touched, and tells everyone. */
-async function settle<T>(events: OutboxEvent[], write: (store: LocalStore, syncIds: string[]) => Promise<T>) {
-  const rowKeys = events.flatMap(touchedRows)
-  const syncIds = events.map((event) => event.sync_id)
-  const result = await runInSessionQueue((store) => write(store, syncIds), { rowKeys, syncIds })
-  notifyOutboxChanged(rowKeys, syncIds)
-  return result
+  if (count !== ensureSession().outbox.length) await refreshSession({ row_keys: [] })
 }
 
 /** The marks go from the user's ledger although the session has ended. */

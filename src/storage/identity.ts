@@ -1,6 +1,6 @@
-import { appStorage, getUserKey, storedUserId } from '@/platform/app-storage'
+import { appStorage, getUserKey } from '@/platform/app-storage'
 import { getActiveBookId, getBookGeneration } from './active-book'
-import { ensureSession, getSessionGeneration } from './session'
+import { getSessionGeneration } from './session'
 
 /** Who asked, and for which book: taken before a wait and checked after it, so that a late result is dropped. */
 export interface SessionIdentity {
@@ -11,24 +11,18 @@ export interface SessionIdentity {
   bookGeneration: number
 }
 
-export function captureIdentity(): SessionIdentity {
-  // Opening the session raises its generation, so it is opened first.
-  if (storedUserId()) ensureSession()
-  return identityNow()
-}
-
-export function isIdentityCurrent(identity: SessionIdentity, checkBook = true): boolean {
-  const now = identityNow()
-  const sameLogin =
-    identity.userId === now.userId && identity.token === now.token && identity.generation === now.generation
-  const sameBook = identity.bookId === now.bookId && identity.bookGeneration === now.bookGeneration
-  return sameLogin && (sameBook || !checkBook)
-}
-
-const identityNow = (): SessionIdentity => ({
+export const captureIdentity = (): SessionIdentity => ({
   userId: getUserKey(),
   token: appStorage.getItem('cq_token') ?? '',
   bookId: getActiveBookId(),
   generation: getSessionGeneration(),
   bookGeneration: getBookGeneration(),
 })
+
+export function isIdentityCurrent(identity: SessionIdentity, checkBook = true): boolean {
+  const now = captureIdentity()
+  const sameLogin =
+    identity.userId === now.userId && identity.token === now.token && identity.generation === now.generation
+  const sameBook = identity.bookId === now.bookId && identity.bookGeneration === now.bookGeneration
+  return sameLogin && (sameBook || !checkBook)
+}

@@ -1,9 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
+import { applyDelta } from './mirror/delta'
+import { cacheRows } from './mirror/server-mirror'
+import { LocalStore } from './store/store'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
+let userId = ''
+
 beforeEach(() => {
-  signIn()
+  userId = signIn()
 })
 
 const rowChange = (seq: number, id: string) => ({
@@ -34,6 +39,18 @@ test('a page of changes moves the cursor and reaches the other tabs', async () =
   await vi.waitFor(() => expect(there.getSyncCursor()).toBe(5))
   expect(idsOf(there.listBookRows())).toEqual(['a'])
   expect(idsOf(there.listEntryMetadata('category'))).toEqual(['food'])
+})
+
+test('what another tab took in just before it was closed shows here, too', async () => {
+  const tab = await openTab()
+  await tab.ensureRepositoryReady()
+  const closed = new LocalStore(userId)
+  await applyDelta(closed, 'home', [rowChange(1, 'fed')], 1)
+  await cacheRows(closed, 'home', [lunch('listed')])
+
+  expect(await tab.applyDeltaPage([rowChange(1, 'fed')], 1)).toBe(0)
+  await tab.cacheServerRows([lunch('listed')])
+  expect(idsOf(tab.listBookRows()).sort()).toEqual(['fed', 'listed'])
 })
 
 test('what is already known is passed over in silence', async () => {

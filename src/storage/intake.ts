@@ -2,14 +2,12 @@ import { Failure } from '@/ledger/failure'
 import type { AccountRow, CategoryRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
-import { applyDelta } from './mirror/delta'
-import type { DeltaChange } from './mirror/delta-change'
 import { captureIdentity, isIdentityCurrent } from './identity'
+import { applyDelta } from './mirror/delta'
 import { cacheEntryRows, cacheRows } from './mirror/server-mirror'
 import { ensureSession, runInSessionQueue } from './session'
 import { deltaCursor } from './session-memory'
-import type { RowKey } from './store/snapshot'
-import type { LocalStore } from './store/store'
+import type { DeltaChange } from '@/protocol/feed'
 import { announceMetadata, broadcastSyncMessage } from './sync-bus'
 import { getMetadataRevision } from './views'
 
@@ -24,31 +22,20 @@ export async function applyDeltaPage(
   bookId = getActiveBookId(),
 ): Promise<number> {
   const seq = latestSeq ?? Math.max(getSyncCursor(bookId), ...changes.map((change) => change.seq))
-  const rowKeys = changes
-    .filter((change) => change.entity_type === 'transaction')
-    .map((change): RowKey => [bookId, change.entity_id])
-  let changed = true
-  const onUnchanged = () => (changed = false)
-  const count = await runInSessionQueue((store) => applyDelta(store, bookId, changes, seq), {
-    rowKeys,
-    syncIds: [],
-    onUnchanged,
-  })
-  if (!changed) return count
-
-  if (changes.some(({ entity_type }) => entity_type === 'category' || entity_type === 'account')) {
-    announceMetadata(bookId)
-  }
-  const detail = { book_id: bookId, latest_seq: seq, count, row_keys: rowKeys, sync_ids: [] }
-  broadcastSyncMessage('delta_applied', detail)
-  return count
+  return runInSessionQueue(
+    (store) => applyDelta(store, bookId, changes, seq),
+    (touched, count) => {
+      if (changes.some(({ entity_type }) => entity_type === 'category' || entity_type === 'account')) {
+        announceMetadata(bookId)
+      }
+      broadcastSyncMessage('delta_applied', { book_id: bookId, latest_seq: seq, count, ...touched })
+    },
+  )
 }
 
 /** Keeps records that the server listed, except where a newer state or a waiting change stands here. */
 export async function cacheServerRows(rows: TransactionRow[], bookId = getActiveBookId()) {
-  const rowKeys: RowKey[] = []
-  const take = async (store: LocalStore) => void rowKeys.push(...(await cacheRows(store, bookId, rows)))
-  await runInSessionQueue(take, { rowKeys, syncIds: [] })
+  await runInSessionQueue((store) => cacheRows(store, bookId, rows))
 }
 
 /** Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. */
@@ -62,8 +49,7 @@ export async function cacheEntryMetadata(
   const guard = () => {
     if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，取消旧资料响应')
   }
-  await runInSessionQueue(
-    (store) => cacheEntryRows(store, identity.bookId, kind, rows, revision, guard, observedSeq),
-    { rowKeys: [], syncIds: [] },
+  await runInSessionQueue((store) =>
+    cacheEntryRows(store, identity.bookId, kind, rows, revision, guard, observedSeq),
   )
 }

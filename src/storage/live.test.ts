@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
-import { ref, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { ref, watch } from 'vue'
 import { live, tellChange } from './live'
 
 test('a reading follows the ledger: once for many changes, and not at all for an equal answer', async () => {

@@ -1,14 +1,12 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/types'
+import type { OutboxAction, OutboxEntity, OutboxEvent, OutboxPayloads } from '@/ledger/outbox-event'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
 import { mutate, type CaptureMutationGuard } from './changes/mutate'
 import { selectSendableEvents } from './changes/outbox-order'
-import type { OutboxPayloads } from './changes/outbox-payloads'
 import { plainCopy } from './plain-copy'
 import { ensureSession, runInSessionQueue } from './session'
-import { perOutbox, touchedRows } from './session-memory'
-import type { RowKey } from './store/snapshot'
+import { perOutbox } from './session-memory'
 import type { LocalStore } from './store/store'
 import { notifyOutboxChanged } from './sync-bus'
 
@@ -18,44 +16,31 @@ export async function enqueueMutation<Entity extends OutboxEntity = 'transaction
   payload: Partial<OutboxPayloads[Entity]>,
   entity: Entity = 'transaction' as Entity,
   captureGuard?: CaptureMutationGuard,
-): Promise<OutboxEvent> {
+): Promise<OutboxEvent<Entity>> {
   const bookId = payload.book_id || getActiveBookId()
   if (!bookId || bookId !== getActiveBookId()) {
     throw new Failure('账本尚未就绪或已切换，请联网加载账本后重试')
   }
-  const event: OutboxEvent = {
+  const change: object = { ...payload, book_id: bookId }
+  const event = {
     sync_id: crypto.randomUUID(),
     action,
     entity_type: entity,
     book_id: bookId,
-    payload: plainCopy({ ...payload, book_id: bookId }),
+    payload: plainCopy(change),
     client_timestamp: Date.now(),
     retry_count: 0,
     state: 'PENDING',
-  }
-  const rowKeys: RowKey[] = []
-  const syncIds = [event.sync_id]
-  await runInSessionQueue(
-    async (store) => {
-      await mutate(store, event, captureGuard)
-      rowKeys.push(...touchedRows(event))
-    },
-    { rowKeys, syncIds },
-  )
-  notifyOutboxChanged(rowKeys, syncIds)
-  return structuredClone(event)
+  } as OutboxEvent
+  await runInSessionQueue((store) => mutate(store, event, captureGuard), notifyOutboxChanged)
+  return structuredClone(event) as OutboxEvent<Entity>
 }
 
-/** Runs a write of the caller's own, which names in the two lists the rows and events that it touched. */
-export async function mutateWithStore<T>(
-  write: (store: LocalStore, rowKeys: RowKey[], syncIds: string[]) => Promise<T>,
-): Promise<T> {
-  const rowKeys: RowKey[] = []
-  const syncIds: string[] = []
-  const result = await runInSessionQueue((store) => write(store, rowKeys, syncIds), { rowKeys, syncIds })
-  if (syncIds.length) notifyOutboxChanged(rowKeys, syncIds)
-  return result
-}
+/** Runs a write of the caller's own, and tells everyone when it touched events. */
+export const mutateWithStore = <T>(write: (store: LocalStore) => Promise<T>): Promise<T> =>
+  runInSessionQueue(write, (touched) => {
+    if (touched.sync_ids?.length !== 0) notifyOutboxChanged(touched)
+  })
 
 /** Every change that the server has not taken, refused ones too, in order. */
 export const listOutbox = (): OutboxEvent[] => (storedUserId() ? structuredClone(ensureSession().outbox) : [])

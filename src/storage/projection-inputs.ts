@@ -1,10 +1,8 @@
 import type { ProjectionInputs, ProjectionIntent } from '@/ledger/checkpoint'
 import { getActiveBookId } from './active-book'
-import { checkpointKey, requiredSeqKey } from './mirror/checkpoint'
-import { entryCacheKey } from './changes/entry-lists'
-import { intentKey } from './changes/projection-intents'
 import { ensureSession } from './session'
 import { deltaCursor, metadataFamily } from './session-memory'
+import { checkpointKey, entryCacheKey, intentKey, requiredSeqKey } from './store/meta-keys'
 
 /** The local changes to lay over the server's last sum of a book, and how new that sum must be. */
 export function getProjectionInputs(bookId = getActiveBookId()): ProjectionInputs {

@@ -1,18 +1,13 @@
-import type { OutboxEvent } from '@/ledger/types'
+import type { OutboxEvent, PushedEvent } from '@/ledger/outbox-event'
 
-/** An event as the server gets it. */
-export type PushedEvent = Pick<
-  OutboxEvent,
-  'sync_id' | 'action' | 'entity_type' | 'payload' | 'client_timestamp'
->
-
-export const toPushedEvent = (event: OutboxEvent): PushedEvent => ({
-  sync_id: event.sync_id,
-  action: event.action,
-  entity_type: event.entity_type,
-  payload: event.payload,
-  client_timestamp: event.client_timestamp,
-})
+export const toPushedEvent = (event: OutboxEvent) =>
+  ({
+    sync_id: event.sync_id,
+    action: event.action,
+    entity_type: event.entity_type,
+    payload: event.payload,
+    client_timestamp: event.client_timestamp,
+  }) as PushedEvent
 
 const EMPTY_REQUEST = bytesOf({ events: [] })
 

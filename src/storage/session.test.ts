@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { Failure } from '@/ledger/failure'
 import { listen } from '@/platform/events'
 import type { LocalStore } from './store/store'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
@@ -43,9 +43,8 @@ test('a failed write leaves nothing behind and does not stop the next', async ()
 test('a write whose refresh fails counts as done, and the memory catches up', async () => {
   const tab = await openTab()
   const read = vi.spyOn(IDBObjectStore.prototype, 'get')
-  await tab.mutateWithStore(async (store, rowKeys) => {
+  await tab.mutateWithStore(async (store) => {
     await putRow(store, lunch('a'))
-    rowKeys.push(['home', 'a'])
     read.mockImplementation(() => {
       throw new Failure('磁盘错误')
     })
@@ -102,6 +101,17 @@ test('each user sees the own ledger only', async () => {
   expect(idsOf(tab.listBookRows())).toEqual(['a'])
 })
 
+test('who asks is known before the ledger opens, and is the same afterwards', async () => {
+  const tab = await openTab()
+  const open = vi.spyOn(indexedDB, 'open')
+  const identity = tab.captureIdentity()
+  expect(open).not.toHaveBeenCalled()
+  await tab.ensureRepositoryReady()
+  expect(tab.isIdentityCurrent(identity)).toBe(true)
+  tab.resetRepositorySession()
+  expect(tab.isIdentityCurrent(identity, false)).toBe(false)
+})
+
 test('two tabs show each record at once and read only what was touched', async () => {
   const [here, there] = [await openTab(), await openTab()]
   await Promise.all([here.ensureRepositoryReady(), there.ensureRepositoryReady()])
@@ -126,7 +136,7 @@ test('a tab that writes learns what another one has queued, also before it is to
   await one.enqueueMutation('CREATE', lunch('a'))
   await two.enqueueMutation('CREATE', lunch('b'))
   tell.mockRestore()
-  expect(two.listOutbox().map((event) => event.payload.id)).toEqual(['a', 'b'])
+  expect(two.listOutbox()).toMatchObject([{ payload: { id: 'a' } }, { payload: { id: 'b' } }])
 })
 
 test('a tab takes in another book in silence', async () => {

@@ -3,8 +3,8 @@ import { nextTurn } from '@/ledger/slices'
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { tellChange } from './live'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'
-import type { RowKey } from './store/snapshot'
 import { LocalStore } from './store/store'
+import type { Touched } from './store/store-transaction'
 
 /** Owns the local ledger of one user for as long as the login stays the same. */
 export interface LedgerSession extends LedgerMemory {
@@ -19,17 +19,6 @@ export interface LedgerSession extends LedgerMemory {
   queue: Promise<unknown>
 }
 
-/**
- * What to read again after an operation: the rows and events that it names (it may fill the lists while it runs),
- * everything when it names no rows, or nothing. Without `syncIds` it may have touched any event.
- */
-export interface Refresh {
-  rowKeys?: RowKey[] | 'none'
-  syncIds?: string[]
-  /** Called when nothing had changed. */
-  onUnchanged?: () => void
-}
-
 type Operation<T> = (store: LocalStore, session: LedgerSession) => Promise<T> | T
 
 let current: LedgerSession | undefined
@@ -39,7 +28,7 @@ let revision = 0
 /** Rises with every change of the ledger in memory: what was built from it before is out of date. */
 export const getRepositoryRevision = () => revision
 
-/** Rises whenever a session ends. */
+/** Rises with every sign-in and sign-out, and not when a session opens. */
 export const getSessionGeneration = () => generation
 
 /** The session of the signed-in user. Its memory may still be empty: see `ensureRepositoryReady`. */
@@ -50,7 +39,7 @@ export function ensureSession(): LedgerSession {
     throw new Failure('请登录后再使用离线账本')
   }
   if (!current || !isLoginOf(current)) {
-    resetRepositorySession()
+    endSession()
     current = createSession(userId)
   }
   if (!current.hydrated && !current.reading) startReading(current)
@@ -67,46 +56,62 @@ export async function ensureRepositoryReady() {
 
 /** Ends the session. What still waits in its queue fails. */
 export function resetRepositorySession() {
-  const ended = current
-  current = undefined
   generation++
-  noteChange()
-  ended?.queue.then(() => ended.repo.close()).catch(() => {})
+  endSession()
 }
 
-/** The one road for writes: one after another, each followed by the refresh of what it touched. */
-export async function runInSessionQueue<T>(operation: Operation<T>, refresh: Refresh = {}): Promise<T> {
+/**
+ * The one road for changes of what the memory holds: one after another, and each is in the memory when the next begins.
+ * `tell` hears which rows and events it touched, unless there was nothing new.
+ */
+export async function runInSessionQueue<T>(
+  operation: Operation<T>,
+  tell: (touched: Touched, result: T) => void = () => {},
+): Promise<T> {
   return enqueue(ensureSession(), async (session) => {
     const result = await operation(session.repo, session)
     assertSessionCurrent(session)
+    const touched = session.repo.takeTouched()
+    let isNews = true
     try {
-      await readAgain(session, refresh)
+      isNews = await readAgain(session, touched)
     } catch {
       assertSessionCurrent(session)
       // The change is on the disk: a caller who heard of a failure would make it a second time.
       session.hydrated = false
     }
+    if (isNews) tell(touched, result)
     return result
   })
 }
 
 /** Takes in what another page has written. */
-export async function refreshSession(refresh: Refresh) {
-  return enqueue(ensureSession(), (session) => readAgain(session, refresh))
+export async function refreshSession(touched: Touched) {
+  await enqueue(ensureSession(), (session) => readAgain(session, touched))
 }
 
-/** Reads from the store, after every write queued so far and without holding up later ones. */
-export async function withSessionStore<T>(read: (store: LocalStore) => Promise<T> | T): Promise<T> {
+/**
+ * Uses the store beside the memory, after every change queued so far and without holding up later ones: for reading, and
+ * for what no screen shows yet, like the pages of a download.
+ */
+export async function withSessionStore<T>(use: (store: LocalStore) => Promise<T> | T): Promise<T> {
   const session = ensureSession()
   await session.queue
   assertSessionCurrent(session)
-  const result = await read(session.repo)
+  const result = await use(session.repo)
   assertSessionCurrent(session)
   return result
 }
 
 export function assertSessionCurrent(session: LedgerSession) {
   if (session !== current || !isLoginOf(session)) throw new Failure('账号已切换，已取消旧账号操作')
+}
+
+function endSession() {
+  const ended = current
+  current = undefined
+  noteChange()
+  ended?.queue.then(() => ended.repo.close()).catch(() => {})
 }
 
 function noteChange() {
@@ -155,10 +160,13 @@ async function readEverything(session: LedgerSession) {
   noteChange()
 }
 
-async function readAgain(session: LedgerSession, { rowKeys, syncIds, onUnchanged }: Refresh) {
-  if (rowKeys === 'none') return
-  if (!rowKeys) return readEverything(session)
-  const check = () => assertSessionCurrent(session)
-  if (await refreshMemory(session, session.repo, rowKeys, syncIds, check)) noteChange()
-  else onUnchanged?.()
+/** Tells whether there was anything new. */
+async function readAgain(session: LedgerSession, touched: Touched): Promise<boolean> {
+  if (!touched.row_keys) {
+    await readEverything(session)
+    return true
+  }
+  const isNews = await refreshMemory(session, session.repo, touched, () => assertSessionCurrent(session))
+  if (isNews) noteChange()
+  return isNews
 }

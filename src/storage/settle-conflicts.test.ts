@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
-import type { RecoverySnapshot } from './conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { idsOf, lunch, openTab, signIn, type Tab } from './test-tab'
 
 let tab: Tab

@@ -3,12 +3,12 @@ import { announce } from '@/platform/events'
 import { getActiveBookId } from './active-book'
 import { listConflictGroups, type ConflictGroup } from './conflicts/conflict-groups'
 import { buildConflictPlan, type ConflictDecision, type ConflictPlan } from './conflicts/conflict-plans'
-import { captureIdentity, isIdentityCurrent } from './identity'
-import type { RecoverySnapshot } from './conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { resolveConflictPlan } from './conflicts/resolve-conflict-plan'
 import type { ResubmitPatch } from './conflicts/resubmission'
-import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
-import { notifyOutboxChanged } from './sync-bus'
+import { captureIdentity, isIdentityCurrent } from './identity'
+import { mutateWithStore } from './outbox'
+import { ensureRepositoryReady, withSessionStore } from './session'
 
 /** What a person has to decide, in groups of changes that belong together. */
 export async function loadConflictGroups(bookId = getActiveBookId()): Promise<ConflictGroup[]> {
@@ -41,8 +41,7 @@ export async function applyConflictPlan(plan: ConflictPlan) {
   const guard = () => {
     if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，恢复确认已取消')
   }
-  const receipt = await runInSessionQueue((store) => resolveConflictPlan(store, plan, guard))
-  notifyOutboxChanged()
+  const receipt = await mutateWithStore((store) => resolveConflictPlan(store, plan, guard))
   announce('sync:conflicts_changed', { book_id, user_id })
   return receipt
 }

@@ -3,18 +3,15 @@ import { announce } from '@/platform/events'
 import { getActiveBookId } from './active-book'
 import { ensureSession, refreshSession } from './session'
 import { deltaCursor } from './session-memory'
-import type { RowKey } from './store/snapshot'
+import type { RowKey, Touched } from './store/store-transaction'
 
 /** Tells the other pages of this user what changed in the ledger that they share. */
-export interface SyncBusMessage {
+export interface SyncBusMessage extends Touched {
   type: 'outbox_changed' | 'delta_applied'
   user_id: string
   timestamp: number
   /** Waiting events, or changes taken in. */
   count?: number
-  /** What to read again; without both lists that is everything. */
-  row_keys?: RowKey[]
-  sync_ids?: string[]
   book_id?: string
   latest_seq?: number
 }
@@ -45,13 +42,15 @@ export function broadcastSyncMessage(type: SyncBusMessage['type'], detail: Parti
 }
 
 /** Tells this page and the others that the outbox changed, and which rows and events with it. */
-export function notifyOutboxChanged(rowKeys?: RowKey[], syncIds: string[] = []) {
-  const touched = rowKeys && { row_keys: rowKeys, sync_ids: syncIds }
-  const detail = { count: outboxSize(), user_id: getUserKey(), ...touched }
-  announce('sync:outbox_changed', detail)
+export function notifyOutboxChanged(touched: Touched) {
+  announce('sync:outbox_changed', { count: outboxSize(), user_id: getUserKey(), ...touched })
   announceMetadata()
-  broadcastSyncMessage('outbox_changed', detail)
+  broadcastOutboxChange(touched)
 }
+
+/** Tells the others only. */
+export const broadcastOutboxChange = (touched: Touched) =>
+  broadcastSyncMessage('outbox_changed', { count: outboxSize(), ...touched })
 
 export function announceMetadata(bookId = getActiveBookId()) {
   announce('entry:metadata-updated', { user_id: getUserKey(), book_id: bookId })
@@ -59,12 +58,12 @@ export function announceMetadata(bookId = getActiveBookId()) {
 
 async function receive(message?: SyncBusMessage) {
   if (!message || !storedUserId() || message.user_id !== storedUserId()) return
-  const { type, row_keys: rowKeys, sync_ids: syncIds, book_id: bookId, latest_seq: latestSeq } = message
-  const isPrecise = isKeyList(rowKeys) && Array.isArray(syncIds)
+  const { type, row_keys, sync_ids, book_id: bookId, latest_seq: latestSeq } = message
+  const isPrecise = isKeyList(row_keys) && Array.isArray(sync_ids)
   const isKnown =
     type === 'delta_applied' && bookId && !(Number(latestSeq) > deltaCursor(ensureSession(), bookId))
   if (isKnown && !isPrecise) return
-  await refreshSession(isPrecise ? { rowKeys, syncIds } : {})
+  await refreshSession(isPrecise ? { row_keys, sync_ids } : {})
 
   // The memory holds every book; what is on the screen belongs to the active one.
   if (bookId && bookId !== getActiveBookId()) return

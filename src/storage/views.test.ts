@@ -32,12 +32,11 @@ test('a record whose deletion waits stays out of sight, also when the server sti
   await tab.cacheServerRows([lunch('a', { version: 1 }), lunch('b')])
   const { cursor } = tab.readRowChanges()
   await tab.enqueueMutation('DELETE', lunch('a', { version: 1 }))
-  await tab.mutateWithStore((store, rowKeys) => {
-    rowKeys.push(['home', 'a'])
-    return store.transaction(['transactions'], 'readwrite', (transaction) =>
+  await tab.mutateWithStore((store) =>
+    store.transaction(['transactions'], 'readwrite', (transaction) =>
       transaction.put('transactions', lunch('a')),
-    )
-  })
+    ),
+  )
   expect(tab.getActiveRow('a')).toBeUndefined()
   expect(idsOf(tab.listBookRows())).toEqual(['b'])
   expect(tab.readRowChanges(cursor)).toMatchObject({ reset: false, rows: [], deleted: ['a'] })

@@ -1,13 +1,15 @@
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { RecordIndexMap } from '@/ledger/record-index'
 import { compareEntriesDesc } from '@/ledger/records'
-import type { AccountRow, CategoryRow, MetadataKind, OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { AccountRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
-import { adjustmentLogKey } from './changes/adjustment-log'
 import { getActiveBookId } from './active-book'
-import { entryCacheKey, entryDraftKey, mergeMetadataDrafts } from './changes/entry-lists'
+import { mergeMetadataDrafts } from './changes/entry-lists'
 import { eventEntityIds } from './changes/outbox-order'
 import { ensureSession, type LedgerSession } from './session'
 import { metadataFamily, perOutbox, rowIndexKey } from './session-memory'
+import { adjustmentLogKey, entryCacheKey, entryDraftKey } from './store/meta-keys'
+import type { EntryRows } from './store/meta-values'
 
 // All of these answer at once, from memory, and hand out copies.
 
@@ -33,11 +35,6 @@ export interface BookMonth {
   revision: number
   /** As they lie in memory: they must be left as they are. */
   rows: Iterable<TransactionRow>
-}
-
-interface EntryRows {
-  category: CategoryRow
-  account: AccountRow
 }
 
 /** The book's records, newest first; with a prefix such as `2024` or `2024-05` those of that time. */
@@ -150,8 +147,7 @@ export function listEntryMetadata<Kind extends MetadataKind>(
   const session = signedInSession()
   if (!session) return []
   const bookId = getActiveBookId()
-  const cached: EntryRows[Kind][] =
-    session.metadata.get(entryCacheKey(bookId, kind))?.rows ?? fallback() ?? []
+  const cached = session.metadata.get(entryCacheKey(bookId, kind))?.rows ?? fallback() ?? []
   const drafts = metadataFamily(session, entryDraftKey(bookId, kind))
   return mergeMetadataDrafts(cached, drafts)
     .map((row) => ({ ...row, ...(kind === 'account' && balanceOf(row)) }))

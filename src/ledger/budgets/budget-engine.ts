@@ -57,7 +57,7 @@ const isComplete = ({ rows, total, budget_schema, budget_config }: FinancialChec
 
 /** Only changes of records matter here: a refused change of an account spends nothing. */
 function checkInputs({ events, intents }: ProjectionInputs) {
-  const changes = events.filter(({ entity_type }) => entity_type === 'transaction')
+  const changes = events.filter((event) => event.entity_type === 'transaction')
   const known = intents.filter(({ kind }) => kind === 'transaction')
   if (changes.some(({ state }) => state === 'REJECTED') || known.some(({ rejected }) => rejected)) {
     throw new Failure('存在待核对账目')

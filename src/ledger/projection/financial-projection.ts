@@ -7,6 +7,7 @@ import type {
 import { readExact, showExact } from '../exact-amounts'
 import { Failure } from '../failure'
 import { currencyExponent } from '../money'
+import type { OutboxEvent } from '../outbox-event'
 import { finishInSlices, finishNow, orNothing } from '../slices'
 import { summarizeAssets, type AssetSummary, type ProjectedAccount } from '../assets/asset-summary'
 import { buildProjectionBase, changeFact, createFactOverlay, type ProjectionBase } from './facts'
@@ -82,10 +83,9 @@ function usableCheckpoint(checkpoint: FinancialCheckpoint | null, inputs: Projec
 
 function hasIntent(intents: ProjectionIntent[]) {
   const known = new Set(intents.map(({ kind, id }) => `${kind}:${id}`))
-  return ({ entity_type, payload }: ProjectionInputs['events'][number]) =>
+  return ({ entity_type, payload }: OutboxEvent) =>
     entity_type === 'category' ||
-    known.has(`${entity_type}:${payload.id}`) ||
-    known.has(`${entity_type}:${payload.account_id}`)
+    known.has(`${entity_type}:${entity_type === 'account_adjust' ? payload.account_id : payload.id}`)
 }
 
 function project(

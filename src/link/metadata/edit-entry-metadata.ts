@@ -1,15 +1,10 @@
-import {
-  metadataBaseFields,
-  normalizeMetadataValue,
-  validateMetadataData,
-  type EntryFields,
-} from '@/ledger/entry-fields'
+import { metadataBaseFields, normalizeMetadataValue, validateMetadataData } from '@/ledger/entry-fields'
 import { Failure } from '@/ledger/failure'
-import type { AccountRow, CategoryRow, MetadataKind, OutboxAction } from '@/ledger/types'
+import type { EntryChange, EntryFields, OutboxAction } from '@/ledger/outbox-event'
+import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { enqueueMutation, listOutbox } from '@/storage/outbox'
-import type { EntryChange } from '@/storage/changes/outbox-payloads'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'

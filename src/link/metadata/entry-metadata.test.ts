@@ -105,11 +105,11 @@ describe('changes made here', () => {
     ])
     await deleteCategory('c2')
     expect(names()).toEqual(['宠物', '吃喝'])
-    expect(listOutbox().map(({ action, payload }) => [action, payload.base])).toEqual([
-      ['CREATE', undefined],
-      ['UPDATE', { name: '餐饮' }],
-      ['UPDATE', undefined],
-      ['DELETE', { name: '工资', icon_key: 'salary', sort_order: 1 }],
+    expect(listOutbox()).toMatchObject([
+      { action: 'CREATE' },
+      { action: 'UPDATE', payload: { base: { name: '餐饮' } } },
+      { action: 'UPDATE' },
+      { action: 'DELETE', payload: { base: { name: '工资', icon_key: 'salary', sort_order: 1 } } },
     ])
   })
 

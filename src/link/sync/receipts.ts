@@ -7,10 +7,10 @@ import {
   localAttachment,
   pendingAttachments,
   saveAttachments,
-  type LocalAttachment,
 } from '@/storage/store/attachments'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
+import type { LocalAttachment } from '@/storage/store/schema'
 import { LocalStore } from '@/storage/store/store'
 import { assertSameBook } from '../books/same-book'
 import { getApiBase, serverPath } from '../requests/addresses'

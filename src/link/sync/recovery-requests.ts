@@ -1,6 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
-import type { RecoverySnapshot } from '@/storage/conflicts/recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { askServer, get, messageOr, post, within } from '../requests/ask-server'
 import { sessionFetch } from '../requests/session-fetch'
 

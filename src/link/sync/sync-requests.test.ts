@@ -1,17 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { PushedEvent } from '@/storage/push-batch'
+import type { OutboxEntity, PushedEvent } from '@/ledger/outbox-event'
 import { setActiveBook } from '@/storage/active-book'
 import { fetchRecoverySnapshot, verifyCloudAccount } from './recovery-requests'
 import { fetchBootstrapPage, fetchDeltaPage, fetchMutationStatus, pushEventBatch } from './sync-requests'
 import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
 
-const event = (entity_type: PushedEvent['entity_type'] = 'transaction'): PushedEvent => ({
-  sync_id: 's',
-  action: 'CREATE',
-  entity_type,
-  payload: {},
-  client_timestamp: 1,
-})
+const event = (entity_type: OutboxEntity = 'transaction') =>
+  ({ sync_id: 's', action: 'CREATE', entity_type, payload: {}, client_timestamp: 1 }) as PushedEvent
 
 beforeEach(async () => {
   emptyDevice()

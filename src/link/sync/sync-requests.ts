@@ -1,6 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
-import type { PushedEvent } from '@/storage/push-batch'
+import type { PushedEvent } from '@/ledger/outbox-event'
 import { withQuery } from '../requests/addresses'
 import {
   askServer,

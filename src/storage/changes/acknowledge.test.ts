@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
-import { acknowledge } from './acknowledge'
-import { applyDelta } from '../mirror/delta'
-import { mutate } from './mutate'
-import { intentKey } from './projection-intents'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
+import { applyDelta } from '../mirror/delta'
+import { intentKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record, transfer } from '../store/test-ledger'
+import { acknowledge } from './acknowledge'
+import { mutate } from './mutate'
 
 let store: LocalStore
 

@@ -1,13 +1,15 @@
-import type { ProjectionIntent } from '@/ledger/checkpoint'
-import type { OutboxEvent, TransactionPayload } from '@/ledger/types'
-import { setAdjustmentLogState } from './adjustment-log'
-import { newestRemote, type ConflictReview } from '../conflicts/conflict-review'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionPayload } from '@/ledger/types'
+import { readMirrorRow, takeChange, writeMirrorRow, type MirrorRow } from '../mirror/mirror-row'
+import { newestRemote, type ConflictReview } from '../store/conflict-review'
 import { isDeletion } from '../mirror/delta-change'
-import { observedKey, readMirrorRow, takeChange, writeMirrorRow, type MirrorRow } from '../mirror/mirror-row'
-import { intentIds, intentKey, writeProjectionIntents } from './projection-intents'
+import { intentKey, observedKey } from '../store/meta-keys'
 import type { StoreName } from '../store/schema'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { setAdjustmentLogState } from './adjustment-log'
+import type { RecordEvent } from './outbox-order'
+import { intentIds, writeProjectionIntents } from './projection-intents'
 
 export const SETTLING_STORES: StoreName[] = ['outbox', 'transactions', 'conflicts', 'meta']
 
@@ -50,7 +52,7 @@ async function acknowledgeIntents(
 ): Promise<boolean> {
   const { book_id, entity_type, sync_id } = event
   const keys = intentIds(event).map((id) => intentKey(book_id, entity_type, id))
-  const intents = await Promise.all(keys.map((key) => transaction.meta.value<ProjectionIntent>(key)))
+  const intents = await Promise.all(keys.map((key) => transaction.meta.value(key)))
   for (const [index, intent] of intents.entries()) {
     if (intent?.sync_id === sync_id) transaction.meta.set(keys[index]!, { ...intent, acked: true })
   }
@@ -61,7 +63,7 @@ async function acknowledgeIntents(
 /** Marks a row as known to the server, and takes in what the server had said of it while the change waited. */
 async function settleRow(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: RecordEvent,
   id: string,
   reviews: ConflictReview[] = [],
 ) {

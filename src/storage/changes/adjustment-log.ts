@@ -1,35 +1,16 @@
 import { formatMinorUnits } from '@/ledger/money'
-import type { OutboxEvent } from '@/ledger/types'
-import type { BalanceAdjustment } from './outbox-payloads'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { adjustmentLogKey } from '../store/meta-keys'
+import type { AdjustmentLog } from '../store/meta-values'
 import type { StoreTransaction } from '../store/store-transaction'
 
-/** What a person reads later about a balance that they corrected. */
-export interface AdjustmentLog {
-  id: string
-  account_id: string
-  book_id: string
-  currency: string
-  previous_balance: string
-  new_balance: string
-  diff_amount: string
-  previous_balance_minor: number
-  new_balance_minor: number
-  diff_amount_minor: number
-  remark: string
-  /** `ARCHIVED` when a conflict decision took the correction back. */
-  state: 'PENDING' | 'SYNCED' | 'REJECTED' | 'ARCHIVED'
-  created_at: string
-}
-
-/** Without a `syncId`: what the keys of the book's logs begin with. */
-export const adjustmentLogKey = (bookId: string, syncId = '') => `adjustment-log:${bookId}:${syncId}`
-
-export function addAdjustmentLog(transaction: StoreTransaction, event: OutboxEvent) {
-  const { sync_id, book_id, client_timestamp } = event
-  const { account_id, currency, new_balance, new_balance_minor, expected_balance_minor, remark } =
-    event.payload as BalanceAdjustment
+export function addAdjustmentLog(
+  transaction: StoreTransaction,
+  { sync_id, book_id, client_timestamp, payload }: OutboxEvent<'account_adjust'>,
+) {
+  const { account_id, currency, new_balance, new_balance_minor, expected_balance_minor, remark } = payload
   const diff = new_balance_minor - expected_balance_minor
-  const log: AdjustmentLog = {
+  transaction.meta.add(adjustmentLogKey(book_id, sync_id), {
     id: sync_id,
     account_id,
     book_id,
@@ -43,8 +24,7 @@ export function addAdjustmentLog(transaction: StoreTransaction, event: OutboxEve
     remark,
     state: 'PENDING',
     created_at: new Date(client_timestamp).toISOString(),
-  }
-  transaction.meta.add({ key: adjustmentLogKey(book_id, sync_id), value: log })
+  })
 }
 
 /** Notes on the log of a balance adjustment what became of it. Other events have none. */
@@ -55,6 +35,6 @@ export async function setAdjustmentLogState(
 ) {
   if (entity_type !== 'account_adjust') return
   const key = adjustmentLogKey(book_id, sync_id)
-  const log = await transaction.meta.value<AdjustmentLog>(key)
+  const log = await transaction.meta.value(key)
   if (log) transaction.meta.set(key, { ...log, state })
 }

@@ -1,11 +1,11 @@
-import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
-import { reconcileDispatch, releaseDispatch, setDispatch, type MutationStatus } from './dispatch'
-import { mutate } from './mutate'
+import { Failure } from '@/ledger/failure'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
 import type { LocalStore } from '../store/store'
 import { change, contents, openLedger, record } from '../store/test-ledger'
+import { reconcileDispatch, releaseDispatch, setDispatch, type MutationStatus } from './dispatch'
+import { mutate } from './mutate'
 
 let store: LocalStore
 let events: OutboxEvent[]

@@ -1,19 +1,16 @@
 import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
-import type { OutboxEvent } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { MutationResult } from '@/protocol/push'
+import { OUTBOX_SEQ } from '../store/meta-keys'
+import type { LocalStore } from '../store/store'
+import type { StoreTransaction } from '../store/store-transaction'
 import { acknowledgeEvents, SETTLING_STORES } from './acknowledge'
 import { selectSendableEvents, withoutDispatch } from './outbox-order'
 import { rejectEvent } from './rejections'
-import type { LocalStore } from '../store/store'
-import type { StoreTransaction } from '../store/store-transaction'
 
 /** What the server says became of an event whose reply was lost. */
-export interface MutationStatus {
-  sync_id: string
-  state: 'NOT_RECEIVED' | 'COMPLETED' | 'CANCELLED' | 'FAILED' | 'PROCESSING' | 'KEY_MISMATCH'
-  /** False when the server knows the id with another content, or can't tell. */
-  matched_request?: boolean
-}
+export type MutationStatus = Pick<MutationResult, 'sync_id' | 'state' | 'matched_request'>
 
 /** What was done with each event, by `sync_id`. */
 export interface ReconcileResult {
@@ -126,7 +123,7 @@ async function readSendable(
   syncIds: string[],
   known?: KnownOutbox,
 ): Promise<OutboxEvent[]> {
-  if (!known || (await transaction.meta.value('outbox_seq')) !== known.lastSeq) {
+  if (!known || (await transaction.meta.value(OUTBOX_SEQ)) !== known.lastSeq) {
     return selectSendableEvents(await transaction.all('outbox'), syncIds)
   }
   const wanted = new Set(syncIds)

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import { change, record, transfer } from '../store/test-ledger'
 import {
   normalizedTransactionFingerprint,
   transactionFingerprint,
   withTransferLegEvents,
 } from './fingerprints'
-import { change, record, transfer } from '../store/test-ledger'
 
 test('two copies of a record have one fingerprint, whatever else they carry', () => {
   const sent = record({ id: 'a', amount: '12.50', version: 1 })
@@ -31,5 +31,5 @@ test('each leg of a transfer is looked at', () => {
     ['plain', { row: record(), events: [change('CREATE', record())] }],
   ])
   const events = withTransferLegEvents([event], chains)
-  expect(events.map(({ payload }) => payload.id)).toEqual(['out', 'in'])
+  expect(events).toMatchObject([{ payload: { id: 'out' } }, { payload: { id: 'in' } }])
 })

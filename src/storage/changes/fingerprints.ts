@@ -1,6 +1,8 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { normalizeTransaction } from '@/ledger/records'
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { TransactionRow } from '@/ledger/types'
+import type { RecordEvent } from './outbox-order'
 
 /** What makes two copies of a record the same record in the same state. */
 const COMPARED_FIELDS = [
@@ -44,7 +46,7 @@ export function normalizedTransactionFingerprint(row: TransactionRow): string {
 /** The events of one row, in order, and the row that they lead to. */
 export interface EventChain {
   row: TransactionRow
-  events: OutboxEvent[]
+  events: RecordEvent[]
 }
 
 /** Adds to the events one for each leg of a transfer, so that both legs are looked at. */

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
-import { acknowledge } from './acknowledge'
-import { adjustmentLogKey } from './adjustment-log'
-import { activateFinancialCheckpoint, stageFinancialCheckpoint } from '../mirror/checkpoint'
-import { mutate } from './mutate'
-import type { BalanceAdjustment } from './outbox-payloads'
-import { rejectEvents } from './rejections'
-import { cursorKey } from '../mirror/server-mirror'
+import type { BalanceAdjustment } from '@/ledger/outbox-event'
+import { stageFinancialCheckpoint } from '../mirror/checkpoint'
+import { adjustmentLogKey, cursorKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { acknowledge } from './acknowledge'
+import { activateFinancialCheckpoint } from './activate-checkpoint'
+import { mutate } from './mutate'
+import { rejectEvents } from './rejections'
 
 let store: LocalStore
 

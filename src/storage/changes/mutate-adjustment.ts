@@ -1,27 +1,22 @@
-import type { FinancialCheckpoint, ProjectionIntent } from '@/ledger/checkpoint'
+import type { FinancialCheckpoint } from '@/ledger/checkpoint'
 import { Failure } from '@/ledger/failure'
 import { parseBalanceMinor } from '@/ledger/money'
+import type { BalanceAdjustment, OutboxEvent } from '@/ledger/outbox-event'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
-import type { OutboxEvent } from '@/ledger/types'
-import { addAdjustmentLog } from './adjustment-log'
-import {
-  checkpointKey,
-  readCheckpointRows,
-  requiredSeqKey,
-  type StoredCheckpoint,
-} from '../mirror/checkpoint'
-import { entryCacheKey, type EntryCache } from './entry-lists'
-import type { BalanceAdjustment } from './outbox-payloads'
-import { intentKey, type LeftRows } from './projection-intents'
-import { cursorKey } from '../mirror/server-mirror'
+import { readCheckpointRows } from '../mirror/checkpoint'
+import { checkpointKey, cursorKey, entryCacheKey, intentKey, requiredSeqKey } from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
+import { addAdjustmentLog } from './adjustment-log'
+import type { LeftRows } from './projection-intents'
 
 const LONGEST_REMARK = 255
 
 /** Books a corrected balance, if the balance still is what the person saw. */
-export async function mutateAdjustment(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
-  const { action, book_id } = event
-  const payload: BalanceAdjustment = event.payload
+export async function mutateAdjustment(
+  transaction: StoreTransaction,
+  event: OutboxEvent<'account_adjust'>,
+): Promise<LeftRows> {
+  const { action, book_id, payload } = event
   const { currency, accounts } = await projectNow(transaction, book_id)
 
   const account = accounts.find(({ id }) => id === payload.account_id)
@@ -58,10 +53,10 @@ function isExact(payload: BalanceAdjustment): boolean {
 async function projectNow(transaction: StoreTransaction, bookId: string) {
   const { meta } = transaction
   const [checkpoint, cursor = 0, required = 0, accounts, intents, events] = await Promise.all([
-    meta.value<StoredCheckpoint>(checkpointKey(bookId)),
-    meta.value<number>(cursorKey(bookId)),
-    meta.value<number>(requiredSeqKey(bookId)),
-    meta.value<EntryCache>(entryCacheKey(bookId, 'account')),
+    meta.value(checkpointKey(bookId)),
+    meta.value(cursorKey(bookId)),
+    meta.value(requiredSeqKey(bookId)),
+    meta.value(entryCacheKey(bookId, 'account')),
     meta.family(intentKey(bookId)),
     transaction.allBy('outbox', 'book_id', bookId),
   ])
@@ -72,7 +67,7 @@ async function projectNow(transaction: StoreTransaction, bookId: string) {
     rows: await readCheckpointRows(transaction, checkpoint),
   }
   return computeFinancialProjection(whole, {
-    intents: intents.map((record): ProjectionIntent => record.value),
+    intents,
     events,
     requiredSeq: Math.max(checkpoint.seq, cursor, required, accounts?.observed_seq ?? 0),
   })

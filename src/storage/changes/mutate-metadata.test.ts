@@ -1,19 +1,20 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { MetadataKind, OutboxEvent } from '@/ledger/types'
-import { entryCacheKey, entryDraftKey, type EntryCache } from './entry-lists'
-import { mutate } from './mutate'
-import { intentKey } from './projection-intents'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import { entryCacheKey, entryDraftKey, intentKey } from '../store/meta-keys'
+import type { EntryCache } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { mutate } from './mutate'
 
 let store: LocalStore
 
-const CATEGORIES = [
+const CATEGORIES: CategoryRow[] = [
   { id: 'food', name: '餐饮', type: 'EXPENSE', icon_key: 'food', sort_order: 1 },
   { id: 'bus', name: '交通', type: 'EXPENSE', icon_key: 'transport', sort_order: 2 },
   { id: 'wage', name: '工资', type: 'INCOME', icon_key: 'salary', sort_order: 3 },
 ]
-const ACCOUNTS = [
+const ACCOUNTS: AccountRow[] = [
   { id: 'cash', name: '现金' },
   { id: 'system', name: '内置', is_system: 1 },
   { id: 'rich', name: '存款', current_balance: 5 },
@@ -114,13 +115,13 @@ test.each<[string, OutboxEvent]>([
 
 test('an idle account can go; one that a waiting record names stays', async () => {
   const bill = record({ id: 'bill', account_id: 'cash' })
-  await mutate(store, change('CREATE', bill))
-  await mutate(store, change('DELETE', bill))
+  const waiting = [change('CREATE', bill), change('DELETE', bill)]
+  for (const event of waiting) await mutate(store, event)
   await expect(mutate(store, remove('cash', '现金'))).rejects.toThrow('账户有财务历史或待同步账目')
 
-  await store.transaction(['outbox'], 'readwrite', (transaction) =>
-    transaction.delete('outbox', IDBKeyRange.lowerBound('')),
-  )
+  await store.transaction(['outbox'], 'readwrite', (transaction) => {
+    for (const event of waiting) transaction.delete('outbox', event.sync_id)
+  })
   await mutate(store, remove('cash', '现金'))
   const { meta } = await contents(store)
   expect(meta[entryDraftKey(BOOK, 'account', 'cash')].row).toMatchObject({ is_deleted: 1 })

@@ -3,23 +3,17 @@ import {
   normalizeMetadataValue,
   sawPresentValues,
   validateMetadataData,
-  type EntryFields,
 } from '@/ledger/entry-fields'
 import { Failure } from '@/ledger/failure'
-import type { AccountRow, MetadataKind, OutboxEvent, TransactionRow } from '@/ledger/types'
-import {
-  entryCacheKey,
-  entryDraftKey,
-  mergeMetadataDrafts,
-  type EntryCache,
-  type EntryDraft,
-  type EntryRow,
-} from './entry-lists'
-import { isFinancialEvent, metadataEventIds, namedEntries } from './outbox-order'
-import type { EntryChange } from './outbox-payloads'
-import type { LeftRows } from './projection-intents'
+import type { EntryFields, OutboxEvent } from '@/ledger/outbox-event'
+import type { AccountRow, MetadataKind, TransactionRow } from '@/ledger/types'
+import { entryCacheKey, entryDraftKey } from '../store/meta-keys'
+import type { EntryCache, EntryDraft, EntryRow } from '../store/meta-values'
 import { bookRange } from '../store/snapshot'
 import type { StoreTransaction } from '../store/store-transaction'
+import { mergeMetadataDrafts } from './entry-lists'
+import { eventEntityIds, isFinancialEvent, namedEntries, type EntryEvent } from './outbox-order'
+import type { LeftRows } from './projection-intents'
 
 /** What the device holds of a book's categories or accounts when one of them is to change. */
 interface Entries {
@@ -35,51 +29,46 @@ interface Entries {
 const MOST_ORDERED = 500
 
 /** Books a change of categories or accounts as drafts, which lie over the server's list until that holds them. */
-export async function mutateMetadata(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
-  const { book_id, sync_id } = event
-  const change: EntryChange = event.payload
-  if (!change.id || change.book_id !== book_id) throw new Failure('资料账本或编号无效')
+export async function mutateMetadata(transaction: StoreTransaction, event: EntryEvent): Promise<LeftRows> {
+  const { book_id, sync_id, payload } = event
+  if (!payload.id || payload.book_id !== book_id) throw new Failure('资料账本或编号无效')
 
   const entries = await readEntries(transaction, event)
   refuseWhileInReview(event, entries)
   const rows = await changedRows(transaction, event, entries)
 
   const { kind, cache } = entries
-  for (const row of rows) {
-    const draft: EntryDraft = { row, sync_id }
-    transaction.meta.set(entryDraftKey(book_id, kind, row.id), draft)
-  }
-  const next: EntryCache = { ...cache, rows: cache?.rows ?? [], revision: (cache?.revision ?? 0) + 1 }
-  transaction.meta.set(entryCacheKey(book_id, kind), next)
+  for (const row of rows) transaction.meta.set(entryDraftKey(book_id, kind, row.id), { row, sync_id })
+  const { revision = 0 } = cache ?? {}
+  transaction.meta.set(entryCacheKey(book_id, kind), { rows: [], ...cache, revision: revision + 1 })
   return new Map(rows.map((row) => [row.id, row]))
 }
 
-async function readEntries(transaction: StoreTransaction, event: OutboxEvent): Promise<Entries> {
-  const kind = event.entity_type as MetadataKind
-  const [cache, draftRecords, queued] = await Promise.all([
-    transaction.meta.value<EntryCache>(entryCacheKey(event.book_id, kind)),
-    transaction.meta.family(entryDraftKey(event.book_id, kind)),
-    transaction.allBy('outbox', 'book_id', event.book_id),
+async function readEntries(transaction: StoreTransaction, event: EntryEvent): Promise<Entries> {
+  const { entity_type: kind, book_id } = event
+  const [cache, drafts, queued] = await Promise.all([
+    transaction.meta.value(entryCacheKey(book_id, kind)),
+    transaction.meta.family(entryDraftKey(book_id, kind)),
+    transaction.allBy('outbox', 'book_id', book_id),
   ])
-  const drafts = draftRecords.map((record): EntryDraft => record.value)
   const rows = mergeMetadataDrafts(cache?.rows ?? [], drafts)
   return { kind, cache, drafts, rows: new Map(rows.map((row) => [row.id, row])), queued }
 }
 
-function refuseWhileInReview(event: OutboxEvent, { kind, queued }: Entries) {
-  const ids = metadataEventIds(event)
+function refuseWhileInReview(event: EntryEvent, { kind, queued }: Entries) {
+  const ids = eventEntityIds(event)
   const inReview = queued.some(
     (other) =>
       other.entity_type === kind &&
       other.state === 'REJECTED' &&
-      metadataEventIds(other).some((id) => ids.includes(id)),
+      eventEntityIds(other).some((id) => ids.includes(id)),
   )
   if (inReview) throw new Failure('此资料尚有被拒绝的操作，请先在同步中心核对')
 }
 
 async function changedRows(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: EntryEvent,
   entries: Entries,
 ): Promise<EntryRow[]> {
   if (event.payload.orders) return reorder(event, entries)
@@ -87,8 +76,8 @@ async function changedRows(
   return [saveEntry(event, entries)]
 }
 
-function reorder(event: OutboxEvent, { kind, rows }: Entries): EntryRow[] {
-  const { id, orders }: EntryChange = event.payload
+function reorder(event: EntryEvent, { kind, rows }: Entries): EntryRow[] {
+  const { id, orders } = event.payload
   if (
     event.action !== 'UPDATE' ||
     !Array.isArray(orders) ||
@@ -114,9 +103,8 @@ function reorder(event: OutboxEvent, { kind, rows }: Entries): EntryRow[] {
   return ordered
 }
 
-function saveEntry(event: OutboxEvent, { kind, rows, drafts }: Entries): EntryRow {
-  const { action, book_id } = event
-  const change: EntryChange = event.payload
+function saveEntry(event: EntryEvent, { kind, rows, drafts }: Entries): EntryRow {
+  const { action, book_id, payload: change } = event
   const current = rows.get(change.id)
   const isTaken = current !== undefined || drafts.some(({ row }) => row.id === change.id)
   if (action === 'CREATE' ? isTaken : !current) throw new Failure('资料已变化，请重新读取后保存')
@@ -138,10 +126,10 @@ const openingState = ({ initial_balance }: EntryFields) => ({
 
 async function deleteEntry(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: EntryEvent,
   entries: Entries,
 ): Promise<EntryRow> {
-  const { id, base }: EntryChange = event.payload
+  const { id, base } = event.payload
   const current = entries.rows.get(id)
   if (!current) throw new Failure('资料已变化，请重新读取后保存')
   if (!sawPresentValues(base, metadataBaseFields(entries.kind), current)) {

@@ -2,16 +2,17 @@ import { Failure } from '@/ledger/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
-import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
-import { observedKey } from '../mirror/mirror-row'
-import { createTransfer, deleteTransfer, updateTransfer } from './mutate-transfer'
-import type { LeftRows } from './projection-intents'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import { observedKey, sourceKey } from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
+import { createTransfer, deleteTransfer, updateTransfer } from './mutate-transfer'
+import type { RecordEvent } from './outbox-order'
+import type { LeftRows } from './projection-intents'
 
 /** Called inside the transaction that changes a record, with the row before the change; an error refuses it. */
 export type EditHook = (
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: RecordEvent,
   previous: TransactionRow,
 ) => Promise<void> | void
 
@@ -21,10 +22,10 @@ export type EditHook = (
  */
 export async function mutateRecord(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: RecordEvent,
   editHook?: EditHook,
 ): Promise<LeftRows> {
-  const { action, book_id, payload } = event as { payload: TransactionPayload } & OutboxEvent
+  const { action, book_id, payload } = event
   if (!payload.id || payload.book_id !== book_id) throw new Failure('本地保存未完成，请重试')
   event.intent ??= { ...payload }
 
@@ -36,35 +37,36 @@ export async function mutateRecord(
   return new Map()
 }
 
-async function create(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
-  const payload: TransactionPayload = event.payload
-  const receiptKey = sourceReceiptKey(payload)
+async function create(transaction: StoreTransaction, event: RecordEvent): Promise<LeftRows> {
+  const { payload } = event
+  const receiptKey = automaticSource(payload)
   const [stored, receipt, seen] = await Promise.all([
     transaction.get('transactions', [payload.book_id, payload.id]),
-    receiptKey && transaction.meta.value<TransactionRow>(receiptKey),
+    receiptKey && transaction.meta.value(receiptKey),
     receiptKey && transaction.meta.record(observedKey(payload.book_id, payload.id)),
   ])
   if (receipt) return replay(event, receipt)
   // Another device had made it, and somebody has deleted it since.
   if (seen && !stored) return replay(event, payload)
   if (stored) {
-    if (!receiptKey || sourceReceiptKey(stored) !== receiptKey) {
+    if (!receiptKey || automaticSource(stored) !== receiptKey) {
       throw new Failure('创建目标已存在，不能覆盖旧账目')
     }
-    transaction.meta.add({ key: receiptKey, value: stored })
+    transaction.meta.add(receiptKey, stored)
     return replay(event, stored)
   }
-  event.payload = { ...payload, version: payload.version ?? 1 }
-  if (receiptKey) transaction.meta.add({ key: receiptKey, value: event.payload })
-  return putRow(transaction, event.payload, event.payload.version)
+  const { version = 1 } = payload
+  event.payload = { ...payload, version }
+  if (receiptKey) transaction.meta.add(receiptKey, event.payload)
+  return putRow(transaction, event.payload, version)
 }
 
 async function update(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: RecordEvent,
   editHook?: EditHook,
 ): Promise<LeftRows> {
-  const patch: TransactionPayload = event.payload
+  const { payload: patch } = event
   const stored = await transaction.get('transactions', [patch.book_id, patch.id])
   if (!stored) throw new Failure('修改目标不存在')
 
@@ -96,14 +98,15 @@ function putRow(transaction: StoreTransaction, payload: TransactionPayload, vers
   return new Map([[row.id, row]])
 }
 
-function replay(event: OutboxEvent, row: TransactionRow): LeftRows {
+function replay(event: RecordEvent, row: TransactionRow): LeftRows {
   event.replayed = true
   event.payload = row
   return new Map()
 }
 
-/** Where the row first made for a plan's due day or a payment notice is kept, also after it was deleted. */
-function sourceReceiptKey({ book_id, source_type, source_ref }: TransactionRow): string | undefined {
+/** Names what made the record, when that was a plan or a payment notice. */
+function automaticSource(row: TransactionRow) {
+  const { source_type, source_ref } = row
   const automatic = source_type === 'SCHEDULED' || source_type === 'AUTOMATION_NOTIFICATION'
-  return automatic && source_ref ? `source:${book_id}:${source_type}:${source_ref}` : undefined
+  return automatic && source_ref ? sourceKey(row) : undefined
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { mutate } from './mutate'
 import type { LocalStore } from '../store/store'
 import { change, contents, openLedger, record, transfer } from '../store/test-ledger'
+import { mutate } from './mutate'
 
 let store: LocalStore
 

@@ -1,8 +1,9 @@
 import { Failure } from '@/ledger/failure'
 import { mergeTagPatch } from '@/ledger/tags'
-import type { OutboxEvent, TransactionPayload, TransactionRow } from '@/ledger/types'
-import type { LeftRows } from './projection-intents'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { StoreTransaction } from '../store/store-transaction'
+import type { RecordEvent } from './outbox-order'
+import type { LeftRows } from './projection-intents'
 
 // A transfer is two rows with one `batch_id`: money leaves one account and reaches another. They change together.
 
@@ -11,8 +12,10 @@ const PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
 
 const FIXED_FIELDS = ['type', 'account_id', 'batch_id', 'currency', 'business_kind'] as const
 
-export async function createTransfer(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
-  const payload: TransactionPayload = event.payload
+export async function createTransfer(
+  transaction: StoreTransaction,
+  { payload }: RecordEvent,
+): Promise<LeftRows> {
   if (!isCompleteTransfer(payload)) throw new Failure('转账必须包含不同账户的完整双腿')
   if ((await batchLegs(transaction, payload)).length) throw new Failure('转账批次已存在')
 
@@ -32,7 +35,7 @@ export async function createTransfer(transaction: StoreTransaction, event: Outbo
 /** Writes the changed `event.payload` to both rows; `patch` is the change as the person made it. */
 export async function updateTransfer(
   transaction: StoreTransaction,
-  event: OutboxEvent,
+  event: RecordEvent,
   patch: TransactionPayload,
   stored: TransactionRow,
 ): Promise<LeftRows> {
@@ -43,7 +46,7 @@ export async function updateTransfer(
   const legs = await batchLegs(transaction, stored)
   if (!isCompletePair(legs, stored)) throw new Failure('转账双腿不完整，请先核对')
 
-  const payload: TransactionPayload = { ...event.payload, related_ids: legs.map((leg) => leg.id) }
+  const payload = { ...event.payload, related_ids: legs.map((leg) => leg.id) }
   event.payload = payload
   const changed = legs.map((leg): TransactionRow => {
     const { amount, amount_minor, trans_date, trans_time, notes, images } = payload
@@ -64,8 +67,8 @@ export async function updateTransfer(
   return byId(changed)
 }
 
-export async function deleteTransfer(transaction: StoreTransaction, event: OutboxEvent): Promise<LeftRows> {
-  const payload: TransactionPayload = event.payload
+export async function deleteTransfer(transaction: StoreTransaction, event: RecordEvent): Promise<LeftRows> {
+  const { payload } = event
   const legs = (await batchLegs(transaction, payload)).filter((leg) => leg.type === 'TRANSFER')
   for (const leg of legs) transaction.delete('transactions', [leg.book_id, leg.id])
   event.payload = { ...payload, related_ids: [...new Set([payload.id, ...legs.map((leg) => leg.id)])] }

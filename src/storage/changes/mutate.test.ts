@@ -1,12 +1,12 @@
-import { Failure } from '@/ledger/failure'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { OutboxEvent, TransactionPayload } from '@/ledger/types'
+import { Failure } from '@/ledger/failure'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { CategoryRow, TransactionPayload } from '@/ledger/types'
 import { applyDelta } from '../mirror/delta'
-import { entryCacheKey, entryDraftKey } from './entry-lists'
-import { mutate, mutateInTransaction, onTransactionEdited, type CaptureMutationGuard } from './mutate'
-import { intentKey } from './projection-intents'
+import { entryCacheKey, entryDraftKey, intentKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record, transfer } from '../store/test-ledger'
+import { mutate, mutateInTransaction, onTransactionEdited, type CaptureMutationGuard } from './mutate'
 
 afterEach(() => onTransactionEdited(undefined))
 
@@ -37,6 +37,9 @@ test('a record, its place in the outbox and its part in the balances are one dee
   })
 })
 
+const food: CategoryRow = { id: 'food', name: '餐饮', type: 'EXPENSE' }
+const leaving: CategoryRow = { id: 'leaving', name: '旅行', type: 'EXPENSE' }
+
 const guard: CaptureMutationGuard = {
   key: 'capture:book:ref',
   assert: () => {
@@ -65,8 +68,9 @@ test.each<[string, OutboxEvent, CaptureMutationGuard?]>([
 ])('a change refused with %s leaves nothing behind', async (message, event, captureGuard) => {
   const store = await ledgerWith(record({ id: 'a' }))
   await store.transaction(['meta'], 'readwrite', ({ meta }) => {
-    meta.set(entryCacheKey(BOOK, 'category'), { rows: [{ id: 'food' }, { id: 'leaving' }], revision: 1 })
-    meta.set(entryDraftKey(BOOK, 'category', 'leaving'), { row: { id: 'leaving', is_deleted: 1 } })
+    meta.set(entryCacheKey(BOOK, 'category'), { rows: [food, leaving], revision: 1 })
+    const draft = { row: { ...leaving, is_deleted: 1 }, sync_id: 'x' }
+    meta.set(entryDraftKey(BOOK, 'category', leaving.id), draft)
   })
   const before = await contents(store)
   await expect(mutate(store, event, captureGuard)).rejects.toThrow(message)
@@ -98,7 +102,7 @@ test('an edit is sent whole, with the version that it changes', async () => {
   await mutate(store, change('UPDATE', { id: 'a', amount: 0.29 }))
   const { rows, outbox } = await contents(store)
   expect(rows).toMatchObject([{ amount: 0.29, amount_minor: 29, tags, version: 3, sync_status: 'pending' }])
-  expect(outbox.map((event) => event.payload.version)).toEqual([1, 1, 2])
+  expect(outbox).toMatchObject([1, 1, 2].map((version) => ({ payload: { version } })))
 })
 
 test('whoever watches edits sees the record as it was, and can refuse', async () => {
@@ -170,14 +174,14 @@ test('a rent that another device had booked, and that was deleted here, is not b
 test('a captured payment and its record are settled together', async () => {
   const store = openLedger()
   await store.transaction(['meta'], 'readwrite', ({ meta }) => {
-    meta.set('capture:book:ref', { state: 'PENDING' })
-    meta.set('capture-pending:book:ref', 1)
+    meta.put({ key: 'capture:book:ref', value: { state: 'PENDING' } })
+    meta.put({ key: 'capture-pending:book:ref', value: 1 })
   })
   const assert = vi.fn()
   await mutate(store, change('CREATE', captured), {
     key: 'capture:book:ref',
     assert,
-    commit: (capture, event) => ({
+    commit: (capture, event: OutboxEvent<'transaction'>) => ({
       value: { was: capture, transaction_id: event.payload.id },
       pendingKey: 'capture-pending:book:ref',
       index: { key: 'capture-active:book:ref', value: 1 },

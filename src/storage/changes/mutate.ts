@@ -1,15 +1,16 @@
 import { Failure } from '@/ledger/failure'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { normalizeTransaction } from '@/ledger/records'
-import type { OutboxEvent } from '@/ledger/types'
+import { OUTBOX_SEQ } from '../store/meta-keys'
+import type { MetaRecord, StoreName } from '../store/schema'
+import type { LocalStore } from '../store/store'
+import type { StoreTransaction } from '../store/store-transaction'
 import { mutateAdjustment } from './mutate-adjustment'
 import { mutateMetadata } from './mutate-metadata'
 import { mutateRecord, type EditHook } from './mutate-record'
 import { isFinancialEvent, isMetadataEvent } from './outbox-order'
 import { putIntents, type LeftRows } from './projection-intents'
 import { checkReferences } from './references'
-import type { MetaRecord, StoreName } from '../store/schema'
-import type { LocalStore } from '../store/store'
-import type { StoreTransaction } from '../store/store-transaction'
 
 /** Ties the booking of a captured payment to the capture itself: both are written, or neither is. */
 export interface CaptureMutationGuard {
@@ -53,18 +54,20 @@ export async function mutateInTransaction(
   if (captureGuard && !guardsEvent(captureGuard, event)) {
     throw new Failure('自动采集守卫不能用于其他记账操作')
   }
-  if (isNewRecord(event)) event.payload = normalizeTransaction(event.payload)
+  if (event.entity_type === 'transaction' && event.action === 'CREATE') {
+    event.payload = normalizeTransaction(event.payload)
+  }
 
-  const capture = captureGuard && (await transaction.meta.value(captureGuard.key))
+  const capture = captureGuard && (await transaction.meta.record(captureGuard.key))?.value
   captureGuard?.assert(capture, event)
 
   const [lastSeq = 0, left] = await Promise.all([
-    transaction.meta.value<number>('outbox_seq'),
+    transaction.meta.value(OUTBOX_SEQ),
     writeChange(transaction, event, hook),
     isFinancialEvent(event) && event.action !== 'DELETE' && checkReferences(transaction, event),
   ])
   event.local_seq = lastSeq + 1
-  transaction.meta.set('outbox_seq', event.local_seq)
+  transaction.meta.set(OUTBOX_SEQ, event.local_seq)
   if (captureGuard) commitCapture(transaction, captureGuard, capture, event)
   if (event.replayed) return
   transaction.add('outbox', event)
@@ -82,11 +85,9 @@ async function writeChange(
   return new Map()
 }
 
-const isNewRecord = ({ entity_type, action }: OutboxEvent) =>
-  entity_type === 'transaction' && action === 'CREATE'
-
 const guardsEvent = ({ key }: CaptureMutationGuard, event: OutboxEvent) =>
-  isNewRecord(event) &&
+  event.entity_type === 'transaction' &&
+  event.action === 'CREATE' &&
   event.payload.source_type === 'AUTOMATION_NOTIFICATION' &&
   key.startsWith(`capture:${event.book_id}:`)
 
@@ -97,7 +98,7 @@ function commitCapture(
   event: OutboxEvent,
 ) {
   const { value, pendingKey, index } = guard.commit(capture, event)
-  transaction.meta.set(guard.key, value)
+  transaction.meta.put({ key: guard.key, value })
   transaction.meta.delete(pendingKey)
   if (index) transaction.meta.put(index)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
-import { compareOutboxEvents, eventEntityIds, selectSendableEvents } from './outbox-order'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { change } from '../store/test-ledger'
+import { compareOutboxEvents, eventEntityIds, selectSendableEvents } from './outbox-order'
 
 /** Queues the events in the order given, named by their place. */
 const queue = (...events: OutboxEvent[]) =>

@@ -1,4 +1,9 @@
-import type { MetadataKind, OutboxEntity, OutboxEvent } from '@/ledger/types'
+import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
+import type { MetadataKind, TransactionPayload } from '@/ledger/types'
+
+export type RecordEvent = OutboxEvent<'transaction'>
+export type EntryEvent = OutboxEvent<MetadataKind>
+export type FinancialEvent = OutboxEvent<'transaction' | 'account_adjust'>
 
 /** The one order of outbox events. */
 export function compareOutboxEvents(a: OutboxEvent, b: OutboxEvent): number {
@@ -9,17 +14,19 @@ export function compareOutboxEvents(a: OutboxEvent, b: OutboxEvent): number {
   )
 }
 
-/** The categories, accounts or records that an event changes. */
-export function eventEntityIds(event: OutboxEvent): string[] {
-  if (isMetadataEvent(event)) return metadataEventIds(event)
-  return [...new Set<string>([event.payload.id, ...(event.payload.related_ids ?? [])])].filter(Boolean)
-}
-
-export function metadataEventIds({ payload }: OutboxEvent): string[] {
-  const ids: string[] = payload.orders?.map((order: { id: string }) => order.id) ?? [
-    payload.id || payload.account_id,
-  ]
-  return ids.filter(Boolean)
+/** The records, categories or accounts that an event changes. */
+export function eventEntityIds({ entity_type, payload }: OutboxEvent): string[] {
+  switch (entity_type) {
+    case 'transaction':
+      return [...new Set([payload.id, ...(payload.related_ids ?? [])])].filter(Boolean)
+    case 'category':
+    case 'account':
+      return payload.orders?.map(({ id }) => id) ?? [payload.id]
+    case 'account_adjust':
+      return [payload.account_id]
+    default:
+      return []
+  }
 }
 
 export interface NamedEntry {
@@ -28,13 +35,12 @@ export interface NamedEntry {
 }
 
 /** The categories and accounts that a record or an adjustment stands on. */
-export function namedEntries({ payload }: OutboxEvent): NamedEntry[] {
-  const entries: NamedEntry[] = [
-    { kind: 'category', id: payload.category_id },
-    { kind: 'account', id: payload.account_id },
-    { kind: 'account', id: payload.transfer?.account_id },
-  ]
-  return entries.filter((entry) => entry.id)
+export function namedEntries({ payload }: FinancialEvent): NamedEntry[] {
+  const { category_id, account_id, transfer }: Partial<TransactionPayload> = payload
+  const entries: NamedEntry[] = []
+  if (category_id) entries.push({ kind: 'category', id: category_id })
+  for (const id of [account_id, transfer?.account_id]) if (id) entries.push({ kind: 'account', id })
+  return entries
 }
 
 /**
@@ -47,8 +53,8 @@ export function selectSendableEvents(events: OutboxEvent[], onlyIds?: Iterable<s
   const wanted = onlyIds && new Set(onlyIds)
   const seen: Record<string, Partial<Record<OutboxEntity, Set<string>>>> = {}
   return ordered.filter((event) => {
-    const { batch_id, id, account_id } = event.payload
-    const entity: string = batch_id || id || account_id
+    const { batch_id, id, account_id }: Partial<TransactionPayload> = event.payload
+    const entity = batch_id || id || account_id || ''
     // A set for each kind: to make one name of all three for each event would take longer than the rest together.
     const others = ((seen[event.book_id] ??= {})[event.entity_type] ??= new Set())
     if (others.has(entity)) return false
@@ -79,7 +85,7 @@ export function buildDependencyGate(ordered: OutboxEvent[]): (event: OutboxEvent
 /** What others in a book may have to wait for. Categories and accounts are named `kind:id`. */
 interface BookQueue {
   /** Records and adjustments, in order. */
-  financial: OutboxEvent[]
+  financial: FinancialEvent[]
   adjustment?: OutboxEvent
   /** The first change of an entry. */
   changes: Map<string, OutboxEvent>
@@ -91,7 +97,7 @@ const emptyQueue = (): BookQueue => ({ financial: [], changes: new Map(), unsett
 
 function noteEvent(queue: BookQueue, event: OutboxEvent) {
   if (isMetadataEvent(event)) {
-    for (const id of metadataEventIds(event)) {
+    for (const id of eventEntityIds(event)) {
       const name = `${event.entity_type}:${id}`
       if (!queue.changes.has(name)) queue.changes.set(name, event)
       if (event.action !== 'DELETE' && !event.payload.orders) queue.unsettled.add(name)
@@ -107,7 +113,7 @@ function mustWait(queue: BookQueue, event: OutboxEvent): boolean {
     other !== undefined && compareOutboxEvents(other, event) < 0
 
   if (isMetadataEvent(event)) {
-    const names = metadataEventIds(event).map((id) => `${event.entity_type}:${id}`)
+    const names = eventEntityIds(event).map((id) => `${event.entity_type}:${id}`)
     const isUsed = ({ kind, id }: NamedEntry) => names.includes(`${kind}:${id}`)
     return (
       names.some((name) => isLaterThan(queue.changes.get(name))) ||
@@ -129,8 +135,8 @@ export function withoutDispatch(event: OutboxEvent): OutboxEvent {
   return rest
 }
 
-export const isMetadataEvent = ({ entity_type }: OutboxEvent) =>
-  entity_type === 'category' || entity_type === 'account'
+export const isMetadataEvent = (event: OutboxEvent) =>
+  event.entity_type === 'category' || event.entity_type === 'account'
 
-export const isFinancialEvent = ({ entity_type }: OutboxEvent) =>
-  entity_type === 'transaction' || entity_type === 'account_adjust'
+export const isFinancialEvent = (event: OutboxEvent) =>
+  event.entity_type === 'transaction' || event.entity_type === 'account_adjust'

@@ -1,15 +1,11 @@
 import type { ProjectionIntent } from '@/ledger/checkpoint'
-import type { OutboxEntity, OutboxEvent } from '@/ledger/types'
-import { entryDraftKey } from './entry-lists'
-import { eventEntityIds, metadataEventIds } from './outbox-order'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { entryDraftKey, intentKey } from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
+import { eventEntityIds } from './outbox-order'
 
 /** What a change leaves of each row, category or account that it touched, by id. */
 export type LeftRows = Map<string, unknown>
-
-/** Without an id: what the keys of all intents of that book begin with. */
-export const intentKey = (bookId: string, kind?: OutboxEntity, id = '') =>
-  `projection-intent:${bookId}:${kind ? `${kind}:${id}` : ''}`
 
 export function putIntents(transaction: StoreTransaction, event: OutboxEvent, left: LeftRows, acked = false) {
   const { book_id, entity_type: kind, sync_id } = event
@@ -31,23 +27,14 @@ export async function writeProjectionIntents(
 }
 
 /** A new or renamed category changes no balance; a deleted one may still be named by a budget. */
-export function intentIds(event: OutboxEvent): string[] {
-  switch (event.entity_type) {
-    case 'transaction':
-      return eventEntityIds(event)
-    case 'account':
-      return metadataEventIds(event)
-    case 'category':
-      return event.action === 'DELETE' ? metadataEventIds(event) : []
-    case 'account_adjust':
-      return [event.payload.account_id]
-    default:
-      return []
-  }
-}
+export const intentIds = (event: OutboxEvent): string[] =>
+  event.entity_type === 'category' && event.action !== 'DELETE' ? [] : eventEntityIds(event)
 
-async function presentRow(transaction: StoreTransaction, event: OutboxEvent, id: string): Promise<unknown> {
-  const { book_id, entity_type, payload } = event
+async function presentRow(
+  transaction: StoreTransaction,
+  { book_id, entity_type, payload }: OutboxEvent,
+  id: string,
+): Promise<unknown> {
   if (entity_type === 'transaction') return transaction.get('transactions', [book_id, id])
   if (entity_type === 'account_adjust') return payload.adjustment_schema === 1 ? payload : null
   return (await transaction.meta.value(entryDraftKey(book_id, entity_type, id)))?.row

@@ -1,18 +1,17 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxEvent } from '@/ledger/types'
-import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from './entry-lists'
-import { namedEntries, type NamedEntry } from './outbox-order'
+import { entryCacheKey, entryDraftKey } from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
+import { namedEntries, type FinancialEvent, type NamedEntry } from './outbox-order'
 
 /** Refuses a record or an adjustment that names a category or account which is gone. */
-export async function checkReferences(transaction: StoreTransaction, event: OutboxEvent) {
+export async function checkReferences(transaction: StoreTransaction, event: FinancialEvent) {
   await Promise.all(namedEntries(event).map((entry) => checkReference(transaction, event.book_id, entry)))
 }
 
 async function checkReference(transaction: StoreTransaction, bookId: string, { kind, id }: NamedEntry) {
   const [draft, cache] = await Promise.all([
-    transaction.meta.value<EntryDraft>(entryDraftKey(bookId, kind, id)),
-    transaction.meta.value<EntryCache>(entryCacheKey(bookId, kind)),
+    transaction.meta.value(entryDraftKey(bookId, kind, id)),
+    transaction.meta.value(entryCacheKey(bookId, kind)),
   ])
   if (draft?.row.is_deleted) throw new Failure('所选资料正在删除，请重新选择；输入的账目尚未保存')
   if (draft || !cache || cache.rows.some((row) => row.id === id)) return

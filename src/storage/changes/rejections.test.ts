@@ -1,13 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
-import { applyDelta } from '../mirror/delta'
-import { entryDraftKey } from './entry-lists'
-import { mutate } from './mutate'
-import { intentKey } from './projection-intents'
-import { rejectEvents } from './rejections'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
+import { applyDelta } from '../mirror/delta'
+import { entryDraftKey, intentKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record } from '../store/test-ledger'
+import { mutate } from './mutate'
+import { rejectEvents } from './rejections'
 
 let store: LocalStore
 

@@ -1,15 +1,13 @@
-import type { ProjectionIntent } from '@/ledger/checkpoint'
-import type { MetadataKind, OutboxEvent } from '@/ledger/types'
-import { SETTLING_STORES } from './acknowledge'
-import { setAdjustmentLogState } from './adjustment-log'
-import { newestRemote, type Rejection } from '../conflicts/conflict-review'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { newestRemote, type Rejection } from '../store/conflict-review'
 import { isDeletion } from '../mirror/delta-change'
-import { entryDraftKey, type EntryDraft } from './entry-lists'
-import { observedKey } from '../mirror/mirror-row'
-import { eventEntityIds, isMetadataEvent, withoutDispatch } from './outbox-order'
-import { intentIds, intentKey } from './projection-intents'
+import { entryDraftKey, intentKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { SETTLING_STORES } from './acknowledge'
+import { setAdjustmentLogState } from './adjustment-log'
+import { eventEntityIds, isMetadataEvent, withoutDispatch } from './outbox-order'
+import { intentIds } from './projection-intents'
 
 /** With these codes the server asks to try again later. Every other refusal is final. */
 const TRANSIENT_CODES = new Set([
@@ -52,18 +50,18 @@ export async function rejectEvent(transaction: StoreTransaction, rejection: Reje
 
 /** Takes back what the event had changed here. */
 async function withdraw(transaction: StoreTransaction, event: OutboxEvent) {
-  const { book_id, entity_type, sync_id } = event
+  const { book_id, sync_id } = event
   for (const id of intentIds(event)) {
-    const key = intentKey(book_id, entity_type, id)
-    const intent = await transaction.meta.value<ProjectionIntent>(key)
+    const key = intentKey(book_id, event.entity_type, id)
+    const intent = await transaction.meta.value(key)
     if (intent) transaction.meta.set(key, { ...intent, rejected: true })
   }
-  if (entity_type === 'transaction') {
+  if (event.entity_type === 'transaction') {
     await restoreRows(transaction, event)
   } else if (isMetadataEvent(event)) {
     for (const id of eventEntityIds(event)) {
-      const key = entryDraftKey(book_id, entity_type as MetadataKind, id)
-      const draft = await transaction.meta.value<EntryDraft>(key)
+      const key = entryDraftKey(book_id, event.entity_type, id)
+      const draft = await transaction.meta.value(key)
       if (draft?.sync_id === sync_id) transaction.meta.delete(key)
     }
   }
@@ -78,7 +76,7 @@ async function restoreRows(transaction: StoreTransaction, event: OutboxEvent) {
   const reviews = await transaction.allBy('conflicts', 'book_id', book_id)
   for (const id of eventEntityIds(event)) {
     const remote = newestRemote(reviews.filter((review) => review.remote?.entity_id === id))
-    const seen = (await transaction.meta.value<number>(observedKey(book_id, id))) ?? 0
+    const seen = (await transaction.meta.value(observedKey(book_id, id))) ?? 0
     // A change that was taken in long ago is no longer the state on the server.
     const isPresent = remote && !isDeletion(remote) && remote.payload && remote.seq >= seen
     if (isPresent) {

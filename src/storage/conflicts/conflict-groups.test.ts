@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
-import { applyDelta } from '../mirror/delta'
-import { buildConflictGroups, listConflictGroups } from './conflict-groups'
-import type { ConflictReview } from './conflict-review'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { mutate } from '../changes/mutate'
 import { rejectEvents } from '../changes/rejections'
+import { applyDelta } from '../mirror/delta'
+import type { ConflictReview } from '../store/conflict-review'
 import { BOOK, change, fed, openLedger, transfer } from '../store/test-ledger'
+import { buildConflictGroups, listConflictGroups } from './conflict-groups'
 
 afterEach(() => void vi.useRealTimers())
 

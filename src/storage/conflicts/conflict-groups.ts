@@ -1,13 +1,13 @@
 import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
-import type { OutboxEntity, OutboxEvent, TransactionRow } from '@/ledger/types'
-import { isOpenReview, STALE_DISPATCH_MS, type ConflictReview } from './conflict-review'
-import { placeFinder, type Place } from './conflict-places'
-import type { DeltaChange } from '../mirror/delta-change'
-import { compareOutboxEvents, eventEntityIds, metadataEventIds } from '../changes/outbox-order'
-import type { MetaRecord } from '../store/schema'
+import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionRow } from '@/ledger/types'
+import { compareOutboxEvents, eventEntityIds } from '../changes/outbox-order'
+import { isOpenReview, STALE_DISPATCH_MS, type ConflictReview } from '../store/conflict-review'
+import type { DeltaChange } from '@/protocol/feed'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { placeFinder, type Place } from './conflict-places'
 
 /** All that a person has to settle at once: of one record, transfer, category or account. Never stored. */
 export interface ConflictGroup {
@@ -40,25 +40,6 @@ const UNSETTLED = '尚有发送结果不确定的原操作，请先同步至明�
 interface OpenGroup extends Place {
   events: OutboxEvent[]
   reviews: ConflictReview[]
-}
-
-/** One book at one moment. */
-export interface LocalBookState {
-  rows: TransactionRow[]
-  events: OutboxEvent[]
-  reviews: ConflictReview[]
-  /** Every record, of all books. */
-  meta: MetaRecord[]
-}
-
-export async function readBookState(transaction: StoreTransaction, bookId: string): Promise<LocalBookState> {
-  const [rows, events, reviews, meta] = await Promise.all([
-    transaction.allBy('transactions', 'book_id', bookId),
-    transaction.allBy('outbox', 'book_id', bookId),
-    transaction.allBy('conflicts', 'book_id', bookId),
-    transaction.meta.everything(),
-  ])
-  return { rows, events: events.sort(compareOutboxEvents), reviews, meta }
 }
 
 /** What a person has to settle in a book. */
@@ -134,12 +115,9 @@ async function readGroupRows(transaction: StoreTransaction, groups: ConflictGrou
  */
 function isKnownHere({ remote }: ConflictReview, outbox: OutboxEvent[]): boolean {
   if (!remote) return false
-  const next = outbox.find(
-    (event) =>
-      !isRefused(event) &&
-      event.entity_type === 'transaction' &&
-      eventEntityIds(event).includes(remote.entity_id),
-  )
+  const next = outbox
+    .filter((event) => event.entity_type === 'transaction')
+    .find((event) => !isRefused(event) && eventEntityIds(event).includes(remote.entity_id))
   if (!next) return false
   const { version = Infinity } = remote.payload ?? {}
   return remote.client_mutation_id === next.sync_id || version <= (next.payload.version ?? 0)
@@ -164,7 +142,7 @@ function completeGroup(
   const reviews = group.reviews.sort((a, b) => compareText(a.id, b.id))
   const entity_ids = sortedIds([
     entity_id,
-    ...events.flatMap((event) => touchedIds(event)),
+    ...events.flatMap(eventEntityIds),
     ...reviews.map((review) => review.entity_id ?? review.remote?.entity_id),
   ])
   const local_records = rows
@@ -219,9 +197,6 @@ function latestRemote(reviews: ConflictReview[]): DeltaChange[] {
 }
 
 const isRefused = ({ state }: OutboxEvent) => state === 'REJECTED'
-
-const touchedIds = (event: OutboxEvent) =>
-  event.entity_type === 'transaction' ? eventEntityIds(event) : metadataEventIds(event)
 
 const sortedIds = (ids: (string | undefined)[]) => [...new Set(ids.flatMap((id) => id || []))].sort()
 

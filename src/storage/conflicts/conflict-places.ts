@@ -1,6 +1,6 @@
-import type { OutboxEntity, OutboxEvent } from '@/ledger/types'
-import type { ConflictReview } from './conflict-review'
-import { eventEntityIds, isMetadataEvent, metadataEventIds } from '../changes/outbox-order'
+import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
+import { eventEntityIds, isMetadataEvent } from '../changes/outbox-order'
+import type { ConflictReview } from '../store/conflict-review'
 
 /** Where a review or an event belongs. */
 export interface Place {
@@ -50,7 +50,7 @@ function linkEntries(events: OutboxEvent[]) {
   }
   for (const event of events.filter(isMetadataEvent)) {
     const [smallest, ...others] = [
-      ...new Set(metadataEventIds(event).map((id) => rootOf(`${event.entity_type}:${id}`))),
+      ...new Set(eventEntityIds(event).map((id) => rootOf(`${event.entity_type}:${id}`))),
     ].sort()
     for (const other of others) links.set(other, smallest!)
   }

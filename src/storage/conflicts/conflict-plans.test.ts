@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import type { OutboxEvent } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { BOOK, change, record, transfer } from '../store/test-ledger'
 import { buildConflictGroups } from './conflict-groups'
 import { buildConflictPlan } from './conflict-plans'
-import type { RecoverySnapshot } from './recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { validateResubmitPatch } from './resubmission'
-import { BOOK, change, record, transfer } from '../store/test-ledger'
 
 const serverRow = (fields = {}) => record({ id: 'a', amount_minor: 1250, version: 2, ...fields })
 

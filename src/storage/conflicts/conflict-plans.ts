@@ -1,9 +1,10 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxAction, OutboxEvent } from '@/ledger/types'
-import type { ConflictGroup } from './conflict-groups'
+import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
 import type { SessionIdentity } from '../identity'
 import { plainCopy } from '../plain-copy'
-import { assertRecoverySnapshot, type RecoverySnapshot } from './recovery-snapshot'
+import type { ConflictGroup } from './conflict-groups'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import { assertRecoverySnapshot } from './recovery-snapshot'
 import { resubmitChanges, type ResubmitPatch } from './resubmission'
 
 export type ConflictDecision = 'ADOPT_SERVER' | 'RESUBMIT_LOCAL'

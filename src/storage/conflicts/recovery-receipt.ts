@@ -1,13 +1,7 @@
-import type { StoreTransaction } from '../store/store-transaction'
 import { Failure } from '@/ledger/failure'
-
-export interface RecoveryReceipt {
-  receipt_id: string
-  /** True when the repair had been made before and nothing was done now. */
-  replayed: boolean
-  inserted: number
-  new_sync_ids: string[]
-}
+import type { MetaKey } from '../store/meta-keys'
+import type { RecoveryReceipt, StoredReceipt } from '../store/meta-values'
+import type { StoreTransaction } from '../store/store-transaction'
 
 /**
  * Makes a repair once, however often it is confirmed. `signature` is all that the repair depends on: the same key with
@@ -15,15 +9,15 @@ export interface RecoveryReceipt {
  */
 export async function repairOnce(
   transaction: StoreTransaction,
-  key: string,
+  key: MetaKey<StoredReceipt>,
   signature: string,
   refusal: string,
   repair: () => Promise<RecoveryReceipt>,
 ): Promise<RecoveryReceipt> {
-  const former = await transaction.meta.value<{ signature: string; receipt: RecoveryReceipt }>(key)
+  const former = await transaction.meta.value(key)
   if (former && former.signature !== signature) throw new Failure(refusal)
   if (former) return { ...former.receipt, replayed: true }
   const receipt = await repair()
-  transaction.meta.add({ key, value: { signature, receipt } })
+  transaction.meta.add(key, { signature, receipt })
   return receipt
 }

@@ -1,29 +1,8 @@
 import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import type { ConflictGroup } from './conflict-groups'
-
-/** The server's present state of the records that a decision concerns, and of the book around them. */
-export interface RecoverySnapshot {
-  book: { id: string; currency?: string; name?: string }
-  /** What the signed-in user may do in this book. */
-  capabilities: {
-    view: boolean
-    add?: boolean
-    edit: boolean
-    delete: boolean
-    view_attachments?: boolean
-  }
-  /** Deleted rows are among them, marked as such. */
-  transactions: TransactionRow[]
-  missing_ids: string[]
-  accounts: AccountRow[]
-  categories: CategoryRow[]
-  latest_seq: number
-  batch_checks?: { id: string; available: boolean }[]
-  transfer_metadata_version?: number
-  receipt_metadata_version?: number
-}
 
 const ENTRY_TYPES: unknown[] = ['EXPENSE', 'INCOME', 'TRANSFER']
 const TRANSFER_PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']

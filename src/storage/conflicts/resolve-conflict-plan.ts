@@ -1,22 +1,30 @@
 import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { setAdjustmentLogState } from '../changes/adjustment-log'
-import { requiredSeqKey } from '../mirror/checkpoint'
-import { buildConflictGroups, type ConflictGroup } from './conflict-groups'
-import { buildConflictPlan, type ConflictPlan } from './conflict-plans'
-import { entryCacheKey, entryDraftKey, type EntryCache } from '../changes/entry-lists'
-import { observedKey } from '../mirror/mirror-row'
 import { compareOutboxEvents } from '../changes/outbox-order'
+import { writeProjectionIntents } from '../changes/projection-intents'
 import { plainCopy } from '../plain-copy'
-import { intentKey, writeProjectionIntents } from '../changes/projection-intents'
-import { repairOnce, type RecoveryReceipt } from './recovery-receipt'
-import type { RecoverySnapshot } from './recovery-snapshot'
-import { cursorKey } from '../mirror/server-mirror'
+import {
+  cursorKey,
+  entryCacheKey,
+  entryDraftKey,
+  intentKey,
+  observedKey,
+  OUTBOX_SEQ,
+  recoveryReceiptKey,
+  requiredSeqKey,
+} from '../store/meta-keys'
+import type { RecoveryReceipt } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { buildConflictGroups, type ConflictGroup } from './conflict-groups'
+import { buildConflictPlan, type ConflictPlan } from './conflict-plans'
+import { repairOnce } from './recovery-receipt'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /**
  * Settles a group of refused changes as the person decided, or does nothing: the plan is made anew from what the ledger
@@ -64,7 +72,7 @@ export async function resolveConflictPlan(
     (transaction) =>
       repairOnce(
         transaction,
-        `recovery_receipt:${plan_id}`,
+        recoveryReceiptKey(plan_id),
         signatureOf(plan),
         '相同确认标识被用于不同冲突决策，请重新准备',
         () => resolve(transaction),
@@ -159,7 +167,7 @@ async function closeGroup(transaction: StoreTransaction, plan: ConflictPlan, gro
       resolution: decision,
     })
   }
-  const required = (await transaction.meta.value<number>(requiredSeqKey(book_id))) ?? 0
+  const required = (await transaction.meta.value(requiredSeqKey(book_id))) ?? 0
   transaction.meta.set(requiredSeqKey(book_id), Math.max(required, snapshot.latest_seq))
   await Promise.all(events.map((event) => setAdjustmentLogState(transaction, event, 'ARCHIVED')))
 }
@@ -178,16 +186,15 @@ async function adoptEntries(transaction: StoreTransaction, group: ConflictGroup,
   const { book_id: bookId, entity_type: kind, entity_ids } = group
   if (kind !== 'category' && kind !== 'account') return
   const key = entryCacheKey(bookId, kind)
-  const { revision = 0 } = (await transaction.meta.value<EntryCache>(key)) ?? {}
+  const { revision = 0 } = (await transaction.meta.value(key)) ?? {}
   const rows = kind === 'category' ? snapshot.categories : snapshot.accounts
-  const cache: EntryCache = { rows, revision: revision + 1, observed_seq: snapshot.latest_seq }
-  transaction.meta.set(key, cache)
+  transaction.meta.set(key, { rows, revision: revision + 1, observed_seq: snapshot.latest_seq })
   for (const id of entity_ids) transaction.meta.delete(entryDraftKey(bookId, kind, id))
 }
 
 async function queueEvents(transaction: StoreTransaction, events: OutboxEvent[], plan: ConflictPlan) {
   const { book_id, preview, snapshot } = plan
-  let seq = (await transaction.meta.value<number>('outbox_seq')) ?? 0
+  let seq = (await transaction.meta.value(OUTBOX_SEQ)) ?? 0
   for (const event of events) {
     if (event.action === 'DELETE') {
       for (const id of preview.affected_ids) transaction.delete('transactions', [book_id, id])
@@ -197,7 +204,7 @@ async function queueEvents(transaction: StoreTransaction, events: OutboxEvent[],
     }
     const queued = { ...event, local_seq: ++seq }
     transaction.add('outbox', queued)
-    transaction.meta.set('outbox_seq', seq)
+    transaction.meta.set(OUTBOX_SEQ, seq)
     await writeProjectionIntents(transaction, queued)
   }
 }

@@ -1,10 +1,12 @@
 import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { RecordEvent } from '../changes/outbox-order'
 import type { ConflictGroup } from './conflict-groups'
-import type { RecoverySnapshot } from './recovery-snapshot'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /** What a person may correct while the local change is sent again. */
 export interface ResubmitPatch {
@@ -39,14 +41,15 @@ export function resubmitChanges(
   if (group.entity_type !== 'transaction') {
     throw new Failure('余额调账暂不支持自动重新提交，请采用云端后在账户页面重新明确调账')
   }
-  const last = group.events.at(-1)
+  const changes = group.events.filter((event) => event.entity_type === 'transaction')
+  const last = changes.at(-1)
   if (!last) throw new Failure('没有可重新提交的本地意图')
   if (!Object.keys(patch).every((field) => PATCHABLE.includes(field))) {
     throw new Failure('重新提交仅支持金额、日期、时间与备注，其他字段需要在记账编辑页面处理')
   }
 
   const rows = new Map(snapshot.transactions.map((row) => [row.id, row]))
-  const { fields, isDeletion } = foldChanges(group.events, rows)
+  const { fields, isDeletion } = foldChanges(changes, rows)
   const target = rows.get(last.payload.id)
   if (!target || isDeletedRow(target)) {
     return { warnings: ['本地最后意图为删除，云端当前状态亦为已删除，双端已自动吻合。'] }
@@ -75,7 +78,7 @@ export function resubmitChanges(
       version: target.version,
       ...(isDeletion ? {} : withMinorUnits(fields, currency)),
       ...(target.type === 'TRANSFER' && legsOf(group, snapshot)),
-    },
+    } as TransactionPayload,
     intent: fields,
     client_timestamp: Date.now(),
     retry_count: 0,
@@ -102,7 +105,7 @@ export function validateResubmitPatch(patch: ResubmitPatch, currency: string) {
   }
 }
 
-function foldChanges(events: OutboxEvent[], rows: Map<string, TransactionRow>) {
+function foldChanges(events: RecordEvent[], rows: Map<string, TransactionRow>) {
   const fields: ResubmitPatch = {}
   let isDeletion = false
   for (const { action, intent, payload } of events) {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { ConflictReview } from './conflict-review'
 import { mutate } from '../changes/mutate'
 import { rejectEvents } from '../changes/rejections'
-import { archiveOutbox, conflicts, restoreUnverifiedConflictReviews } from './reviews'
+import type { ConflictReview } from '../store/conflict-review'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { archiveOutbox, conflicts, restoreUnverifiedConflictReviews } from './reviews'
 
 test('only an outbox in which everything was refused is archived', async () => {
   const store = openLedger()

@@ -1,7 +1,7 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxEvent } from '@/ledger/types'
-import { STALE_DISPATCH_MS, type ConflictReview } from './conflict-review'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { withoutDispatch } from '../changes/outbox-order'
+import { STALE_DISPATCH_MS, type ConflictReview } from '../store/conflict-review'
 import type { LocalStore } from '../store/store'
 
 export const conflicts = (store: LocalStore): Promise<ConflictReview[]> =>

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { BootstrapPage } from '@/protocol/downloads'
 import type { TransactionRow } from '@/ledger/types'
-import { bootstrapState, finishBootstrap, stageBootstrapPage, type BootstrapPage } from './bootstrap'
-import { applyDelta } from './delta'
 import { mutate } from '../changes/mutate'
-import { cacheEntryRows, cacheRows, cursorKey } from './server-mirror'
+import { cursorKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record } from '../store/test-ledger'
+import { bootstrapState, finishBootstrap, stageBootstrapPage } from './bootstrap'
+import { applyDelta } from './delta'
+import { cacheEntryRows, cacheRows } from './server-mirror'
 
 let store: LocalStore
 

@@ -1,26 +1,14 @@
 import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
-import { bootstrapKey, type BootstrapState } from './bootstrap-state'
-import { entryCacheKey, type EntryCache } from '../changes/entry-lists'
-import { cacheRevisionKey, cursorKey } from './server-mirror'
-import { knownVersion, observedKey, readMirrorRows, writeMirrorRow } from './mirror-row'
-import { answer } from '../store/request'
+import type { BootstrapPage } from '@/protocol/downloads'
+import { bootstrapKey, cacheRevisionKey, cursorKey, entryCacheKey, observedKey } from '../store/meta-keys'
+import type { BootstrapState } from '../store/meta-values'
 import { bookRange } from '../store/snapshot'
-import type { StoreTransaction } from '../store/store-transaction'
-import { removeStagedRows, snapshotRange } from './staged-rows'
 import type { LocalStore } from '../store/store'
-
-/** One page of a book's live rows, as they stood at `anchor_seq`. */
-export interface BootstrapPage {
-  book_id: string
-  snapshot_id: string
-  anchor_seq: number
-  observed_seq: number
-  rows: TransactionRow[]
-  has_more: boolean
-  next_cursor?: string | null
-}
+import type { StoreTransaction } from '../store/store-transaction'
+import { knownVersion, readMirrorRows, writeMirrorRow } from './mirror-row'
+import { removeStagedRows, snapshotRange } from './staged-rows'
 
 const LONGEST_PAGE = 500
 
@@ -29,7 +17,7 @@ const ROWS_AT_ONCE = 250
 
 export async function bootstrapState(store: LocalStore, bookId: string): Promise<BootstrapState | null> {
   const state = await store.trackedTransaction(['meta'], 'readonly', ({ meta }) =>
-    meta.value<BootstrapState>(bootstrapKey(bookId)),
+    meta.value(bootstrapKey(bookId)),
   )
   return state ?? null
 }
@@ -45,8 +33,8 @@ export async function stageBootstrapPage(
   const { book_id, snapshot_id, anchor_seq, observed_seq, rows, has_more, next_cursor } = page
   await store.trackedTransaction(['meta', 'bootstrap_rows'], 'readwrite', async (transaction) => {
     const [revision = 0, state] = await Promise.all([
-      transaction.meta.value<number>(cacheRevisionKey(book_id)),
-      transaction.meta.value<BootstrapState>(bootstrapKey(book_id)),
+      transaction.meta.value(cacheRevisionKey(book_id)),
+      transaction.meta.value(bootstrapKey(book_id)),
     ])
     guard()
     const continues =
@@ -57,15 +45,14 @@ export async function stageBootstrapPage(
     for (const row of rows) {
       transaction.put('bootstrap_rows', { book_id, snapshot_id, id: row.id, row, observed_seq })
     }
-    const next: BootstrapState = {
+    transaction.meta.set(bootstrapKey(book_id), {
       snapshot_id,
       anchor_seq,
       started_cache_revision: cursor ? state!.started_cache_revision : revision,
       next_cursor,
       completed: false,
       ready: !has_more,
-    }
-    transaction.meta.set(bootstrapKey(book_id), next)
+    })
   })
 }
 
@@ -81,8 +68,8 @@ export async function finishBootstrap(
     'readwrite',
     async (transaction) => {
       const [state, cursor = 0] = await Promise.all([
-        transaction.meta.value<BootstrapState>(bootstrapKey(bookId)),
-        transaction.meta.value<number>(cursorKey(bookId)),
+        transaction.meta.value(bootstrapKey(bookId)),
+        transaction.meta.value(cursorKey(bookId)),
       ])
       guard()
       if (!state?.ready || state.snapshot_id !== snapshotId) {
@@ -91,7 +78,7 @@ export async function finishBootstrap(
       if (state.completed) return
       await removeVanishedRows(transaction, bookId, state)
       await takeStagedRows(transaction, bookId, snapshotId)
-      transaction.delete('bootstrap_rows', snapshotRange(bookId, snapshotId))
+      transaction.deleteRange('bootstrap_rows', snapshotRange(bookId, snapshotId))
       const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
       if (reached > cursor) transaction.meta.set(cursorKey(bookId), reached)
       transaction.meta.set(bootstrapKey(bookId), { ...state, completed: true })
@@ -102,8 +89,8 @@ export async function finishBootstrap(
 /** The download brings records only: what has happened to categories and accounts since they were listed is still to come. */
 async function seqOfLists({ meta }: StoreTransaction, bookId: string): Promise<number> {
   const [categories, accounts] = await Promise.all([
-    meta.value<EntryCache>(entryCacheKey(bookId, 'category')),
-    meta.value<EntryCache>(entryCacheKey(bookId, 'account')),
+    meta.value(entryCacheKey(bookId, 'category')),
+    meta.value(entryCacheKey(bookId, 'account')),
   ])
   return Math.min(categories?.observed_seq || Infinity, accounts?.observed_seq || Infinity)
 }
@@ -163,7 +150,7 @@ async function stagedIds(
   last: string,
 ): Promise<Set<string>> {
   const range = IDBKeyRange.bound([bookId, snapshotId, first], [bookId, snapshotId, last])
-  const keys = await answer(transaction.store('bootstrap_rows').getAllKeys(range))
+  const keys = await transaction.keys('bootstrap_rows', range)
   return new Set(keys.map((key) => (key as string[])[2]!))
 }
 

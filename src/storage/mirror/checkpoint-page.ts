@@ -1,32 +1,13 @@
-import type { BudgetConfig, CheckpointAccount, FinancialFact } from '@/ledger/checkpoint'
+import type { CheckpointAccount } from '@/ledger/checkpoint'
 import { Failure } from '@/ledger/failure'
-
-/** One page of the server's financial checkpoint. */
-export interface CheckpointPage {
-  book_id: string
-  snapshot_id: string
-  seq: number
-  currency: string
-  total: number
-  rows: CheckpointRow[]
-  has_more: boolean
-  next_cursor?: string | null
-  budget_schema?: number
-  /** Names the content, so that an unchanged checkpoint is not sent again. */
-  checkpoint_validator?: string | null
-  /** On the first page only. */
-  accounts?: CheckpointAccount[]
-  budget_config?: BudgetConfig
-}
-
-export type CheckpointRow = FinancialFact & { version: number }
+import type { CheckpointRow, FinancialCheckpointPage } from '@/protocol/downloads'
 
 const LONGEST_PAGE = 500
 const VALIDATOR = /^"fm1-[0-9a-f]{64}"$/
 const ENTRY_TYPES: unknown[] = ['EXPENSE', 'INCOME', 'TRANSFER']
 
 /** Refuses a page that balances could not be worked out from. */
-export function checkCheckpointPage(page: CheckpointPage, isFirst: boolean) {
+export function checkCheckpointPage(page: FinancialCheckpointPage, isFirst: boolean) {
   const { book_id, snapshot_id, seq, total, rows, has_more, next_cursor, checkpoint_validator } = page
   const isWhole =
     book_id &&
@@ -55,7 +36,7 @@ const isValidator = (value: unknown) => value === null || (typeof value === 'str
 const hasBudgetFacts = (row: CheckpointRow) =>
   Object.hasOwn(row, 'category_id') && [0, 1, null].includes(row.is_initial as number | null)
 
-function isFact(row: CheckpointRow, { book_id, currency }: CheckpointPage): boolean {
+function isFact(row: CheckpointRow, { book_id, currency }: FinancialCheckpointPage): boolean {
   const effects: unknown = row.posting_effects
   return (
     Boolean(row.id) &&

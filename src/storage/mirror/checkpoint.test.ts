@@ -1,17 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import { acknowledge } from '../changes/acknowledge'
-import {
-  activateFinancialCheckpoint,
-  readFinancialCheckpoint,
-  requiredSeqKey,
-  requireFinancialSeq,
-  stageFinancialCheckpoint,
-} from './checkpoint'
-import type { CheckpointPage, CheckpointRow } from './checkpoint-page'
+import { activateFinancialCheckpoint } from '../changes/activate-checkpoint'
 import { mutate } from '../changes/mutate'
-import { intentKey } from '../changes/projection-intents'
+import { intentKey, requiredSeqKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { readFinancialCheckpoint, requireFinancialSeq, stageFinancialCheckpoint } from './checkpoint'
+import type { FinancialCheckpointPage, CheckpointRow } from '@/protocol/downloads'
 
 let store: LocalStore
 
@@ -36,7 +31,10 @@ const fact = (id: string, fields: Partial<CheckpointRow> = {}): CheckpointRow =>
   ...fields,
 })
 
-const page = (rows: CheckpointRow[], fields: Partial<CheckpointPage> = {}): CheckpointPage => ({
+const page = (
+  rows: CheckpointRow[],
+  fields: Partial<FinancialCheckpointPage> = {},
+): FinancialCheckpointPage => ({
   book_id: BOOK,
   snapshot_id: 's1',
   seq: 5,
@@ -51,14 +49,14 @@ const page = (rows: CheckpointRow[], fields: Partial<CheckpointPage> = {}): Chec
   ...fields,
 })
 
-const firstPage = (fields: Partial<CheckpointPage> = {}) =>
+const firstPage = (fields: Partial<FinancialCheckpointPage> = {}) =>
   page([fact('a')], { has_more: true, next_cursor: 'p2', ...fields })
-const secondPage = (fields: Partial<CheckpointPage> = {}) =>
+const secondPage = (fields: Partial<FinancialCheckpointPage> = {}) =>
   page([fact('b')], { accounts: undefined, ...fields })
-const stage = (part: CheckpointPage, cursor: string | null = null, settled = {}) =>
+const stage = (part: FinancialCheckpointPage, cursor: string | null = null, settled = {}) =>
   stageFinancialCheckpoint(store, part, cursor, settled, ignore)
 
-async function download(fields: Partial<CheckpointPage>, settled = {}) {
+async function download(fields: Partial<FinancialCheckpointPage>, settled = {}) {
   await stage(firstPage(fields), null, settled)
   await stage(secondPage(fields), 'p2')
   await activateFinancialCheckpoint(store, BOOK, fields.snapshot_id ?? 's1', ignore)
@@ -113,7 +111,7 @@ test('a new checkpoint takes the place of the changes that it holds, and of no o
   expect(meta[key(made[2]!)]).toMatchObject({ row: { id: 'waiting' }, acked: false })
 })
 
-test.each<[string, CheckpointPage]>([
+test.each<[string, FinancialCheckpointPage]>([
   ['财务基线页面无效', page([fact('a')], { has_more: true })],
   ['财务基线页面无效', page([], { has_more: true, next_cursor: 'p2' })],
   ['财务基线版本标记无效', firstPage({ checkpoint_validator: `fm1-${'0'.repeat(64)}` })],

@@ -1,17 +1,5 @@
 import { Failure } from '@/ledger/failure'
-
-/** One change of a book, as the server's numbered feed tells it. */
-export interface DeltaChange {
-  seq: number
-  entity_type: string
-  entity_id: string
-  /** `CREATE`, `UPDATE`, `UPSERT` or `DELETE`, in any letter case. */
-  action: string
-  /** The whole row; a deletion may come without one. */
-  payload?: any
-  /** The local event that caused the change, when the server knows one. */
-  client_mutation_id?: string | null
-}
+import type { DeltaChange } from '@/protocol/feed'
 
 const ACTIONS = ['CREATE', 'UPDATE', 'UPSERT', 'DELETE']
 

@@ -1,13 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { acknowledge } from '../changes/acknowledge'
-import { applyDelta } from './delta'
-import { entryCacheKey, entryDraftKey } from '../changes/entry-lists'
-import { observedKey } from './mirror-row'
 import { mutate } from '../changes/mutate'
 import { conflicts } from '../conflicts/reviews'
-import { cursorKey } from './server-mirror'
+import { cursorKey, entryCacheKey, entryDraftKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record } from '../store/test-ledger'
+import { applyDelta } from './delta'
 
 let store: LocalStore
 

@@ -1,12 +1,13 @@
 import { Failure } from '@/ledger/failure'
 import type { MetadataKind } from '@/ledger/types'
 import { chunksOf } from '../store/chunks'
-import { changedState, isDeletion, isValidChange, type DeltaChange } from './delta-change'
-import { entryCacheKey, entryDraftKey, type EntryCache, type EntryDraft } from '../changes/entry-lists'
-import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
-import { cursorKey } from './server-mirror'
+import type { DeltaChange } from '@/protocol/feed'
+import { changedState, isDeletion, isValidChange } from './delta-change'
+import { cursorKey, entryCacheKey, entryDraftKey } from '../store/meta-keys'
+import type { EntryCache } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
 
 const CHANGES_AT_ONCE = 100
 
@@ -30,12 +31,15 @@ export async function applyDelta(
     ['transactions', 'conflicts', 'meta', 'remote_entities'],
     'readwrite',
     async (transaction) => {
-      const cursor = (await transaction.meta.value<number>(cursorKey(bookId))) ?? 0
+      const cursor = (await transaction.meta.value(cursorKey(bookId))) ?? 0
       const news = changes.filter(({ seq }) => seq > cursor).sort((a, b) => a.seq - b.seq)
       let applied = 0
       for (const some of chunksOf(news, CHANGES_AT_ONCE)) {
         applied += await applyChanges(transaction, bookId, some)
       }
+      // Another page may have taken in the others, and closed before it could say so: they are looked up all the same.
+      const known = changes.filter(({ entity_type, seq }) => entity_type === 'transaction' && seq <= cursor)
+      for (const { entity_id } of known) void transaction.get('transactions', [bookId, entity_id])
       if (latestSeq > cursor) transaction.meta.set(cursorKey(bookId), latestSeq)
       return applied
     },
@@ -99,11 +103,11 @@ async function applyToEntries(
   const key = entryCacheKey(bookId, kind)
   const draftKeys = changes.map(({ entity_id }) => entryDraftKey(bookId, kind, entity_id))
   const [stored, drafts] = await Promise.all([
-    transaction.meta.value<EntryCache>(key),
-    Promise.all(draftKeys.map((draftKey) => transaction.meta.value<EntryDraft>(draftKey))),
+    transaction.meta.value(key),
+    Promise.all(draftKeys.map((draftKey) => transaction.meta.value(draftKey))),
   ])
   const cache = changes.reduce((list, change) => takeEntry(list, change, bookId), stored)
-  if (cache !== stored) transaction.meta.set(key, cache)
+  if (cache && cache !== stored) transaction.meta.set(key, cache)
   for (const [index, { client_mutation_id }] of changes.entries()) {
     // The server's list now holds what the draft stood for.
     const isSettled = client_mutation_id && drafts[index]?.sync_id === client_mutation_id

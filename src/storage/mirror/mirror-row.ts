@@ -1,8 +1,9 @@
 import type { ProjectionIntent } from '@/ledger/checkpoint'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
-import { changedState, isDeletion, type DeltaChange } from './delta-change'
-import { intentKey } from '../changes/projection-intents'
+import type { DeltaChange } from '@/protocol/feed'
+import { changedState, isDeletion } from './delta-change'
+import { intentKey, observedKey } from '../store/meta-keys'
 import type { MetaRecord } from '../store/schema'
 import type { StoreTransaction } from '../store/store-transaction'
 
@@ -27,8 +28,6 @@ export interface ObservedRecord {
   cache_revision?: number
   [field: string]: unknown
 }
-
-export const observedKey = (bookId: string, id: string) => `observed:${bookId}:${id}`
 
 export async function readMirrorRow(
   transaction: StoreTransaction,

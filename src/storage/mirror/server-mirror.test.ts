@@ -1,11 +1,10 @@
-import { Failure } from '@/ledger/failure'
 import { beforeEach, expect, test } from 'vitest'
-import { entryCacheKey } from '../changes/entry-lists'
+import { Failure } from '@/ledger/failure'
 import { mutate } from '../changes/mutate'
-import { observedKey } from './mirror-row'
-import { cacheEntryRows, cacheRows, cacheRevisionKey } from './server-mirror'
+import { cacheRevisionKey, entryCacheKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { cacheEntryRows, cacheRows } from './server-mirror'
 
 let store: LocalStore
 

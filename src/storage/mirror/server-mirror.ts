@@ -2,50 +2,36 @@ import { deepEqual } from '@/ledger/deep-equal'
 import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
-import { isDownloading } from './bootstrap-state'
 import { chunksOf } from '../store/chunks'
-import { entryCacheKey, type EntryCache, type EntryRow } from '../changes/entry-lists'
-import { knownVersion, observedKey, readMirrorRow, type ObservedRecord } from './mirror-row'
-import type { RowKey } from '../store/snapshot'
+import { bootstrapKey, cacheRevisionKey, cursorKey, entryCacheKey, observedKey } from '../store/meta-keys'
+import type { EntryRow } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
-
-/** Where the device stands in the server's feed of a book. */
-export const cursorKey = (bookId: string) => `seq:${bookId}`
-
-/** Counts the lists that brought something. A full download does not take away what a newer list has shown. */
-export const cacheRevisionKey = (bookId: string) => `cache_revision:${bookId}`
+import { knownVersion, readMirrorRow, type ObservedRecord } from './mirror-row'
 
 const ROWS_AT_ONCE = 250
 
-/**
- * Takes in rows as the server listed them, except where a newer state or a waiting change stands here. Gives those that
- * brought news.
- */
-export async function cacheRows(
-  store: LocalStore,
-  bookId: string,
-  rows: TransactionRow[],
-): Promise<RowKey[]> {
+/** Takes in rows as the server listed them, except where a newer state or a waiting change stands here. */
+export async function cacheRows(store: LocalStore, bookId: string, rows: TransactionRow[]) {
   if (!bookId) throw new Failure('缺少账本标识')
   if (rows.some((row) => !row.id || (row.book_id && row.book_id !== bookId))) {
     throw new Failure('缓存包含其他账本流水')
   }
   if (new Set(rows.map((row) => row.id)).size < rows.length) throw new Failure('缓存包含重复流水编号')
 
-  return store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
-    const [revision = 0, downloading] = await Promise.all([
-      transaction.meta.value<number>(cacheRevisionKey(bookId)),
-      isDownloading(transaction, bookId),
+  await store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
+    const [revision = 0, download] = await Promise.all([
+      transaction.meta.value(cacheRevisionKey(bookId)),
+      transaction.meta.value(bootstrapKey(bookId)),
     ])
+    const downloading = download !== undefined && !download.completed
     const take = (row: TransactionRow) => takeListedRow(transaction, bookId, row, revision + 1, downloading)
-    const news: RowKey[] = []
+    let hasNews = false
     for (const some of chunksOf(rows, ROWS_AT_ONCE)) {
       const taken = await Promise.all(some.map(take))
-      some.forEach(({ id }, index) => taken[index] && news.push([bookId, id]))
+      hasNews ||= taken.includes(true)
     }
-    if (news.length) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
-    return news
+    if (hasNews) transaction.meta.set(cacheRevisionKey(bookId), revision + 1)
   })
 }
 
@@ -95,7 +81,7 @@ export async function cacheEntryRows(
 
   return store.trackedTransaction(['meta'], 'readwrite', async (transaction) => {
     const key = entryCacheKey(bookId, kind)
-    const cache = await transaction.meta.value<EntryCache>(key)
+    const cache = await transaction.meta.value(key)
     guard()
     const knownSeq = cache?.observed_seq ?? 0
     const seq = observedSeq ?? 0
@@ -103,10 +89,7 @@ export async function cacheEntryRows(
 
     const received = rows.map((row) => ({ ...row, book_id: bookId }))
     const isNews = seq !== knownSeq || !deepEqual(received, cache?.rows)
-    if (isNews) {
-      const next: EntryCache = { rows: received, revision: revision + 1, observed_seq: seq }
-      transaction.meta.set(key, next)
-    }
+    if (isNews) transaction.meta.set(key, { rows: received, revision: revision + 1, observed_seq: seq })
     return true
   })
 }

@@ -1,9 +1,7 @@
-import { answer } from '../store/request'
+import type { StagingTable } from '../store/schema'
 import type { StoreTransaction } from '../store/store-transaction'
 
 // Rows of downloads in progress, kept by book and snapshot until the download is complete.
-
-type StagingTable = 'projection_rows' | 'bootstrap_rows'
 
 /** An empty list sorts behind every text, and so ends the range. */
 export const snapshotRange = (bookId: string, snapshotId: string, afterId = '') =>
@@ -17,19 +15,18 @@ export async function removeStagedRows(
   keptSnapshot?: string,
 ) {
   for (const snapshotId of await stagedSnapshots(transaction, table, bookId)) {
-    if (snapshotId !== keptSnapshot) transaction.delete(table, snapshotRange(bookId, snapshotId))
+    if (snapshotId !== keptSnapshot) transaction.deleteRange(table, snapshotRange(bookId, snapshotId))
   }
 }
 
 async function stagedSnapshots(transaction: StoreTransaction, table: StagingTable, bookId: string) {
   const snapshots: string[] = []
-  const index = transaction.store(table).index('session')
-  let from: string | [] = ''
+  let after: IDBValidKey = [bookId]
   for (;;) {
-    const range = IDBKeyRange.bound([bookId, from], [bookId, []], from !== '')
-    const cursor: IDBCursor | null = await answer(index.openKeyCursor(range))
-    if (!cursor) return snapshots
-    from = (cursor.key as [string, string])[1]
-    snapshots.push(from)
+    const range = IDBKeyRange.bound(after, [bookId, []], true)
+    const [first] = (await transaction.keys(table, range, 1)) as [string, string, string][]
+    if (!first) return snapshots
+    snapshots.push(first[1])
+    after = [bookId, first[1], []]
   }
 }

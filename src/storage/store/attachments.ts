@@ -1,15 +1,6 @@
-import type { LocalStore } from './store'
 import { Failure } from '@/ledger/failure'
-
-/** A receipt image, kept under the digest of its bytes. It stays after the upload, to be shown offline. */
-export interface LocalAttachment {
-  book_id: string
-  digest: string
-  blob: Blob
-  filename: string
-  status: 'PENDING' | 'READY'
-  created_at: number
-}
+import type { LocalAttachment } from './schema'
+import type { LocalStore } from './store'
 
 const MOST_BYTES = 100 * 1024 * 1024
 

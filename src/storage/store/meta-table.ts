@@ -1,10 +1,10 @@
-import { allInPages } from './pages'
+import { OBSERVED, type MetaKey } from './meta-keys'
+import { joined, pagesOf } from './pages'
 import { answer } from './request'
 import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
 
 /** Enough for one push of transfers. Beyond that the next reader reads everything. */
 const MOST_NOTED_KEYS = 2000
-const OBSERVED = 'observed:'
 
 /**
  * The only road to `meta`. It notes which keys a transaction changed, so that a session re-reads those alone.
@@ -31,13 +31,14 @@ export class MetaTable {
     return answer(this.store.get(key))
   }
 
-  async value<T = any>(key: string): Promise<T | undefined> {
+  async value<Value>(key: MetaKey<Value>): Promise<Value | undefined> {
     return (await this.record(key))?.value
   }
 
-  /** Every record whose key begins with the prefix. */
-  family(prefix: string): Promise<MetaRecord[]> {
-    return answer(this.store.getAll(familyRange(prefix)))
+  /** The values under every key that begins with the prefix. */
+  async family<Value>(prefix: MetaKey<Value>): Promise<Value[]> {
+    const records: MetaRecord[] = await answer(this.store.getAll(familyRange(prefix)))
+    return records.map(({ value }) => value)
   }
 
   /** Every record from one key to another, both included. */
@@ -54,7 +55,7 @@ export class MetaTable {
     const ranges = skipObserved
       ? [IDBKeyRange.upperBound(OBSERVED, true), IDBKeyRange.lowerBound('observed;')]
       : [undefined]
-    const parts = await Promise.all(ranges.map((range) => allInPages<MetaRecord>(this.store, range)))
+    const parts = await Promise.all(ranges.map((range) => joined(pagesOf<MetaRecord>(this.store, range))))
     return parts.flat()
   }
 
@@ -62,19 +63,20 @@ export class MetaTable {
     return answer(this.transaction.objectStore(META_CHANGES).get('head'))
   }
 
-  set(key: string, value: unknown) {
+  set<Value>(key: MetaKey<Value>, value: NoInfer<Value>) {
     this.put({ key, value })
   }
 
+  /** Like `set`, but an existing key undoes the transaction. */
+  add<Value>(key: MetaKey<Value>, value: NoInfer<Value>) {
+    this.note(key)
+    this.store.add({ key, value })
+  }
+
+  /** For records that hold more than a value. */
   put(record: MetaRecord) {
     this.note(record.key)
     this.store.put(record)
-  }
-
-  /** Like `put`, but an existing key undoes the transaction. */
-  add(record: MetaRecord) {
-    this.note(record.key)
-    this.store.add(record)
   }
 
   delete(key: string) {

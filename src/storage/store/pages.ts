@@ -11,23 +11,23 @@ export async function* pagesOf<Row>(
 ): AsyncGenerator<Row[]> {
   let page: Row[] = await answer(store.getAll(range, size))
   while (page.length === size) {
-    const next = answer(store.getAll(rangeAfter(keyOf(page.at(-1)!, store.keyPath!), range), size))
+    const next = answer(store.getAll(rangeAfter(keyOf(page.at(-1)!, store), range), size))
     yield page
     page = await next
   }
   yield page
 }
 
-/** The same as one list. */
-export async function allInPages<Row>(store: IDBObjectStore, range?: IDBKeyRange): Promise<Row[]> {
-  const pages: Row[][] = []
-  for await (const page of pagesOf<Row>(store, range)) pages.push(page)
-  return pages.flat()
+/** All pages as one list. */
+export async function joined<Row>(pages: AsyncIterable<Row[]>): Promise<Row[]> {
+  const all: Row[][] = []
+  for await (const page of pages) all.push(page)
+  return all.flat()
 }
 
-function keyOf(record: unknown, keyPath: string | string[]): IDBValidKey {
+export function keyOf(record: unknown, { keyPath }: IDBObjectStore): IDBValidKey {
   const member = (name: string) => (record as Record<string, IDBValidKey>)[name]!
-  return typeof keyPath === 'string' ? member(keyPath) : keyPath.map(member)
+  return typeof keyPath === 'string' ? member(keyPath) : keyPath!.map(member)
 }
 
 function rangeAfter(key: IDBValidKey, range?: IDBKeyRange): IDBKeyRange {

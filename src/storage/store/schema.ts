@@ -1,8 +1,8 @@
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
-import type { LocalAttachment } from './attachments'
-import type { CheckpointRow } from '../mirror/checkpoint-page'
-import type { ConflictReview } from '../conflicts/conflict-review'
-import type { DeltaChange } from '../mirror/delta-change'
+import type { FinancialFact } from '@/ledger/checkpoint'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionRow } from '@/ledger/types'
+import type { ConflictReview } from './conflict-review'
+import type { DeltaChange } from '@/protocol/feed'
 
 /** What each object store holds. */
 export interface StoreRecords {
@@ -15,10 +15,20 @@ export interface StoreRecords {
   recovery_archive: any
   bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
   local_attachments: LocalAttachment
-  projection_rows: StagedRow<CheckpointRow>
+  projection_rows: StagedRow<FinancialFact>
 }
 
-/** A row of a download that is not complete yet. */
+/** A receipt image, kept under the digest of its bytes. It stays after the upload, to be shown offline. */
+export interface LocalAttachment {
+  book_id: string
+  digest: string
+  blob: Blob
+  filename: string
+  status: 'PENDING' | 'READY'
+  created_at: number
+}
+
+/** A row of a download, kept by book and snapshot. */
 export interface StagedRow<Row> {
   book_id: string
   snapshot_id: string
@@ -27,6 +37,7 @@ export interface StagedRow<Row> {
 }
 
 export type StoreName = keyof StoreRecords
+export type StagingTable = 'bootstrap_rows' | 'projection_rows'
 
 export interface MetaRecord {
   key: string
@@ -47,27 +58,39 @@ export const META_CHANGES = 'runtime_meta_changes'
 
 export const DATABASE_VERSION = 7
 
-const STORES: Record<string, { keyPath: string | string[]; indexes?: Record<string, string | string[]> }> = {
+interface ObjectStore {
+  keyPath: string | string[]
+  indexes?: Record<string, string | string[]>
+  /** Whether a backup of the device takes its records along. */
+  inBackup: boolean
+}
+
+const STAGED: ObjectStore = {
+  keyPath: ['book_id', 'snapshot_id', 'id'],
+  indexes: { session: ['book_id', 'snapshot_id'] },
+  inBackup: true,
+}
+
+const STORES: Record<StoreName | typeof META_CHANGES, ObjectStore> = {
   transactions: {
     keyPath: ['book_id', 'id'],
     indexes: { book_id: 'book_id', book_batch: ['book_id', 'batch_id'] },
+    inBackup: true,
   },
-  outbox: { keyPath: 'sync_id', indexes: { book_id: 'book_id' } },
-  meta: { keyPath: 'key' },
-  [META_CHANGES]: { keyPath: 'id' },
-  conflicts: { keyPath: 'id', indexes: { book_id: 'book_id' } },
-  remote_entities: { keyPath: ['book_id', 'entity_type', 'entity_id'] },
-  recovery_archive: { keyPath: 'id', indexes: { book_id: 'book_id' } },
-  bootstrap_rows: {
-    keyPath: ['book_id', 'snapshot_id', 'id'],
-    indexes: { session: ['book_id', 'snapshot_id'] },
-  },
-  local_attachments: { keyPath: ['book_id', 'digest'], indexes: { status: 'status' } },
-  projection_rows: {
-    keyPath: ['book_id', 'snapshot_id', 'id'],
-    indexes: { session: ['book_id', 'snapshot_id'] },
-  },
+  outbox: { keyPath: 'sync_id', indexes: { book_id: 'book_id' }, inBackup: true },
+  meta: { keyPath: 'key', inBackup: true },
+  [META_CHANGES]: { keyPath: 'id', inBackup: false },
+  conflicts: { keyPath: 'id', indexes: { book_id: 'book_id' }, inBackup: true },
+  remote_entities: { keyPath: ['book_id', 'entity_type', 'entity_id'], inBackup: true },
+  recovery_archive: { keyPath: 'id', indexes: { book_id: 'book_id' }, inBackup: true },
+  bootstrap_rows: STAGED,
+  local_attachments: { keyPath: ['book_id', 'digest'], indexes: { status: 'status' }, inBackup: true },
+  projection_rows: STAGED,
 }
+
+export const BACKUP_STORES = Object.entries(STORES).flatMap(([name, { inBackup }]) =>
+  inBackup ? (name as StoreName) : [],
+)
 
 /** Adds whatever an older database lacks. What it holds stays as it is. */
 export function upgradeDatabase(database: IDBDatabase, transaction: IDBTransaction) {

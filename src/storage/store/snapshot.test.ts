@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
 import { expect, test } from 'vitest'
+import { Failure } from '@/ledger/failure'
 import type { MetaTable } from './meta-table'
 import { snapshot, snapshotSlice, transactionPage } from './snapshot'
 import type { LocalStore } from './store'
@@ -13,9 +13,9 @@ const tokenOf = async (store: LocalStore) => (await snapshot(store)).metaToken
 test('a reader gets only what changed since it last read', async () => {
   const store = openLedger()
   await changeMeta(store, (meta) => {
-    meta.set('entry:book:category', 1)
-    meta.set('entry-draft:book:category:a', 1)
-    meta.set('untouched', 1)
+    meta.put({ key: 'entry:book:category', value: 1 })
+    meta.put({ key: 'entry-draft:book:category:a', value: 1 })
+    meta.put({ key: 'untouched', value: 1 })
   })
   const token = await tokenOf(store)
   const read = (known: string | undefined) => snapshotSlice(store, [], [], true, known)
@@ -27,7 +27,7 @@ test('a reader gets only what changed since it last read', async () => {
   })
 
   await changeMeta(store, (meta) => {
-    meta.set('entry:book:category', 2)
+    meta.put({ key: 'entry:book:category', value: 2 })
     meta.delete('entry-draft:book:category:a')
   })
   expect(await read(token)).toMatchObject({
@@ -36,16 +36,16 @@ test('a reader gets only what changed since it last read', async () => {
     metaDeleted: ['entry-draft:book:category:a'],
   })
 
-  await changeMeta(store, (meta) => meta.set('later', 1))
+  await changeMeta(store, (meta) => meta.put({ key: 'later', value: 1 }))
   const keys = (await read(token)).meta.map(({ key }) => key)
   expect(keys).toEqual(['entry:book:category', 'later', 'untouched'])
 })
 
 test('what was seen of rows on the server stays out of the reader’s way', async () => {
   const store = openLedger()
-  await changeMeta(store, (meta) => meta.set('seq:book', 1))
+  await changeMeta(store, (meta) => meta.put({ key: 'seq:book', value: 1 }))
   const token = await tokenOf(store)
-  await changeMeta(store, (meta) => meta.set('observed:book:a', 1))
+  await changeMeta(store, (meta) => meta.put({ key: 'observed:book:a', value: 1 }))
   expect(await tokenOf(store)).toBe(token)
   expect((await snapshot(store, true)).meta).toEqual([{ key: 'seq:book', value: 1 }])
   expect((await snapshot(store)).meta).toHaveLength(2)
@@ -55,7 +55,7 @@ test('too many changes, or changes nobody noted, are read in full', async () => 
   const store = openLedger()
   const first = await tokenOf(store)
   await changeMeta(store, (meta) => {
-    for (let index = 0; index < 2001; index++) meta.set(`key-${index}`, index)
+    for (let index = 0; index < 2001; index++) meta.put({ key: `key-${index}`, value: index })
   })
   const many = await snapshotSlice(store, [], [], true, first)
   expect(many).toMatchObject({ metaComplete: true })

@@ -1,11 +1,10 @@
 import { Failure } from '@/ledger/failure'
-import type { OutboxEvent, TransactionRow } from '@/ledger/types'
-import { allInPages } from './pages'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionRow } from '@/ledger/types'
+import { joined } from './pages'
 import type { MetaRecord, StoreName } from './schema'
 import type { LocalStore } from './store'
-import type { StoreTransaction } from './store-transaction'
-
-export type RowKey = [bookId: string, id: string]
+import type { RowKey, StoreTransaction } from './store-transaction'
 
 export interface StoreSnapshot extends MetaSnapshot {
   rows: TransactionRow[]
@@ -32,7 +31,7 @@ export function snapshot(
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
       onRowsPage ? handOver(transaction, onRowsPage) : transaction.all('transactions'),
-      allInPages<OutboxEvent>(transaction.store('outbox')),
+      joined(transaction.pages('outbox')),
       readMeta(transaction, skipObserved),
     ])
     return { rows, outbox, ...meta }

@@ -1,19 +1,32 @@
 import { MetaTable } from './meta-table'
-import { pagesOf } from './pages'
+import { keyOf, pagesOf } from './pages'
 import { answer } from './request'
-import type { StoreName, StoreRecords } from './schema'
+import type { StagingTable, StoreName, StoreRecords } from './schema'
+
+export type RowKey = [bookId: string, id: string]
+
+/** Names rows and events. A missing list stands for all of them. */
+export interface Touched {
+  row_keys?: RowKey[]
+  sync_ids?: string[]
+}
 
 type Table = Exclude<StoreName, 'meta'>
 type Query = IDBValidKey | IDBKeyRange
 
 /**
- * One transaction on the local ledger, as the operations see it.
+ * One transaction on the local ledger, as the operations see it: the only road to its tables.
  *
  * A write needs no waiting: requests run in the order they were issued, a later read sees it, and a write that fails
  * undoes the whole transaction.
  */
 export class StoreTransaction {
   readonly meta: MetaTable
+  /**
+   * What pages have to read again after a write: the rows and events that were written, and those that were looked up
+   * for it, since another page may have changed them and closed before it could say so.
+   */
+  readonly touched: Required<Touched> = { row_keys: [], sync_ids: [] }
 
   constructor(
     private readonly transaction: IDBTransaction,
@@ -22,37 +35,61 @@ export class StoreTransaction {
     this.meta = new MetaTable(transaction, tracked)
   }
 
-  /** The object store itself, for walks with a cursor. */
-  store(name: Table): IDBObjectStore {
-    return this.transaction.objectStore(name)
-  }
-
-  get<Name extends Table>(name: Name, key: Query): Promise<StoreRecords[Name] | undefined> {
-    return answer(this.store(name).get(key))
+  get<Name extends Table>(name: Name, key: IDBValidKey): Promise<StoreRecords[Name] | undefined> {
+    this.touch(name, key)
+    return answer(this.table(name).get(key))
   }
 
   all<Name extends Table>(name: Name, range?: Query, count?: number): Promise<StoreRecords[Name][]> {
-    return answer(this.store(name).getAll(range, count))
+    return answer(this.table(name).getAll(range, count))
   }
 
   allBy<Name extends Table>(name: Name, index: string, key: Query): Promise<StoreRecords[Name][]> {
-    return answer(this.store(name).index(index).getAll(key))
+    return answer(this.table(name).index(index).getAll(key))
   }
 
   pages<Name extends Table>(name: Name, range?: IDBKeyRange, size?: number) {
-    return pagesOf<StoreRecords[Name]>(this.store(name), range, size)
+    return pagesOf<StoreRecords[Name]>(this.table(name), range, size)
+  }
+
+  keys(name: Table, range: IDBKeyRange, count?: number): Promise<IDBValidKey[]> {
+    return answer(this.table(name).getAllKeys(range, count))
+  }
+
+  count(name: Table, index?: string, key?: Query): Promise<number> {
+    const table = this.table(name)
+    return answer((index ? table.index(index) : table).count(key))
   }
 
   put<Name extends Table>(name: Name, record: StoreRecords[Name]) {
-    this.store(name).put(record)
+    const table = this.table(name)
+    this.touch(name, keyOf(record, table))
+    table.put(record)
   }
 
   /** Like `put`, but an existing key undoes the transaction. */
   add<Name extends Table>(name: Name, record: StoreRecords[Name]) {
-    this.store(name).add(record)
+    const table = this.table(name)
+    this.touch(name, keyOf(record, table))
+    table.add(record)
   }
 
-  delete(name: Table, key: Query) {
-    this.store(name).delete(key)
+  delete(name: Table, key: IDBValidKey) {
+    this.touch(name, key)
+    this.table(name).delete(key)
+  }
+
+  /** Only what no page holds in memory can go without being named. */
+  deleteRange(name: StagingTable, range: IDBKeyRange) {
+    this.table(name).delete(range)
+  }
+
+  private touch(name: Table, key: IDBValidKey) {
+    if (name === 'transactions') this.touched.row_keys.push(key as RowKey)
+    if (name === 'outbox') this.touched.sync_ids.push(key as string)
+  }
+
+  private table(name: Table): IDBObjectStore {
+    return this.transaction.objectStore(name)
   }
 }

@@ -1,8 +1,10 @@
-import { Failure } from '@/ledger/failure'
 import { expect, test } from 'vitest'
+import { Failure } from '@/ledger/failure'
+import { OUTBOX_SEQ } from './meta-keys'
 import { DATABASE_VERSION } from './schema'
 import { databaseName, LocalStore } from './store'
-import { contents, openLedger, record } from './test-ledger'
+import type { StoreTransaction } from './store-transaction'
+import { BOOK, contents, openLedger, record } from './test-ledger'
 
 test.each(['', 'guest'])('nobody signed in (%o) has no ledger', (userId) => {
   expect(() => new LocalStore(userId)).toThrow('请登录后再使用离线账本')
@@ -13,14 +15,14 @@ test('whatever a failed operation wrote is gone, and the ledger goes on', async 
   const row = record()
   const refused = store.trackedTransaction(['transactions', 'meta'], 'readwrite', async (transaction) => {
     transaction.put('transactions', row)
-    transaction.meta.set('outbox_seq', 7)
-    await transaction.meta.value('outbox_seq')
+    transaction.meta.set(OUTBOX_SEQ, 7)
+    await transaction.meta.value(OUTBOX_SEQ)
     throw new Failure('不能这样')
   })
   await expect(refused).rejects.toThrow('不能这样')
 
   const twice = store.trackedTransaction(['transactions', 'meta'], 'readwrite', (transaction) => {
-    transaction.meta.set('outbox_seq', 8)
+    transaction.meta.set(OUTBOX_SEQ, 8)
     transaction.add('transactions', row)
     transaction.add('transactions', row)
   })
@@ -31,6 +33,34 @@ test('whatever a failed operation wrote is gone, and the ledger goes on', async 
     transaction.add('transactions', row),
   )
   expect((await contents(store)).rows).toEqual([row])
+})
+
+test('pages hear which rows and events a write has touched, and nothing of one that failed', async () => {
+  const store = openLedger()
+  const write = (body: (transaction: StoreTransaction) => void) =>
+    store.transaction(['transactions', 'outbox', 'conflicts'], 'readwrite', body)
+  await write((transaction) => {
+    transaction.put('transactions', record({ id: 'saved' }))
+    transaction.delete('transactions', [BOOK, 'deleted'])
+    transaction.delete('transactions', [BOOK, 'saved'])
+  })
+  await write((transaction) => void transaction.get('outbox', 'settled elsewhere'))
+  const refused = write((transaction) => {
+    transaction.put('transactions', record({ id: 'refused' }))
+    throw new Failure('不能这样')
+  })
+  await expect(refused).rejects.toThrow()
+  const rows = [
+    [BOOK, 'saved'],
+    [BOOK, 'deleted'],
+  ]
+  expect(store.takeTouched()).toEqual({ row_keys: rows, sync_ids: ['settled elsewhere'] })
+  expect(store.takeTouched()).toEqual({ row_keys: [], sync_ids: [] })
+
+  await write((transaction) => {
+    for (let index = 0; index <= 5000; index++) transaction.delete('transactions', [BOOK, `${index}`])
+  })
+  expect(store.takeTouched()).toEqual({})
 })
 
 test('a ledger from an older version keeps its records and gains what it lacks', async () => {

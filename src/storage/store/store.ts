@@ -1,13 +1,17 @@
-import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
-import { StoreTransaction } from './store-transaction'
 import { Failure } from '@/ledger/failure'
+import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
+import { StoreTransaction, type Touched } from './store-transaction'
 
 type Mode = 'readonly' | 'readwrite'
 type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
 
+/** More than a page of the server's or a push touches. After a whole download it is quicker to read everything. */
+const MOST_NAMED = 5000
+
 /** The local ledger of one user. Every operation on it runs in one transaction: all of it lands, or nothing. */
 export class LocalStore {
   private connection: Promise<IDBDatabase> | undefined
+  private touched: Required<Touched>[] = []
 
   constructor(readonly userId: string) {
     if (!userId || userId === 'guest') throw new Failure('请登录后再使用离线账本')
@@ -48,11 +52,23 @@ export class LocalStore {
       if (mode === 'readwrite') transaction.commit()
       const failure = await outcome
       if (failure) throw failure
+      if (mode === 'readwrite') this.touched.push(scope.touched)
       return result
     } catch (error) {
       abort(transaction)
       // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
       throw inWords((isAbort(error) && (await outcome)) || error)
+    }
+  }
+
+  /** What the writes since the last call have touched. */
+  takeTouched(): Touched {
+    const writes = this.touched.splice(0)
+    const rowKeys = writes.flatMap(({ row_keys }) => row_keys)
+    if (rowKeys.length > MOST_NAMED) return {}
+    return {
+      row_keys: [...new Map(rowKeys.map((key) => [key.join(':'), key])).values()],
+      sync_ids: [...new Set(writes.flatMap(({ sync_ids }) => sync_ids))],
     }
   }
 

@@ -1,29 +1,27 @@
 import { expect, test } from 'vitest'
-import { mutate } from '../changes/mutate'
-import { setCursor } from '../mirror/server-mirror'
-import { readOutboxEvents, recoveryArchive, recoveryRevision, recoverySnapshot } from './stored-records'
+import { OUTBOX_SEQ } from './meta-keys'
 import { LocalStore } from './store'
+import { readOutboxEvents, recoveryArchive, recoverySnapshot } from './stored-records'
 import { BOOK, change, openLedger, record } from './test-ledger'
 
 test('everything of a user can be read at one moment', async () => {
   const store = openLedger()
-  await mutate(store, change('CREATE', record({ id: 'a' })))
-  const everything = await recoverySnapshot(store)
-  expect(everything).toMatchObject({ transactions: [{ id: 'a' }], outbox: [{}], conflicts: [] })
-  expect(everything.meta.map(({ key }) => key)).toContain('outbox_seq')
+  await store.trackedTransaction(['transactions', 'meta'], 'readwrite', (transaction) => {
+    transaction.put('transactions', record({ id: 'a' }))
+    transaction.meta.set(OUTBOX_SEQ, 1)
+  })
+  expect(await recoverySnapshot(store)).toEqual({
+    transactions: [expect.objectContaining({ id: 'a' })],
+    outbox: [],
+    meta: [{ key: 'outbox_seq', value: 1 }],
+    conflicts: [],
+    remote_entities: [],
+    recovery_archive: [],
+    bootstrap_rows: [],
+    local_attachments: [],
+    projection_rows: [],
+  })
   expect(await recoveryArchive(store, BOOK)).toEqual([])
-})
-
-test('the revision of a book changes with its records and its place in the feed, and with no other book', async () => {
-  const store = openLedger()
-  const revisions = [await recoveryRevision(store, BOOK)]
-  await mutate(store, change('CREATE', record()))
-  revisions.push(await recoveryRevision(store, BOOK))
-  await setCursor(store, BOOK, 5)
-  revisions.push(await recoveryRevision(store, BOOK))
-  expect(new Set(revisions).size).toBe(3)
-  await setCursor(store, 'other', 5)
-  expect(await recoveryRevision(store, BOOK)).toBe(revisions[2])
 })
 
 test('the signed-in user’s outbox can be read without a session', async () => {
@@ -31,6 +29,8 @@ test('the signed-in user’s outbox can be read without a session', async () => 
   localStorage.setItem('cq_token', 'x')
   localStorage.setItem('cq_user', '{"id":"reader"}')
   const event = change('CREATE', record())
-  await mutate(new LocalStore('reader'), event)
+  await new LocalStore('reader').transaction(['outbox'], 'readwrite', (transaction) =>
+    transaction.put('outbox', event),
+  )
   expect(await readOutboxEvents()).toMatchObject([{ id: event.sync_id, sync_id: event.sync_id }])
 })

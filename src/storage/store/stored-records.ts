@@ -1,52 +1,19 @@
-import { canonicalJson } from '@/ledger/canonical-json'
-import { Failure } from '@/ledger/failure'
-import type { OutboxEvent } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { storedUserId } from '@/platform/app-storage'
-import { readBookState, type LocalBookState } from '../conflicts/conflict-groups'
-import { observedKey } from '../mirror/mirror-row'
-import type { StoreName, StoreRecords } from './schema'
-import { cursorKey } from '../mirror/server-mirror'
+import { BACKUP_STORES, type StoreName, type StoreRecords } from './schema'
 import { LocalStore } from './store'
 
 type StoredRecords = { [Name in StoreName]: StoreRecords[Name][] }
 
-const DATA_STORES: StoreName[] = [
-  'transactions',
-  'outbox',
-  'meta',
-  'conflicts',
-  'remote_entities',
-  'recovery_archive',
-  'bootstrap_rows',
-  'local_attachments',
-  'projection_rows',
-]
-
-/** Everything that the device holds for this user. */
+/** Everything that a backup of the device holds. */
 export function recoverySnapshot(store: LocalStore): Promise<StoredRecords> {
-  return store.trackedTransaction(DATA_STORES, 'readonly', async (transaction) => {
+  return store.trackedTransaction(BACKUP_STORES, 'readonly', async (transaction) => {
     const read = async (name: StoreName) => [
       name,
       await (name === 'meta' ? transaction.meta.everything() : transaction.all(name)),
     ]
-    return Object.fromEntries(await Promise.all(DATA_STORES.map(read)))
+    return Object.fromEntries(await Promise.all(BACKUP_STORES.map(read)))
   })
-}
-
-export const offlineClaimState = (store: LocalStore, bookId: string): Promise<LocalBookState> =>
-  store.trackedTransaction(['transactions', 'outbox', 'conflicts', 'meta'], 'readonly', (transaction) =>
-    readBookState(transaction, bookId),
-  )
-
-/** Names the state of a book: the text differs as soon as a record, a change or a review does. */
-export async function recoveryRevision(store: LocalStore, bookId: string): Promise<string> {
-  if (!bookId) throw new Failure('恢复计划缺少目标账本')
-  return revisionOf(bookId, await offlineClaimState(store, bookId))
-}
-
-export function revisionOf(bookId: string, { rows, events, reviews, meta }: LocalBookState): string {
-  const seen = meta.filter(({ key }) => key === cursorKey(bookId) || key.startsWith(observedKey(bookId, '')))
-  return canonicalJson({ rows, events, reviews, meta: seen })
 }
 
 /** What was put aside when conflicts were settled and records restored, of one book or of all. */
@@ -66,4 +33,24 @@ export async function readOutboxEvents(): Promise<(OutboxEvent & { id: string })
   } finally {
     await store.close()
   }
+}
+
+export const countOutbox = (store: LocalStore): Promise<number> =>
+  store.transaction(['outbox'], 'readonly', (transaction) => transaction.count('outbox'))
+
+export interface StorageCounts {
+  transactions: number
+  book_transactions: number
+  outbox: number
+}
+
+export function storageCounts(store: LocalStore, bookId: string): Promise<StorageCounts> {
+  return store.trackedTransaction(['transactions', 'outbox'], 'readonly', async (transaction) => {
+    const [transactions, book_transactions, outbox] = await Promise.all([
+      transaction.count('transactions'),
+      transaction.count('transactions', 'book_id', bookId),
+      transaction.count('outbox'),
+    ])
+    return { transactions, book_transactions, outbox }
+  })
 }

@@ -1,11 +1,7 @@
-import type {
-  OutboxAction,
-  OutboxEntity,
-  OutboxEvent,
-  TransactionPayload,
-  TransactionRow,
-} from '@/ledger/types'
-import type { DeltaChange } from '../mirror/delta-change'
+import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { LocalAttachment } from './schema'
+import type { DeltaChange } from '@/protocol/feed'
 import { snapshot } from './snapshot'
 import { LocalStore } from './store'
 
@@ -44,12 +40,12 @@ export function transfer(fields: Partial<TransactionPayload> = {}): TransactionP
   })
 }
 
-export function change(
+export function change<Entity extends OutboxEntity = 'transaction'>(
   action: OutboxAction,
   payload: object,
-  entity: OutboxEntity = 'transaction',
+  entity = 'transaction' as Entity,
   fields: Partial<OutboxEvent> = {},
-): OutboxEvent {
+) {
   return {
     sync_id: `sync-${++made}`,
     action,
@@ -60,8 +56,17 @@ export function change(
     retry_count: 0,
     state: 'PENDING',
     ...fields,
-  }
+  } as OutboxEvent<Entity>
 }
+
+export const image = (digest: string, mebibytes = 0): LocalAttachment => ({
+  book_id: BOOK,
+  digest,
+  blob: { size: mebibytes * 1024 * 1024 } as Blob,
+  filename: '小票.jpg',
+  status: 'PENDING',
+  created_at: 1,
+})
 
 /** A change of a record as the server's feed tells it. */
 export function fed(

@@ -1,5 +1,5 @@
-import type { OutboxEvent } from '@/ledger/types'
-import type { DeltaChange } from '../mirror/delta-change'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { DeltaChange } from '@/protocol/feed'
 
 /** Something that a person has to look at before it is settled. */
 export interface ConflictReview {

@@ -1,9 +1,8 @@
-import type { OutboxEvent } from '@/ledger/types'
-import { buildConflictGroups } from '../conflicts/conflict-groups'
-import { isOpenReview } from '../conflicts/conflict-review'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { compareOutboxEvents } from '../changes/outbox-order'
-import { answer } from './request'
-import type { LocalStore } from './store'
+import { isOpenReview } from '../store/conflict-review'
+import type { LocalStore } from '../store/store'
+import { buildConflictGroups } from './conflict-groups'
 
 /** What the person is told about the way to the server. */
 export interface SyncHealth {
@@ -25,7 +24,7 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
       const [events, reviews, attachmentCount] = await Promise.all([
         outbox ?? transaction.all('outbox'),
         transaction.all('conflicts'),
-        answer(transaction.store('local_attachments').index('status').count('PENDING')),
+        transaction.count('local_attachments', 'status', 'PENDING'),
       ])
       const open = reviews.filter(isOpenReview)
       const refused = events.filter((event) => event.state === 'REJECTED')
@@ -45,25 +44,4 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
       }
     },
   )
-}
-
-export const countOutbox = (store: LocalStore): Promise<number> =>
-  store.transaction(['outbox'], 'readonly', (transaction) => answer(transaction.store('outbox').count()))
-
-export interface StorageCounts {
-  transactions: number
-  book_transactions: number
-  outbox: number
-}
-
-export function storageCounts(store: LocalStore, bookId: string): Promise<StorageCounts> {
-  return store.trackedTransaction(['transactions', 'outbox'], 'readonly', async (transaction) => {
-    const rows = transaction.store('transactions')
-    const [transactions, book_transactions, outbox] = await Promise.all([
-      answer(rows.count()),
-      answer(rows.index('book_id').count(bookId)),
-      answer(transaction.store('outbox').count()),
-    ])
-    return { transactions, book_transactions, outbox }
-  })
 }
