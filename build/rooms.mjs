@@ -19,8 +19,8 @@ const ELSEWHERE = { protocol: ['ledger'], server: ['ledger', 'protocol'], 'page-
 /** What the server checks requests by must not reach the page: the rooms there take no more than types from it. */
 const FOR_THE_SERVER = 'protocol'
 
-/** The table of screens is the one way up: it loads every room on demand. */
-const TABLE_OF_SCREENS = 'src/shell/screens.ts'
+/** The tables of screens are the one way up: they load every room on demand. */
+const TABLES_OF_SCREENS = ['src/shell/layers.ts', 'src/shell/tabs.ts']
 
 const IMPORTS = ['ImportDeclaration', 'ImportExpression', 'ExportNamedDeclaration', 'ExportAllDeclaration']
 
@@ -28,7 +28,7 @@ const walls = {
   create(context) {
     const file = posix.relative(context.cwd, context.filename)
     const room = roomOf(file)
-    if (!room || file === TABLE_OF_SCREENS) return {}
+    if (!room || TABLES_OF_SCREENS.includes(file)) return {}
 
     const check = ({ source, importKind, exportKind }) => {
       const used = typeof source?.value === 'string' && roomOf(pathOf(source.value, file))

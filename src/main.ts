@@ -5,10 +5,11 @@ import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
+import { installSkin } from '@/shell/skin/use-skin'
+import { speakOfError } from '@/shell/uncaught-errors'
 import { installCategoryTags } from '@/record/tags/category-tags'
 import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
-import { installSkin } from '@/ui/skins/use-skin'
 import '@/ui/style.css'
 
 installRepository()
@@ -22,5 +23,7 @@ lockPortrait()
 if (WEB_ENTRY_ID) forgetCloudSession()
 else migrateStoredToken()
 
-createApp(ApplicationRoot).mount('#app')
+const application = createApp(ApplicationRoot)
+application.config.errorHandler = speakOfError
+application.mount('#app')
 registerPageWorker()

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { moneyText, splitMoneyText } from '@/ui/money/money-text'
-import { useSkin } from '@/ui/skins/use-skin'
+import { currentTheme } from '@/ui/skins/worn-skin'
 import type { AssetPageActions, AssetPageModel } from './asset-page'
 import { accountsOf, debtRatio, sumAccounts, type AssetSide } from '@/ledger/assets/asset-totals'
 import { useAssetChart } from './use-asset-chart'
@@ -25,7 +25,7 @@ export function useAssetManager() {
 
   const m: AssetPageModel = reactive({
     ...useAssetChart(figures, included),
-    currentTheme: useSkin().currentTheme,
+    currentTheme,
     subTab: opensChart ? 'chart' : 'assets',
     isOnline: useSyncStatus().isOnline,
     hideAmount,

@@ -13,7 +13,7 @@ import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { entryMoney } from '@/ui/money/money-text'
 import type { PullDone } from '@/ui/list/use-pull'
-import { useSkin } from '@/ui/skins/use-skin'
+import { currentTheme } from '@/ui/skins/worn-skin'
 import { entryTitle } from './entry-texts'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
@@ -31,7 +31,6 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const ledger = useMonthLedger(isUserBusy)
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
-  const { currentTheme } = useSkin()
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
 
   const m = computed<LedgerHomeModel>(() => ({

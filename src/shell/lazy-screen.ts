@@ -1,32 +1,55 @@
-import { defineAsyncComponent, h, type Component } from 'vue'
+import { defineAsyncComponent, defineComponent, h, ref, type Component } from 'vue'
+import { keepPlace } from '@/ui/dialogs/open-layers'
 import ScreenWaiting from './ScreenWaiting.vue'
-import { closeAllLayers, forgetLayer, selectTab, type LayerKey } from './navigation'
+import { closeAllLayers, selectTab } from './navigation'
 
-type ScreenModule = { default: Component }
+export type Load<Screen> = () => Promise<{ default: Screen }>
 
 const MOST_RETRIES = 2
 
+/** A tab that is loaded when it is first shown. */
+export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
+  loadOnDemand(load, () => {
+    closeAllLayers()
+    selectTab('detail')
+  }).screen
+
 /**
- * A screen that is loaded when it is first shown. `key` names its layer; a tab has none.
+ * A page or dialog that is loaded when it is first opened. From then on it stays, and keeps what was chosen in it.
+ * `prepare` loads it before anybody asks for it.
  */
-export function defineLazyModal(load: () => Promise<ScreenModule>, key?: LayerKey): Component {
+export function defineLazyModal<Screen extends Component>(load: Load<Screen>) {
+  const { screen, isLoaded, prepare } = loadOnDemand(load, closeAllLayers)
+  const modal = defineComponent({
+    inheritAttrs: false,
+    props: { modelValue: { type: Boolean, default: false } },
+    setup(props, { attrs }) {
+      const { zIndex } = keepPlace(() => props.modelValue)
+      return () =>
+        (props.modelValue || isLoaded.value) &&
+        h('div', { class: 'relative', style: { zIndex: zIndex.value } }, h(screen, { ...attrs, ...props }))
+    },
+  })
+  return Object.assign(modal as unknown as Screen, { prepare })
+}
+
+function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () => void) {
+  const isLoaded = ref(false)
   let failure: unknown
 
-  function leave() {
-    if (key) forgetLayer(key)
-    closeAllLayers()
-    if (!key) selectTab('detail')
+  async function loader() {
+    try {
+      const module = await (failure ? loadAfresh(failure, load) : load())
+      isLoaded.value = true
+      return module
+    } catch (error) {
+      failure = error
+      throw error
+    }
   }
 
-  return defineAsyncComponent({
-    loader: async () => {
-      try {
-        return await (failure ? loadAfresh(failure, load) : load())
-      } catch (error) {
-        failure = error
-        throw error
-      }
-    },
+  const screen = defineAsyncComponent({
+    loader,
     loadingComponent: (props) => h(ScreenWaiting, { ...props, onLeave: leave }),
     errorComponent: (props) => h(ScreenWaiting, { ...props, failed: true, onLeave: leave }),
     delay: 120,
@@ -34,12 +57,13 @@ export function defineLazyModal(load: () => Promise<ScreenModule>, key?: LayerKe
     onError: (_error, retry, fail, attempts) =>
       navigator.onLine && attempts <= MOST_RETRIES ? retry() : fail(),
   })
+  return { screen, isLoaded, prepare: () => loader().catch(() => {}) }
 }
 
 let freshness = 0
 
 /** Some browsers remember that a module failed to load and never ask for its address again: a new address helps. */
-async function loadAfresh(failure: unknown, load: () => Promise<ScreenModule>): Promise<ScreenModule> {
+async function loadAfresh<Screen>(failure: unknown, load: Load<Screen>): Promise<{ default: Screen }> {
   const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)

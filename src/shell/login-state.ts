@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { hasStoredUser, isRemoteAuthRequired } from '@/link/login/credentials'
 import { isNativeShell } from '@/platform/run-mode'
 import { closeAllLayers, open } from './navigation'
+import { refreshAllViews } from './refresh-views'
 
 const userStored = ref(false)
 const loginExpired = ref(false)
@@ -20,4 +21,10 @@ export function refreshLoginState() {
 export function promptLoginIfNeeded() {
   refreshLoginState()
   if (!userStored.value) open.login = true
+}
+
+export function loginSucceeded() {
+  refreshLoginState()
+  open.login = false
+  refreshAllViews()
 }

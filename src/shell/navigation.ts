@@ -1,33 +1,18 @@
-import { reactive, readonly, ref, watch } from 'vue'
+import { reactive, ref } from 'vue'
 import { cancelDialog } from '@/ui/dialogs/dialogs'
+import type * as layers from './layers'
+import type * as tabs from './tabs'
 
-export type TabName = 'detail' | 'chart' | 'asset' | 'mine'
-export type LayerKey = 'keypad' | 'budget' | 'plans' | 'review' | 'login'
+export type TabName = keyof typeof tabs
+export type LayerKey = keyof typeof layers
 
 const LONGEST_HISTORY = 20
 
 export const activeTab = ref<TabName>('detail')
 export const tabHistory = ref<TabName[]>(['detail'])
 
-/** Which layers are open. A layer, once opened, stays mounted and keeps its state until `forgetLayer`. */
-export const open = reactive<Record<LayerKey, boolean>>({
-  keypad: false,
-  budget: false,
-  plans: false,
-  review: false,
-  login: false,
-})
-
-const opened = reactive(new Set<LayerKey>())
-export const openedLayers = readonly(opened)
-
-watch(
-  open,
-  () => {
-    for (const key of keysOf(open)) if (open[key]) opened.add(key)
-  },
-  { flush: 'sync' },
-)
+/** Which layers are open: `open.budget = true` shows the budget page, over everything that is open already. */
+export const open = reactive({} as Record<LayerKey, boolean>)
 
 export function selectTab(tab: TabName) {
   if (tab === activeTab.value) return
@@ -42,14 +27,6 @@ export function returnToFormerTab() {
 
 /** Clears the page down to its tab. The login stays: whoever must sign in has nowhere else to go. */
 export function closeAllLayers() {
-  for (const key of keysOf(open)) if (key !== 'login') open[key] = false
+  for (const key of Object.keys(open) as LayerKey[]) if (key !== 'login') open[key] = false
   cancelDialog()
 }
-
-/** Loads a layer before anybody asks for it, so that it opens at once. */
-export const prepareLayer = (key: LayerKey) => opened.add(key)
-
-/** Unmounts a layer, so that its next opening loads it anew. */
-export const forgetLayer = (key: LayerKey) => opened.delete(key)
-
-const keysOf = <K extends string>(record: Record<K, unknown>) => Object.keys(record) as K[]

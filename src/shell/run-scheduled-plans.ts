@@ -1,25 +1,25 @@
 import { watch } from 'vue'
 import { getCurrentBookCurrency } from '@/link/books/books'
-import { runDuePlans } from '@/link/plans/run-plans'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
 import { globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
 import { entryMoney } from '@/ui/money/money-text'
 import { ledgerUsable } from './login-state'
+import { refreshAllViews } from './refresh-views'
 
 /** Books the plans that are due: now, after a login, and at every return to the page. */
-export function followScheduledPlans({ on }: Disposables, refreshAllViews: () => void) {
-  const run = () => void runScheduledPlansAuto(refreshAllViews)
-  run()
-  on(window, 'auth:login-success', run)
-  on(document, 'visibilitychange', () => document.visibilityState === 'visible' && run())
+export function followScheduledPlans({ on }: Disposables) {
+  void runScheduledPlansAuto()
+  on(window, 'auth:login-success', runScheduledPlansAuto)
+  on(document, 'visibilitychange', () => document.visibilityState === 'visible' && runScheduledPlansAuto())
 }
 
-async function runScheduledPlansAuto(refreshAllViews: () => void) {
+async function runScheduledPlansAuto() {
   if (!ledgerUsable.value) return
   try {
     // What another device has booked already is no news here.
     await backgroundSyncTick()
+    const { runDuePlans } = await import('@/link/plans/run-plans')
     const booked = await runDuePlans()
     if (!booked.length) return
     const currency = getCurrentBookCurrency()

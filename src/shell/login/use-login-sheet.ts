@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/login/sign-in'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
 import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */
@@ -16,7 +17,7 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
   const lastAccount = ref(readLastAccount())
   const screen = ref<LoginScreen>(firstScreen())
   const agreed = ref(true)
-  const busy = ref(false)
+  const { busy, failure, act } = useRequest()
   const offers = ref<Offers>({ sms_enabled: false, allow_password_register: true })
 
   async function refresh() {
@@ -29,18 +30,12 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
     return lastAccount.value ? 'password' : 'custom_login'
   }
 
-  /** Two presses are one deed: while one screen's request runs, no other is sent. */
-  const onlyOnce = (submit: () => Promise<void>, failed: (message: string) => void) => async () => {
-    if (busy.value) return
-    busy.value = true
-    try {
-      await submit()
-    } catch (error) {
-      failed((error as Error).message)
-    } finally {
-      busy.value = false
+  /** While one screen's request runs, no other is sent. `otherwise` is told of a failure without words of its own. */
+  const onlyOnce =
+    (submit: () => Promise<void>, failed: (sentence: string) => void, otherwise?: string) => async () => {
+      await act(submit, otherwise)
+      if (failure.value) failed(failure.value)
     }
-  }
 
   return {
     lastAccount,

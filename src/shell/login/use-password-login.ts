@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
 import { ref, watch } from 'vue'
+import { Failure, sentenceOf } from '@/ledger/failure'
 import { loginByPassword, verify2FALogin, wechatLogin, type StoredUser } from '@/link/login/sign-in'
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
 import { rememberAccount, rememberAvatar } from './last-account'
@@ -29,7 +29,10 @@ export function usePasswordLogin(sheet: LoginSheet) {
     error.value = ''
   }
 
-  const submitLastAccount = sheet.onlyOnce(async () => {
+  const byPassword = (submit: () => Promise<void>) =>
+    sheet.onlyOnce(submit, loginFailed, '登录失败，密码错误或账号不存在')
+
+  const submitLastAccount = byPassword(async () => {
     error.value = ''
     if (!sheet.agreed.value) return refuse('请先阅读并勾选用户协议与隐私协议')
     if (!password.value) return refuse('请输入登录密码')
@@ -37,9 +40,9 @@ export function usePasswordLogin(sheet: LoginSheet) {
     if (!user) return
     sheet.signedIn(user)
     tell(`欢迎回来，${user.nickname || user.username}！当前身份: ${roleOf(user)}`, '登录成功', '🎉')
-  }, loginFailed)
+  })
 
-  const submitAccount = sheet.onlyOnce(async () => {
+  const submitAccount = byPassword(async () => {
     error.value = ''
     if (secondFactorToken.value) return submitSecondFactor()
     if (!account.value.trim()) return refuse('请输入手机号或账号')
@@ -51,7 +54,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
     if (isNativeShell()) rememberAccount(name)
     sheet.signedIn(user)
     tell(`登录成功！当前身份: ${roleOf(user)}`, '成功', '✅')
-  }, loginFailed)
+  })
 
   const submitWechat = sheet.onlyOnce(
     async () => {
@@ -59,7 +62,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
       sheet.signedIn(user!)
       tell('微信授权成功，已同步您的记账账本！', '登录成功', '💚')
     },
-    (message) => tell(message, '微信登录失败', '❌'),
+    (sentence) => tell(sentence, '微信登录失败', '❌'),
   )
 
   /** Gives the signed-in user, or nothing while the account's second factor is missing. */
@@ -94,7 +97,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
       startAfresh()
       sheet.signedIn(user!)
     } catch (failure) {
-      error.value = (failure as Error).message || '验证失败，请重新输入'
+      error.value = sentenceOf(failure, '验证失败，请重新输入')
       if (error.value.includes('过期')) secondFactorToken.value = ''
     }
   }
@@ -104,9 +107,9 @@ export function usePasswordLogin(sheet: LoginSheet) {
     tell(shorter, '提示', '⚠️')
   }
 
-  function loginFailed(message: string) {
-    error.value = message || '登录失败，密码错误或账号不存在'
-    tell(message, '登录失败', '❌')
+  function loginFailed(sentence: string) {
+    error.value = sentence
+    tell(sentence, '登录失败', '❌')
   }
 
   return {

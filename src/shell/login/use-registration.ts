@@ -34,11 +34,7 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     if (sms.isResting()) return
     const number = normalizePhone(phone.value)
     if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
-    try {
-      code.value = (await sms.send(number)) || code.value
-    } catch (error) {
-      tell((error as Error).message, '失败', '❌')
-    }
+    await sms.send(number, (toldCode) => (code.value = toldCode || code.value), '失败')
   }
 
   const submit = sheet.onlyOnce(
@@ -60,7 +56,7 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
       sheet.signedIn(user!)
       tell(message || '注册成功并已为您创建独立专属账本！', '注册成功', '🎉')
     },
-    (message) => tell(message, '注册失败', '❌'),
+    (sentence) => tell(sentence, '注册失败', '❌'),
   )
 
   function whatIsMissing(number: string, withCode: boolean): Parameters<typeof tell> | undefined {

@@ -1,5 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { sendSmsCode } from '@/link/login/sign-in'
+import { useRequest } from '@/ui/use-request'
+import { tell } from './use-login-sheet'
 
 const REST = 60
 
@@ -7,21 +9,19 @@ export type SmsCode = ReturnType<typeof useSmsCode>
 
 /** Codes by SMS, at most one a minute whichever screen asks. */
 export function useSmsCode() {
-  const sending = ref(false)
+  const { busy, failure, act } = useRequest()
   const secondsLeft = ref(0)
   let timer: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(timer))
 
-  /** Has a code sent. A server under test tells the code at once. */
-  async function send(phone: string): Promise<string> {
-    sending.value = true
-    try {
+  /** Has a code sent. A server under test tells it at once. `title` heads the notice of a failure. */
+  async function send(phone: string, sent: (toldCode: string) => void, title: string) {
+    await act(async () => {
       const reply = await sendSmsCode(phone)
       startRest()
-      return reply?.debug_code ?? ''
-    } finally {
-      sending.value = false
-    }
+      sent(reply?.debug_code ?? '')
+    })
+    if (failure.value) tell(failure.value, title, '❌')
   }
 
   function startRest() {
@@ -33,5 +33,5 @@ export function useSmsCode() {
     }, 1000)
   }
 
-  return { sending, secondsLeft, send, isResting: () => sending.value || secondsLeft.value > 0 }
+  return { secondsLeft, send, isResting: () => busy.value || secondsLeft.value > 0 }
 }

@@ -14,13 +14,12 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
     if (sms.isResting()) return
     const number = normalizePhone(phone.value)
     if (!isPhone(number)) return tell('请输入有效的 11 位手机号码', '提示', '📱')
-    try {
-      const toldCode = await sms.send(number)
-      if (toldCode) code.value = toldCode
-      tell(toldCode ? `验证码已发送！测试验证码为: ${toldCode}` : '验证码已发送！', '发送成功', '📨')
-    } catch (error) {
-      tell((error as Error).message, '发送失败', '❌')
-    }
+    await sms.send(number, codeSent, '发送失败')
+  }
+
+  function codeSent(toldCode: string) {
+    if (toldCode) code.value = toldCode
+    tell(toldCode ? `验证码已发送！测试验证码为: ${toldCode}` : '验证码已发送！', '发送成功', '📨')
   }
 
   const submit = sheet.onlyOnce(
@@ -32,7 +31,7 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
       sheet.signedIn(user!)
       tell('登录成功，欢迎使用！', '登录成功', '🎉')
     },
-    (message) => tell(message, '登录失败', '❌'),
+    (sentence) => tell(sentence, '登录失败', '❌'),
   )
 
   return { phone, code, requestCode, submit }

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import SheetFrame from '../frames/SheetFrame.vue'
 import AppToast from './AppToast.vue'
 import { showToast } from './toast'
 
@@ -24,5 +25,19 @@ test('the newest message shows for its whole time, unless user or book change', 
   showToast('已保存')
   window.dispatchEvent(new Event('sync:book_changed'))
   expect(await text()).toBe('')
+  region.unmount()
+})
+
+const floating = () => document.querySelector('body > .floating')?.textContent
+
+test('over a page that is covered the toast floats above what covers it', async () => {
+  const region = mount(AppToast, { props: { inline: true }, attachTo: document.body })
+  showToast('已保存')
+  await nextTick()
+  expect(floating()).toBeUndefined()
+  const sheet = mount(SheetFrame, { props: { modelValue: true, label: '设置预算' } })
+  await nextTick()
+  expect(floating()).toContain('已保存')
+  sheet.unmount()
   region.unmount()
 })

@@ -1,6 +1,7 @@
-import { nextTick, onScopeDispose, shallowReactive, watch, type Ref } from 'vue'
+import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
+import { createLayer, isOpen, openDialogs, putOnTop, takeAway, type Layer } from './open-layers'
 
-interface DialogFocusOptions {
+interface DialogFocusOptions extends Pick<Layer, 'insists'> {
   /** Where the focus goes first; without it, to what is marked `autofocus`, or else to the dialog itself. */
   first?: () => HTMLElement | null
   onEscape?: () => void
@@ -8,24 +9,23 @@ interface DialogFocusOptions {
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
-type Panel = Readonly<Ref<HTMLElement | null>>
-
-/** The open dialogs, the topmost last. Only that one answers to the keyboard. */
-const openDialogs = shallowReactive<{ panel: Panel }[]>([])
-
-export const countOpenDialogs = () => openDialogs.length
+export const countOpenDialogs = () => openDialogs().length
 
 /** For a phone's back button, which does what Escape does on a keyboard, whatever has the focus. */
 export function pressEscape() {
-  const panel = openDialogs.at(-1)?.panel.value
+  const panel = topmostPanel()
   panel?.focus({ preventScroll: true })
   panel?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
 }
 
-/** A dialog takes the focus, keeps it while it is shown, and gives it back. */
-export function useDialogFocus(panel: Panel, shown: () => boolean, options: DialogFocusOptions = {}) {
-  const self = { panel }
-  const isOnTop = () => openDialogs.at(-1) === self
+/** A dialog takes the focus, keeps it while it is shown, and gives it back. `zIndex` draws it in the same order. */
+export function useDialogFocus(
+  panel: Readonly<Ref<HTMLElement | null>>,
+  shown: () => boolean,
+  options: DialogFocusOptions = {},
+) {
+  const layer = createLayer({ panel, insists: options.insists })
+  const isOnTop = () => openDialogs().at(-1) === layer
   let opener: Element | null = null
   // While a closing dialog fades out, the ref is empty already.
   let taken: HTMLElement | null = null
@@ -35,7 +35,7 @@ export function useDialogFocus(panel: Panel, shown: () => boolean, options: Dial
 
   async function open() {
     opener = document.activeElement
-    openDialogs.push(self)
+    putOnTop(layer)
     document.addEventListener('keydown', onKeydown)
     await nextTick()
     taken = panel.value
@@ -48,8 +48,8 @@ export function useDialogFocus(panel: Panel, shown: () => boolean, options: Dial
   }
 
   function close() {
-    if (!openDialogs.includes(self)) return
-    openDialogs.splice(openDialogs.indexOf(self), 1)
+    if (!isOpen(layer)) return
+    takeAway(layer)
     document.removeEventListener('keydown', onKeydown)
     const active = document.activeElement
     const isFree = !active || active === document.body || taken?.contains(active)
@@ -57,9 +57,11 @@ export function useDialogFocus(panel: Panel, shown: () => boolean, options: Dial
     opener = taken = null
   }
 
-  /** A button that the dialog has made needless is gone: then the focus goes to the page it stood on. */
+  /** The button that opened the dialog may be gone, or covered meanwhile: then the focus goes to what is on top. */
   function focusBelow() {
-    const below = opener?.isConnected ? opener : openDialogs.at(-1)?.panel.value
+    const top = topmostPanel()
+    const isInSight = opener?.isConnected && (!top || top.contains(opener))
+    const below = isInSight ? opener : top
     if (below instanceof HTMLElement) below.focus({ preventScroll: true })
   }
 
@@ -83,8 +85,10 @@ export function useDialogFocus(panel: Panel, shown: () => boolean, options: Dial
     to?.focus()
   }
 
-  return { isOnTop, focusFirst }
+  return { isOnTop, focusFirst, zIndex: layer.zIndex }
 }
+
+const topmostPanel = () => openDialogs().at(-1)?.panel?.value
 
 function controlsIn(panel: HTMLElement | null) {
   const controls = [...(panel?.querySelectorAll<HTMLElement>(CONTROLS) ?? [])]

@@ -40,7 +40,7 @@ export interface SkinTheme {
   permanentPointsPrice?: number
 }
 
-const DEFAULT_SKIN = 'amber_gold'
+export const DEFAULT_SKIN = 'amber_gold'
 const PICTURES = '/assets/skins'
 const CUSTOM_ID = /^(usr_[0-9a-f]{32}|local_[0-9a-f]{24})$/
 

@@ -1,5 +1,4 @@
 import { Failure } from '@/ledger/failure'
-import { computed, readonly, ref } from 'vue'
 import { getAuthToken } from '@/link/login/credentials'
 import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
 import { fetchPreferences } from '@/link/preferences/preferences'
@@ -7,35 +6,22 @@ import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
 import { remember } from '@/platform/remember'
-import {
-  applySkinToDocument,
-  builtinSkins,
-  clearCustomSkins,
-  customSkinVersion,
-  resolveSkin,
-  type SkinTheme,
-} from './skins'
+import { builtinSkins, clearCustomSkins, DEFAULT_SKIN, resolveSkin } from '@/ui/skins/skins'
+import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
 
-const DEFAULT_SKIN = 'amber_gold'
 const DEVICE_KEYS = ['cq_skin_theme', 'cq_custom_theme']
 /** What the server says for people who never chose a skin. */
 const NO_CHOICE = ['', 'default', 'purple']
 
-const currentSkinId = ref(DEFAULT_SKIN)
 /** Rises with every change of the skin: whatever waited meanwhile comes too late. */
 let generation = 0
 /** While the server is being told of a choice, what it says is the choice before. */
 let choicesUnderWay = 0
 
-const currentTheme = computed(() => {
-  void customSkinVersion.value
-  return resolveSkin(currentSkinId.value)
-})
-
 export function useSkin() {
   return {
     themes: builtinSkins,
-    currentSkinId: readonly(currentSkinId),
+    currentSkinId,
     currentTheme,
     selectSkin,
     applySkinLocally,
@@ -43,16 +29,14 @@ export function useSkin() {
   }
 }
 
-/** Shows the skin last chosen on this device, and from then on follows sign-in, sign-out and the server. */
+/** Shows the skin last chosen on this device, and from then on follows sign-in and sign-out. */
 export function installSkin() {
-  currentSkinId.value = rememberedSkin()
-  applySkinToDocument(currentTheme.value)
+  wearSkin(rememberedSkin())
   const stops = [
     listen('skin:changed', ({ detail }) => followAnnouncedSkin(detail?.skinTheme)),
     listen('custom-theme-changed', ({ detail }) => followAnnouncedSkin(detail)),
     listen('auth:login-success', showSkinOfUser),
     listen('auth:logout', returnToDefaultSkin),
-    listen('sync:completed', syncSkinWithCloud),
   ]
   return () => stops.forEach((stop) => stop())
 }
@@ -74,12 +58,12 @@ export async function selectSkin(id: string) {
 
 export function applySkinLocally(id: string) {
   if (!id) return
-  const skin = resolveSkin(id)
-  show(skin)
-  for (const key of [...DEVICE_KEYS, selectionKey()]) remember(key, skin.id)
-  askShell(() => androidBridge()?.saveNativeSkin?.(skin.id))
-  announce('skin:changed', { skinTheme: skin.id })
-  announce('custom-theme-changed', skin.id)
+  change(id)
+  const skinTheme = currentSkinId.value
+  for (const key of [...DEVICE_KEYS, selectionKey()]) remember(key, skinTheme)
+  askShell(() => androidBridge()?.saveNativeSkin?.(skinTheme))
+  announce('skin:changed', { skinTheme })
+  announce('custom-theme-changed', skinTheme)
 }
 
 /** Takes over the skin that the person chose on another device. */
@@ -98,12 +82,12 @@ export async function syncSkinWithCloud() {
 
 /** Another part of the page has chosen and stored a skin. */
 function followAnnouncedSkin(id: unknown) {
-  if (typeof id === 'string' && id && id !== currentSkinId.value && isAvailable(id)) show(resolveSkin(id))
+  if (typeof id === 'string' && id && id !== currentSkinId.value && isAvailable(id)) change(id)
 }
 
 function showSkinOfUser() {
   clearCustomSkins()
-  show(resolveSkin(localStorage.getItem(selectionKey()) || DEFAULT_SKIN))
+  change(localStorage.getItem(selectionKey()) || DEFAULT_SKIN)
   void syncSkinWithCloud()
 }
 
@@ -112,10 +96,9 @@ function returnToDefaultSkin() {
   applySkinLocally(DEFAULT_SKIN)
 }
 
-function show(skin: SkinTheme) {
+function change(id: string) {
   generation++
-  currentSkinId.value = skin.id
-  applySkinToDocument(skin)
+  wearSkin(resolveSkin(id).id)
 }
 
 function rememberedSkin() {

@@ -1,0 +1,35 @@
+import { getCachedBooks } from '@/link/books/books'
+import { getActiveBookId } from '@/storage/active-book'
+import { live } from '@/storage/live'
+import { isUserStored, loginSucceeded } from './login-state'
+import { initialDate, initialType, recordSaved } from './record-entry'
+import { refreshAllViews } from './refresh-views'
+import { defineLayer } from './screen-row'
+
+// The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
+
+export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
+  props: { initialDate, initialType },
+  on: { saved: recordSaved },
+})
+
+export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), {
+  on: { 'budget-updated': refreshAllViews },
+})
+
+export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
+  on: { 'transaction-created': refreshAllViews },
+})
+
+export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
+  props: {
+    bookId: live(getActiveBookId),
+    bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
+  },
+})
+
+export const login = defineLayer(() => import('./login/AuthModal.vue'), {
+  needsLedger: false,
+  props: { canClose: isUserStored },
+  on: { 'login-success': loginSucceeded },
+})

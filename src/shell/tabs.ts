@@ -1,0 +1,33 @@
+import DetailView from '@/home/DetailView.vue'
+import { defineLazyTab } from './lazy-screen'
+import { signOut } from './login/sign-out'
+import { open, selectTab } from './navigation'
+import { openKeypadOn } from './record-entry'
+import { defineTab } from './screen-row'
+
+// The tabs, and nothing else: each export is one.
+
+const BeingBuilt = defineLazyTab(() => import('./BeingBuilt.vue'))
+
+export const detail = defineTab(DetailView, {
+  on: {
+    'open-keypad-with-date': openKeypadOn,
+    'open-budget': () => (open.budget = true),
+    'open-asset': () => selectTab('asset'),
+    'open-review': () => (open.review = true),
+  },
+})
+
+export const chart = defineTab(BeingBuilt, { props: { title: '图表' } })
+
+export const asset = defineTab(defineLazyTab(() => import('@/assets/AssetManagerView.vue')))
+
+export const mine = defineTab(BeingBuilt, {
+  props: {
+    title: '我的',
+    doors: [
+      { label: '定时记账', open: () => (open.plans = true) },
+      { label: '退出登录', open: signOut },
+    ],
+  },
+})

@@ -1,0 +1,16 @@
+import { computed, readonly, ref } from 'vue'
+import { applySkinToDocument, customSkinVersion, DEFAULT_SKIN, resolveSkin } from './skins'
+
+const skinId = ref(DEFAULT_SKIN)
+export const currentSkinId = readonly(skinId)
+
+/** The skin that the page wears. */
+export const currentTheme = computed(() => {
+  void customSkinVersion.value
+  return resolveSkin(skinId.value)
+})
+
+export function wearSkin(id: string) {
+  skinId.value = id
+  applySkinToDocument(currentTheme.value)
+}
