@@ -9,22 +9,23 @@ export class Failure extends Error {
   }
 }
 
-const OFFLINE = '网络连接异常，请检查网络设置或稍后重试'
-const GENERAL = '网络或服务异常，请稍后重试'
-
 /**
  * What the person reads about an error. Words that were not written for them go to the log, and `otherwise`, which says
  * what has failed, stands in.
  */
-export function sentenceOf(error: unknown, otherwise = GENERAL): string {
-  if (error instanceof Failure) return error.message || otherwise
-  if (isBrokenLine(error)) return OFFLINE
+export function sentenceOf(error: unknown, otherwise?: string): string {
+  if (error instanceof Failure) return error.message || friendlyErrorText(otherwise)
+  const words = error instanceof Error ? error.message : ''
+  if (tellsOfBrokenLine(words)) return friendlyErrorText(words)
   console.error(error)
-  return otherwise
+  return friendlyErrorText(otherwise)
 }
 
-/** The browser's own errors for a request that never arrived, and for one that was not answered in time. */
-export const isBrokenLine = (error: unknown) =>
-  error instanceof Error &&
-  (error.name === 'TimeoutError' ||
-    /fetch failed|failed to fetch|networkerror|load failed|net::err/i.test(error.message))
+/** Puts into Chinese what browsers say when a request did not get through. */
+export function friendlyErrorText(text?: string | null): string {
+  if (!text) return '网络或服务异常，请稍后重试'
+  return tellsOfBrokenLine(text) ? '网络连接异常，请检查网络设置或稍后重试' : text
+}
+
+const tellsOfBrokenLine = (text: string) =>
+  /^fetch failed$|failed to fetch|networkerror|load failed|timed out|net::err/i.test(text)

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { friendlyErrorText } from '@/ledger/failure'
 import {
   cancelDialog,
   confirmDialog,
-  friendlyErrorText,
   globalDialog,
   showAppAlert,
   showAppConfirm,

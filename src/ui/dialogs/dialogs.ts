@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { friendlyErrorText } from '@/ledger/failure'
 
 /** `true` or the typed text confirms, `false` or `null` cancels. */
 type Answer = boolean | string | null
@@ -75,17 +76,6 @@ export function confirmDialog() {
 
 export function cancelDialog() {
   globalDialog.resolve?.(globalDialog.type === 'prompt' ? null : false)
-}
-
-export function friendlyErrorText(text?: string | null): string {
-  if (!text) return '网络或服务异常，请稍后重试'
-  const lower = text.toLowerCase()
-  const isOffline =
-    lower === 'fetch failed' ||
-    ['failed to fetch', 'networkerror', 'load failed', 'timed out', 'net::err'].some((sign) =>
-      lower.includes(sign),
-    )
-  return isOffline ? '网络连接异常，请检查网络设置或稍后重试' : text
 }
 
 /** There is one dialog at a time; whoever still waits for the older one is told that it was cancelled. */
