@@ -1,12 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import type { BudgetAddition, BudgetCategoryStatus } from '@/ledger/budgets/category-status'
-import {
-  adjustBudget,
-  deleteBudget,
-  deleteBudgetAdjustment,
-  setBudget,
-  type BudgetScope,
-} from '@/link/budgets/budgets'
+import { adjustBudget, deleteBudget, deleteBudgetAdjustment, setBudget } from '@/link/budgets/budgets'
+import type { BudgetScope } from '@/protocol/budgets'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { moneyText } from '@/ui/money/money-text'

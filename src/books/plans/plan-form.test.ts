@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate } from '@/link/plans/due-dates'
-import type { ScheduledPlan } from '@/link/plans/scheduled-plan'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import {
   changeType,
   completePlan,

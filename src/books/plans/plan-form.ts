@@ -2,7 +2,7 @@ import { sentenceOf } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate, PLAN_TIMEZONE, todayOfPlan, validateDayOfCycle } from '@/link/plans/due-dates'
-import type { ScheduledPlan } from '@/link/plans/scheduled-plan'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 
 /** What a plan can book on. */
 export interface PlanChoices {

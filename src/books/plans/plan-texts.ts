@@ -1,4 +1,4 @@
-import type { ScheduledPlan } from '@/link/plans/scheduled-plan'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 
 export const CYCLES = [
   { value: 'MONTHLY', text: '每月一次' },

@@ -1,7 +1,7 @@
 import { forgetPlanError, readPlanStatus } from '@/link/plans/plan-status'
 import { runScheduledPlan } from '@/link/plans/run-plans'
-import type { ScheduledPlan } from '@/link/plans/scheduled-plan'
 import { getCachedPlans, loadScheduledPlans, saveScheduledPlans } from '@/link/plans/scheduled-plans'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'

@@ -52,7 +52,7 @@ export async function fetchCachedView<View>(
   async function receive(): Promise<View> {
     if (!navigator.onLine) throw new Failure('离线模式')
     const request = within(8_000, get(path))
-    const view = await askServer(bookFetch, request, '资产数据暂时不可用', '账号或账本已切换')
+    const view = await askServer<View>(bookFetch, request, '资产数据暂时不可用', '账号或账本已切换')
     if (!isValid(view)) throw new Failure('资产响应格式无效')
     writeViewCache(name, view)
     return view

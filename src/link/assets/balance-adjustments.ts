@@ -1,5 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
+import type { AdjustmentLog, AdjustmentLogs } from '@/protocol/adjustment-logs'
 import { captureIdentity } from '@/storage/identity'
 import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
@@ -10,15 +11,7 @@ import { bookFetch } from '../requests/book-fetch'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
-/** One correction of an account's balance. */
-export interface AdjustmentLog {
-  id: string
-  account_id: string
-  created_at: string
-  previous_balance: string
-  new_balance: string
-  diff_amount: string
-  remark?: string
+interface KnownLog extends AdjustmentLog {
   /** How far a correction made on this device has come. */
   state?: string
   local_receipt?: boolean
@@ -73,15 +66,16 @@ export async function adjustAccountBalance(
 }
 
 /** The corrections known on this device, newest first. */
-export function getAdjustmentLogs(accountId: string): AdjustmentLog[] {
-  const known = readViewCache<AdjustmentLog[]>(logsView(accountId), Array.isArray) ?? []
+export function getAdjustmentLogs(accountId: string): KnownLog[] {
+  const known = readViewCache<KnownLog[]>(logsView(accountId), Array.isArray) ?? []
   const logs = new Map([...known, ...listLocalAdjustmentLogs(accountId)].map((log) => [log.id, log]))
   return [...logs.values()].sort((a, b) => (a.created_at < b.created_at ? 1 : -1))
 }
 
 export async function fetchAdjustmentLogs(accountId: string) {
   const request = get(logsPath(accountId))
-  const reply = await askServer(bookFetch, request, '获取调账留底记录失败', '账号或账本已切换')
+  const switched = '账号或账本已切换'
+  const reply = await askServer<AdjustmentLogs>(bookFetch, request, '获取调账留底记录失败', switched)
   if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
   return { ...reply, items: getAdjustmentLogs(accountId) }
 }

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import type { Book } from '@/ledger/types'
 import { announce } from '@/platform/events'
+import type { NewBook } from '@/protocol/books'
 import { getActiveBookId, setActiveBook } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -38,7 +39,8 @@ export async function refreshBooks(): Promise<Book[]> {
   const known = storedBooks()
   if (!hasStoredUser() || !navigator.onLine) return known
   try {
-    const received: Book[] = await askServer(apiFetch, within(8_000, get('/api/books')), '账本列表暂不可用')
+    const request = within(8_000, get('/api/books'))
+    const received = await askServer<Book[]>(apiFetch, request, '账本列表暂不可用')
     if (!isIdentityCurrent(identity)) return []
     // A book created while this request was on its way may be missing from the reply.
     const listed = new Set([...known, ...received].map((book) => book.id))
@@ -54,8 +56,8 @@ export async function refreshBooks(): Promise<Book[]> {
 }
 
 export async function createBook(name: string): Promise<Book> {
-  const request = post('/api/books', { name })
-  const book: Book = await askServer(sessionFetch, request, '创建账本失败', '账号或账本已切换')
+  const request = post<NewBook>('/api/books', { name })
+  const book = await askServer<Book>(sessionFetch, request, '创建账本失败', '账号或账本已切换')
   storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
   return book
 }

@@ -3,6 +3,13 @@ import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { chinaToday } from '@/ledger/calendar'
 import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
+import type {
+  AiBudgetApplyRequest,
+  BudgetAdjustRequest,
+  BudgetQuestion,
+  BudgetsChanged,
+  BudgetSetRequest,
+} from '@/protocol/budgets'
 import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { getProjectionInputs } from '@/storage/projection-inputs'
@@ -19,19 +26,6 @@ import { readViewCache, writeViewCache } from '../copies/view-cache'
 
 // How the budgets stand is worked out on the device, with each record at once. Budgets themselves are changed on the
 // server alone.
-
-/** Which budget is meant: of a month or a year, for one category or for everything. */
-export interface BudgetScope {
-  category_id: string | null
-  period_type: BudgetPeriodType
-  year: number
-  /** Null for a year. */
-  month: number | null
-}
-
-/** Amounts are decimal text with all digits of the currency. */
-export type BudgetSetRequest = BudgetScope & { amount: string }
-export type BudgetAdjustRequest = BudgetScope & { delta: string; reason?: string }
 
 const EXPIRED = '预算请求已过期'
 
@@ -87,7 +81,8 @@ export const deleteBudgetAdjustment = (id: string) =>
 
 export const deleteBudget = (id: string) => change(remove(serverPath`/api/budgets/${id}`))
 
-export const applyAiBudget = (proposal: unknown) => change(post('/api/budgets/ai-apply', proposal))
+export const applyAiBudget = (proposal: AiBudgetApplyRequest) =>
+  change(post('/api/budgets/ai-apply', proposal))
 
 /** A proposal only: nothing changes until it is applied. */
 export async function generateBudgetWithAi(wishes: unknown) {
@@ -114,9 +109,9 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   }
 
   const period = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
-  const request = within(8_000, get(withQuery('/api/budgets/summary', period)))
+  const request = within(8_000, get(withQuery<BudgetQuestion>('/api/budgets/summary', period)))
   const refusal = messageOr('获取预算汇总失败')
-  const received: BudgetSummary = await askServer(bookFetch, request, refusal, EXPIRED)
+  const received = await askServer<BudgetSummary>(bookFetch, request, refusal, EXPIRED)
   check()
   const isAsked = received?.period_type === type && received.year === year
   if (!isBudgetSummary(received) || !isAsked || (type === 'MONTH' && received.month !== month)) {
@@ -143,8 +138,9 @@ async function change(request: ServerRequest) {
   assertSameBook(identity)
 
   changes++
+  const refusal = messageOr('预算设置失败')
   const switched = '账号或账本已切换，请在原账本核对预算结果'
-  const sent = askServer(bookFetch, within(10_000, request), messageOr('预算设置失败'), switched)
+  const sent = askServer<BudgetsChanged>(bookFetch, within(10_000, request), refusal, switched)
   const answer = await sent.catch((error) => {
     // The server may have made the change all the same.
     const isLate = error.name === 'TimeoutError'

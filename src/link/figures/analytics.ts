@@ -1,12 +1,13 @@
 import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { formatLocalDate } from '@/ledger/calendar'
+import type { AnalyticsQuestion } from '@/protocol/analytics'
 import { fetchCachedView } from '../assets/asset-views'
 import { withQuery } from '../requests/addresses'
 import { readViewCache } from '../copies/view-cache'
 
 type Question = [
-  type?: 'EXPENSE' | 'INCOME',
-  period?: 'day' | 'week' | 'month' | 'year' | 'custom',
+  type?: AnalyticsQuestion['type'],
+  period?: AnalyticsQuestion['period'],
   targetDate?: string,
   startDate?: string,
   endDate?: string,
@@ -23,7 +24,7 @@ export const getCachedAnalytics = (...question: Question) =>
 
 function pathOf(...[type = 'EXPENSE', period = 'month', targetDate, start_date, end_date]: Question) {
   const target_date = targetDate ?? (period === 'custom' ? undefined : formatLocalDate())
-  return withQuery('/api/analytics', { type, period, target_date, start_date, end_date })
+  return withQuery<AnalyticsQuestion>('/api/analytics', { type, period, target_date, start_date, end_date })
 }
 
 const isReport = (data: any) =>

@@ -12,6 +12,7 @@ import {
 } from '@/ledger/projection/financial-projection'
 import { nextTurn } from '@/ledger/slices'
 import { announce } from '@/platform/events'
+import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import {
   CHECKPOINT_UNCHANGED,
   downloadFinancialCheckpoint,
@@ -246,7 +247,8 @@ async function fetchPage(book: BookProjection, known: FinancialCheckpoint | null
     return CHECKPOINT_UNCHANGED
   }
   if (!reply.ok) throw new Failure('财务基线暂不可用')
-  return (await reply.json()).data
+  const { data }: { data: FinancialCheckpointPage } = await reply.json()
+  return data
 }
 
 /** Lets the server answer that nothing has changed. */

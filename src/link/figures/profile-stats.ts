@@ -1,5 +1,6 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { getUserKey } from '@/platform/app-storage'
+import type { ProfileStats } from '@/protocol/profile-stats'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
@@ -8,20 +9,9 @@ import { readCopy, writeCopy } from '../copies/local-copies'
 import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
-/** How steadily someone keeps the books. The server sends more than this; it is stored and passed on as it is. */
-export interface ProfileStats {
-  /** Check-ins, and how many days in a row there were some. */
-  punch_count: number
-  streak_days: number
-  continuous_punch_days: number
-  has_punched_today: boolean
+export interface DatedStats extends ProfileStats {
   /** The day on which this device received the figures. */
   punch_status_date?: string
-  total_days: number
-  total_transactions: number
-  nickname?: string
-  avatar_url?: string
-  badge_stats: { total_days: number; total_transactions: number; max_streak_days: number }
 }
 
 const NONE: ProfileStats = {
@@ -41,15 +31,16 @@ const countKey = (userId: string) => `cq_punch_count_${userId}`
 const streakKey = (userId: string) => `cq_continuous_punch_days_${userId}`
 
 /** The server's figures, or what the device can say when it does not answer soon. */
-export async function fetchProfileStats(): Promise<ProfileStats> {
+export async function fetchProfileStats(): Promise<DatedStats> {
   await ensureRepositoryReady().catch(() => {})
   const identity = captureIdentity()
   if (!hasStoredUser()) return NONE
   try {
     const request = within(6_000, get('/api/user/profile-stats'))
-    const received = await askServer(bookFetch, request, '统计暂不可用', '账号已切换，取消旧统计响应')
+    const switched = '账号已切换，取消旧统计响应'
+    const received = await askServer<ProfileStats>(bookFetch, request, '统计暂不可用', switched)
     if (!received) return statsOfDevice(identity)
-    const stats: ProfileStats = { ...received, punch_status_date: formatLocalDate() }
+    const stats: DatedStats = { ...received, punch_status_date: formatLocalDate() }
     remember(stats, identity)
     return stats
   } catch (error) {
@@ -58,7 +49,7 @@ export async function fetchProfileStats(): Promise<ProfileStats> {
   }
 }
 
-function remember(stats: ProfileStats, identity: SessionIdentity) {
+function remember(stats: DatedStats, identity: SessionIdentity) {
   const { userId } = identity
   const { continuous_punch_days: streak, punch_count: count, has_punched_today, punch_status_date } = stats
   writeCopy(statsKey(identity), stats)
@@ -74,10 +65,10 @@ function remember(stats: ProfileStats, identity: SessionIdentity) {
   }
 }
 
-function statsOfDevice(identity: SessionIdentity): ProfileStats {
+function statsOfDevice(identity: SessionIdentity): DatedStats {
   if (!isIdentityCurrent(identity, false) || getUserKey() === 'guest') return NONE
   const { userId } = identity
-  const stored = readCopy<Partial<ProfileStats>>(statsKey(identity)) ?? {}
+  const stored = readCopy<Partial<DatedStats>>(statsKey(identity)) ?? {}
   const today = formatLocalDate()
   const rows = listAllRows().filter((row) => !row.is_initial)
   const streak = stored.continuous_punch_days || stored.streak_days || storedNumber(streakKey(userId))

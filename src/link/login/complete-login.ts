@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { appStorage, getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
+import type { LoginResponse, StoredUser } from '@/protocol/people'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { ensureRepositoryReady } from '@/storage/session'
 import { loadBookList } from '../books/books'
@@ -8,14 +9,8 @@ import { livesInPageOnly } from './credential-store'
 import { setAuthToken } from './change-login'
 import { makingRoom } from '../copies/making-room'
 
-interface LoginReply {
-  token?: string
-  user?: { username?: string; phone?: string }
-  message?: string
-}
-
 /** Signs the user of a login reply in on this device. Without a network for the rest, the login stands all the same. */
-export async function completeLogin({ token, user, message }: LoginReply) {
+export async function completeLogin({ token, user, message }: LoginResponse) {
   if (!token || !user) throw new Failure(message || '登录响应数据异常，未获取到有效用户信息')
   setAuthToken(token)
   if (!livesInPageOnly) rememberAccount(user)
@@ -31,7 +26,7 @@ export async function completeLogin({ token, user, message }: LoginReply) {
 }
 
 /** The login screen offers the last account again. */
-function rememberAccount({ username, phone }: NonNullable<LoginReply['user']>) {
+function rememberAccount({ username, phone }: StoredUser) {
   const account = (username || phone)?.trim()
   if (account) localStorage.setItem('cq_last_phone', account)
   else localStorage.removeItem('cq_last_phone')

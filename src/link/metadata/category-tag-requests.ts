@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import type { CategoryTag, CategoryTags } from '@/protocol/tags'
 import { withQuery } from '../requests/addresses'
 import { askServer, get, post, remove, within, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
@@ -8,13 +9,16 @@ const CHANGE_WITHIN_MS = 15_000
 /** Refusals that may turn into a yes later. */
 const PASSING = [401, 408, 429]
 
-export const fetchAllTags = () => askServer(bookFetch, get('/api/categories/tags/all'), '获取标签失败')
+export const fetchAllTags = () =>
+  askServer<CategoryTags>(bookFetch, get('/api/categories/tags/all'), '获取标签失败')
 
 export const createCategoryTag = (category_name: string, tag: string) =>
-  change(post('/api/categories/tags/add', { category_name, tag }), '添加标签失败')
+  change(post<CategoryTag>('/api/categories/tags/add', { category_name, tag }), '添加标签失败')
 
-export const deleteCategoryTag = (category_name: string, tag: string) =>
-  change(remove(withQuery('/api/categories/tags/remove', { category_name, tag })), '删除标签失败')
+export function deleteCategoryTag(category_name: string, tag: string) {
+  const path = withQuery<CategoryTag>('/api/categories/tags/remove', { category_name, tag })
+  return change(remove(path), '删除标签失败')
+}
 
 export const resetDefaultTags = () => change(post('/api/categories/tags/reset-default'), '恢复标准标签失败')
 

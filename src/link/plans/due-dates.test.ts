@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { dueDateOfPlan, nextCycleStartDate, periodKey } from './due-dates'
-import type { ScheduledPlan } from './scheduled-plan'
 
 const plan = (fields: Partial<ScheduledPlan>): ScheduledPlan => ({
   id: 'rent',

@@ -1,7 +1,7 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
-import type { ScheduledPlan } from './scheduled-plan'
 import { Failure } from '@/ledger/failure'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.
 

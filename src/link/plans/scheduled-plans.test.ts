@@ -1,9 +1,9 @@
 import { flushPromises } from '@vue/test-utils'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { answerRequests, emptyDevice, later, signInHere, until, type SentRequest } from '../test-household'
-import type { ScheduledPlan } from './scheduled-plan'
 import {
   getCachedPlans,
   loadScheduledPlans,

@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { serverPath } from '../requests/addresses'
@@ -7,7 +8,6 @@ import { assertSameBook } from '../books/same-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
 import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
-import type { ScheduledPlan } from './scheduled-plan'
 import { changePlans, mergePlans, NO_PLANS, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
 
 const MOST_ROUNDS = 5

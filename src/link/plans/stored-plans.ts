@@ -1,10 +1,10 @@
 import { deepEqual } from '@/ledger/deep-equal'
 import { Failure } from '@/ledger/failure'
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { tellChange } from '@/storage/live'
 import { readCopiedList, readCopy } from '../copies/local-copies'
 import { makingRoom } from '../copies/making-room'
 import { scopedStorageKey } from '../copies/scoped-keys'
-import type { ScheduledPlan } from './scheduled-plan'
 
 /** The plans of the active book on this device, with the ids of those changed here that the server has yet to hear of. */
 export interface StoredPlans {

@@ -1,5 +1,5 @@
+import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { refusal, type SentRequest } from '../test-household'
-import type { ScheduledPlan } from './scheduled-plan'
 
 export const rent = (fields: Partial<ScheduledPlan> = {}): ScheduledPlan => ({
   id: 'rent',

@@ -1,38 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
+import type { UserPreferences } from '@/protocol/preferences'
 import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
-
-/** The server keeps more than this; what it sends is stored and passed on as it is. */
-export interface UserPreferences {
-  theme_color?: string
-  /** `default` and `purple` mean that none was chosen. */
-  skin_theme?: string
-  sound_enabled?: boolean
-  haptic_enabled?: boolean
-  fast_record_mode?: boolean
-  default_trans_type?: 'EXPENSE' | 'INCOME'
-  default_expense_account_id?: string
-  default_expense_account_name?: string
-  default_income_account_id?: string
-  /** 不关联账户 means none. */
-  default_income_account_name?: string
-  /** A list of ids, or the JSON text of one. */
-  hidden_account_ids?: string[] | string
-  enable_account_selection?: boolean
-  month_start_day?: number
-  hide_amount?: boolean
-  budget_monthly?: number
-  budget_currency?: string
-  equipped_badge_slots?: string
-  equipped_badge_revision?: number
-  /** Sent with new badge slots: the revision that they replace. */
-  expected_badge_revision?: number
-}
 
 const DEFAULTS: UserPreferences = {
   theme_color: '#3C2A56',
@@ -56,7 +30,8 @@ export function getCachedPreferences(): UserPreferences {
 export async function fetchPreferences(): Promise<UserPreferences> {
   if (!hasStoredUser()) return getCachedPreferences()
   try {
-    const received = await askServer(bookFetch, within(5_000, get('/api/preferences')), '设置暂不可用')
+    const request = within(5_000, get('/api/preferences'))
+    const received = await askServer<UserPreferences>(bookFetch, request, '设置暂不可用')
     if (received) {
       writeCopy(preferencesKey(), received)
       return received

@@ -3,12 +3,13 @@ import { showDay, sumByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
 import { finishInSlices, finishNow } from '@/ledger/slices'
 import type { MonthView, TransactionRow } from '@/ledger/types'
+import type { MonthAnswer, MonthQuestion } from '@/protocol/records'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { copyRow, readRecordsOf } from '@/storage/views'
-import { serverPath } from '../requests/addresses'
+import { withQuery } from '../requests/addresses'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
@@ -70,10 +71,10 @@ export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
 }
 
 async function bringMonth(month: string, { bookId }: SessionIdentity) {
-  const path = serverPath`/api/transactions/month?year_month=${month}`
+  const path = withQuery<MonthQuestion>('/api/transactions/month', { year_month: month })
   const reply = await bookFetch(path, { signal: AbortSignal.timeout(10_000) })
   if (!reply.ok) return
-  const { days }: { days: { items: TransactionRow[] }[] } = await reply.json()
+  const { days }: MonthAnswer = await reply.json()
   await cacheServerRows(
     days.flatMap((day) => day.items),
     bookId,

@@ -3,6 +3,7 @@ import { createLocalSearch } from '@/ledger/search/local-search'
 import type { LocalSearchFilters } from '@/ledger/search/search-query'
 import type { LocalSearchResult } from '@/ledger/search/search-result'
 import { listen } from '@/platform/events'
+import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/views'
@@ -12,11 +13,9 @@ import { getEntryMetadata } from '../metadata/entry-metadata'
 import { askServer, messageOr } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
-export interface SearchFilters extends LocalSearchFilters {
+export interface SearchFilters extends LocalSearchFilters, SearchQuestion {
   /** The records on the device, or those that the server has. */
   source?: 'local' | 'cloud'
-  /** Where the server goes on, from its last answer. */
-  cursor?: string
 }
 
 type Found = 'days' | 'total_count' | 'expense_count' | 'income_count' | 'total_expense' | 'total_income'
@@ -67,7 +66,8 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
   if (signal?.aborted) abort()
   try {
     const question = { path, signal: request.signal }
-    const { data } = await askServer(bookFetch, question, messageOr(CLOUD_UNREACHABLE))
+    const refusal = messageOr(CLOUD_UNREACHABLE)
+    const { data } = await askServer<{ data: SearchAnswer }>(bookFetch, question, refusal)
     return {
       ...data,
       total_expense: data.total_expense_decimal ?? data.total_expense,

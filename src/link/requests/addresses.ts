@@ -38,7 +38,10 @@ export function serverPath(texts: TemplateStringsArray, ...values: (string | num
 }
 
 /** Adds the values that there are to a path as its query. */
-export function withQuery(path: string, values: Record<string, string | number | undefined>): string {
+export function withQuery<Query extends Record<string, string | number | undefined>>(
+  path: string,
+  values: Query,
+): string {
   const query = Object.entries(values)
     .filter(([, value]) => value !== undefined)
     .map(([name, value]) => `${name}=${encodeURIComponent(value!)}`)

@@ -17,19 +17,21 @@ export interface ServerRequest {
 export type Refusal = string | ((reply: Response) => Promise<string> | string)
 
 /** Gives the server's answer. Those who have changed the user or the book meanwhile read `switched` instead. */
-export async function askServer(
+export async function askServer<Answer>(
   send: Road,
   { path, body, ...options }: ServerRequest,
   refusal: Refusal,
   switched?: string,
-): Promise<any> {
+): Promise<Answer> {
   const reply = await send(path, { ...options, body: JSON.stringify(body) }, switched)
   if (!reply.ok) throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply))
   return reply.json()
 }
 
+// Where `src/protocol/` describes what is sent, its type is named: post<NewBook>('/api/books', { name }).
+
 export const get = (path: string): ServerRequest => ({ path })
-export const post = (path: string, body?: unknown): ServerRequest => ({ path, method: 'POST', body })
+export const post = <Body>(path: string, body?: Body): ServerRequest => ({ path, method: 'POST', body })
 export const remove = (path: string): ServerRequest => ({ path, method: 'DELETE' })
 
 export const within = (limitMs: number, request: ServerRequest): ServerRequest => ({

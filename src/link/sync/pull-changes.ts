@@ -49,14 +49,14 @@ async function pullPage(identity: SessionIdentity) {
   if (!page) throw new Failure('云端未返回增量确认')
   if (page.book_id !== bookId) throw new Failure('增量响应账本不一致')
 
-  const changes: { entity_type: string }[] = page.changes
+  const { changes } = page
   for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
     if (changes.some((change) => change.entity_type === kind)) await completeEntryList(kind)
   }
   assertSameBook(identity, '账本已切换，取消旧增量响应')
 
-  const count = await applyDeltaPage(page.changes, page.latest_seq, bookId)
+  const count = await applyDeltaPage(changes, page.latest_seq, bookId)
   if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Failure('增量游标没有推进')
   if (page.has_more && !changes.length) throw new Failure('增量页面为空但仍有后续数据')
-  return { count, hasMore: Boolean(page.has_more) }
+  return { count, hasMore: page.has_more }
 }

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { sha256 } from '@/ledger/sha256'
 import { announce } from '@/platform/events'
+import type { UploadedAttachments } from '@/protocol/attachments'
 import { getActiveBookId } from '@/storage/active-book'
 import {
   acknowledgeAttachment,
@@ -107,7 +108,8 @@ async function upload({ book_id, digest, blob, filename }: LocalAttachment): Pro
   form.set('files', blob, filename)
   const signal = AbortSignal.timeout(15_000)
   const reply = await apiFetch('/api/v1/attachments', { method: 'POST', body: form, signal })
-  const items: any[] = reply.ok ? ((await reply.json()).items ?? []) : []
+  if (!reply.ok) return false
+  const { items }: UploadedAttachments = await reply.json()
   return items.some((item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY')
 }
 

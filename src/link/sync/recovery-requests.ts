@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
-import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import type { StoredUser } from '@/protocol/people'
+import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { askServer, get, messageOr, post, within } from '../requests/ask-server'
 import { sessionFetch } from '../requests/session-fetch'
 
@@ -20,8 +21,8 @@ export async function fetchRecoverySnapshot(
   if (getUserKey() === 'guest') throw new Failure('请先登录后核对恢复数据')
 
   const batches = batchIds.length ? { batch_ids: batchIds } : {}
-  const question = { book_id: bookId, transaction_ids: transactionIds, ...batches }
-  const reply = await askServer(
+  const question: RecoveryQuestion = { book_id: bookId, transaction_ids: transactionIds, ...batches }
+  const reply = await askServer<{ data: RecoverySnapshot }>(
     sessionFetch,
     within(15_000, post('/api/sync/recovery-snapshot', question)),
     messageOr('无法核对云端流水，请联网后重试'),
@@ -40,7 +41,7 @@ export async function verifyCloudAccount(): Promise<string> {
   const mismatch = '云端账号与本机会话不一致，已取消恢复'
   const request = within(15_000, get('/api/auth/me'))
   const refusal = '无法验证当前云端账号，请重新登录后重试'
-  const { user } = await askServer(sessionFetch, request, refusal, mismatch)
+  const { user } = await askServer<{ user: StoredUser }>(sessionFetch, request, refusal, mismatch)
   if (String(user?.id) !== userId) throw new Failure(mismatch)
   return userId
 }

@@ -1,5 +1,5 @@
 import type { AccountRow } from '@/ledger/types'
-import type { UserPreferences } from '@/link/preferences/preferences'
+import type { UserPreferences } from '@/protocol/preferences'
 
 const DEBT_KINDS = ['RECEIVABLE', 'PAYABLE', 'BORROW', 'LEND']
 const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|待收回|日常零用/
@@ -37,10 +37,10 @@ const isDebt = ({ name, sub_title = '', type = '', group_type = '' }: AccountRow
   [type, group_type].some((kind) => DEBT_KINDS.includes(kind.toUpperCase())) ||
   DEBT_NAMES.test(`${name} ${sub_title}`)
 
-function readIds(ids: UserPreferences['hidden_account_ids'] = []): string[] {
+function readIds(ids: UserPreferences['hidden_account_ids']): string[] {
   if (Array.isArray(ids)) return ids
   try {
-    const parsed = JSON.parse(ids)
+    const parsed = JSON.parse(ids ?? '[]')
     return Array.isArray(parsed) ? parsed : []
   } catch {
     return []

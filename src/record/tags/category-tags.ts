@@ -4,6 +4,7 @@ import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { fetchAllTags } from '@/link/metadata/category-tag-requests'
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
+import type { CategoryTags } from '@/protocol/tags'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -90,7 +91,7 @@ async function changeTag(category: string, text: string, remove: boolean) {
 /** What is stored, with the changes that wait: another page may have queued them and not stored yet. */
 function readOwnTags(): OwnTags {
   try {
-    const stored = new Map(Object.entries(readCopy<Record<string, string[]>>(customTagsKey()) ?? {}))
+    const stored = new Map(Object.entries(readCopy<CategoryTags>(customTagsKey()) ?? {}))
     return readCategoryTagQueue().reduce(withChange, moveMisfiledTags(stored))
   } catch {
     return new Map()
@@ -107,7 +108,7 @@ function withChange(tags: OwnTags, { category, tag, remove, reset }: Omit<TagCha
   return new Map(tags).set(category, changed)
 }
 
-function withServerTags(own: OwnTags, answer: unknown, waiting: TagChange[]): OwnTags {
+function withServerTags(own: OwnTags, answer: CategoryTags, waiting: TagChange[]): OwnTags {
   const merged = new Map(own)
   for (const [category, tags] of Object.entries(answer ?? {})) {
     if (!Array.isArray(tags)) continue

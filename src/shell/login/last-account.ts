@@ -15,4 +15,4 @@ export function readLastAccount(): string {
 
 export const rememberAccount = (account: string) => remember(KEY, account)
 export const forgetAccount = () => localStorage.removeItem(KEY)
-export const rememberAvatar = (address?: string) => address && remember('cq_user_avatar', address)
+export const rememberAvatar = (address?: string | null) => address && remember('cq_user_avatar', address)

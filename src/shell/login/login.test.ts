@@ -2,6 +2,7 @@ import { Failure } from '@/ledger/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
+import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
@@ -125,7 +126,7 @@ describe('with account and password', () => {
 
 test('while one screen waits for the server, no other sends anything', async () => {
   const { sheet, byPassword, bySms, registration } = login()
-  let answer!: (reply: link.LoginResponse) => void
+  let answer!: (reply: LoginResponse) => void
   server.loginByPassword.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   byPassword.account.value = 'xiaohe'
   byPassword.password.value = 'secret'

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
-import { fetchAuthConfig, type AuthConfig, type StoredUser } from '@/link/login/sign-in'
+import { fetchAuthConfig } from '@/link/login/sign-in'
+import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
 import { readLastAccount } from './last-account'
