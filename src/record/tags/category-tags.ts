@@ -4,6 +4,7 @@ import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { fetchAllTags } from '@/link/metadata/category-tag-requests'
 import { getUserKey } from '@/platform/app-storage'
 import { createDisposables } from '@/platform/disposables'
+import { announce } from '@/platform/events'
 import type { CategoryTags } from '@/protocol/tags'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -33,11 +34,7 @@ export function installCategoryTags(): () => void {
   return dispose
 }
 
-export function getCategoryTags(category = ''): string[] {
-  const name = category.trim()
-  const own = new Map(customCategoryTags.value).get(name) ?? []
-  return [...new Set([...own, ...standardTags(name)])]
-}
+export const getCategoryTags = (category = '') => offered(category.trim(), new Map(customCategoryTags.value))
 
 export const addCategoryTag = (category: string, tag: string) => changeTag(category, tag, false)
 
@@ -72,21 +69,30 @@ export async function resetCategoryTags() {
   await queueCategoryTagReset()
   if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，重置操作已保留在原账本')
   keep(new Map())
+  announce('cq:tags-updated', { reset: true })
   flushQuietly()
 }
 
-async function changeTag(category: string, text: string, remove: boolean) {
+/** Gives what the category offers afterwards. */
+async function changeTag(category: string, text: string, remove: boolean): Promise<string[]> {
   const identity = captureIdentity()
   const name = category.trim()
   const tag = cleanTag(text)
-  if (!name || !tag) return
+  if (!name || !tag) return getCategoryTags(name)
   await enqueueCategoryTagChange(name, tag, remove)
   if (!isIdentityCurrent(identity)) {
     throw new Failure(remove ? '账本已切换，标签操作已保留在原账本' : '账本已切换，标签已保留在原账本')
   }
-  keep(withChange(readOwnTags(), { category: name, tag, remove }))
+  const tags = withChange(readOwnTags(), { category: name, tag, remove })
+  keep(tags)
+  announce('cq:tags-updated', { category: name, [remove ? 'removed' : 'tag']: tag })
   flushQuietly()
+  return offered(name, tags)
 }
+
+const offered = (category: string, own: OwnTags) => [
+  ...new Set([...(own.get(category) ?? []), ...standardTags(category)]),
+]
 
 /** What is stored, with the changes that wait: another page may have queued them and not stored yet. */
 function readOwnTags(): OwnTags {
@@ -114,8 +120,8 @@ function withServerTags(own: OwnTags, answer: CategoryTags, waiting: TagChange[]
     if (!Array.isArray(tags)) continue
     const removed = waiting.filter((change) => change.remove && change.category === category)
     const unwanted = new Set([...removed.map(({ tag }) => tag), ...(categoryTagPresets.get(category) ?? [])])
-    const offered = tags.filter((tag) => typeof tag === 'string').map(cleanTag)
-    const added = offered.filter((tag) => tag && !unwanted.has(tag))
+    const texts = tags.filter((tag) => typeof tag === 'string').map(cleanTag)
+    const added = texts.filter((tag) => tag && !unwanted.has(tag))
     if (added.length) merged.set(category, [...new Set([...(own.get(category) ?? []), ...added])])
   }
   return merged
