@@ -10,12 +10,12 @@ export function countDraws() {
     const tree = component?.subTree
     if (!tree || trees.has(tree)) return
     trees.add(tree)
-    const name = component.type.__name
+    const { __name: name } = component.type
     if (name === 'VirtualLedgerList') draws.lists++
     if (name !== 'RecordRow') return
     const props = JSON.stringify(component.vnode.props)
     if (given.get(component) === props) draws.needless++
     given.set(component, props)
   }
-  window.__VUE_DEVTOOLS_GLOBAL_HOOK__ = { emit }
+  Object.assign(window, { __VUE_DEVTOOLS_GLOBAL_HOOK__: { emit } })
 }

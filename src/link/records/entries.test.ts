@@ -56,6 +56,18 @@ test('a record stands in its month at once, with its place in the outbox, and af
   }
 })
 
+test('a record is the same object until it changes, or the name of its category does', async () => {
+  const lunch = await createTransaction(LUNCH)
+  const shown = () => buildMonthBill('2024-05').days[0]!.items.find(({ id }) => id === lunch.id)!
+  const first = shown()
+  await createTransaction(LUNCH)
+  expect(shown()).toBe(first)
+  await cacheEntryMetadata('category', [{ id: 'food', name: '吃饭', type: 'EXPENSE' }])
+  expect(shown().category_name).toBe('吃饭')
+  await updateTransaction(lunch.id, { notes: '面' })
+  expect(shown().notes).toBe('面')
+})
+
 test('months follow each record, its change and its end', async () => {
   const lunch = await createTransaction(LUNCH)
   const pay = await createTransaction({ ...LUNCH, type: 'INCOME', amount: 0.1, category_id: undefined })
