@@ -1,9 +1,9 @@
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
 import { Failure } from '@/ledger/failure'
+import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { activateFinancialCheckpoint } from './changes/activate-checkpoint'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from './identity'
 import { readFinancialCheckpoint, requireFinancialSeq, stageFinancialCheckpoint } from './mirror/checkpoint'
-import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { getProjectionInputs } from './projection-inputs'
 import { ensureRepositoryReady, runInSessionQueue, withSessionStore } from './session'
 

@@ -1,5 +1,5 @@
-import type { OutboxEvent } from '@/ledger/outbox-event'
 import { deepEqual } from '@/ledger/deep-equal'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { RecordIndexMap } from '@/ledger/record-index'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
@@ -127,10 +127,11 @@ function takeRows(index: RecordIndexMap, named: RowKey[], stored: TransactionRow
 /** What another page has changed when it queued events, or settled them, and has not told this one. */
 function rowsOfUnheardChanges(held: OutboxEvent[], stored: OutboxEvent[], read: RowKey[]): RowKey[] {
   const [before, now] = [held, stored].map((events) => new Set(events.map(nameWithState)))
-  const settled = held.filter((event) => !now!.has(nameWithState(event)))
-  const queued = stored.filter((event) => !before!.has(nameWithState(event)))
+  const isChanged = (event: OutboxEvent) =>
+    before!.has(nameWithState(event)) !== now!.has(nameWithState(event))
   const known = new Set(read.map((key) => rowIndexKey(...key)))
-  return [...settled, ...queued].flatMap(rowsOf).filter((key) => !known.has(rowIndexKey(...key)))
+  const rows = [...held, ...stored].filter(isChanged).flatMap(rowsOf)
+  return rows.filter((key) => !known.has(rowIndexKey(...key)))
 }
 
 const nameWithState = ({ sync_id, state }: OutboxEvent) => `${state}:${sync_id}`

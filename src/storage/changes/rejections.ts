@@ -1,6 +1,6 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
-import { newestRemote, type Rejection } from '../store/conflict-review'
 import { isDeletion } from '../mirror/delta-change'
+import { newestRemote, type Rejection } from '../store/conflict-review'
 import { entryDraftKey, intentKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { BOOK, change, record, transfer } from '../store/test-ledger'
 import { buildConflictGroups } from './conflict-groups'
 import { buildConflictPlan } from './conflict-plans'
-import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { validateResubmitPatch } from './resubmission'
 
 const serverRow = (fields = {}) => record({ id: 'a', amount_minor: 1250, version: 2, ...fields })

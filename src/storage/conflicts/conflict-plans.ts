@@ -1,9 +1,9 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import type { SessionIdentity } from '../identity'
 import { plainCopy } from '../plain-copy'
 import type { ConflictGroup } from './conflict-groups'
-import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { assertRecoverySnapshot } from './recovery-snapshot'
 import { resubmitChanges, type ResubmitPatch } from './resubmission'
 

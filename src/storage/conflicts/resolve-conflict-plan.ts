@@ -4,6 +4,7 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { setAdjustmentLogState } from '../changes/adjustment-log'
 import { compareOutboxEvents } from '../changes/outbox-order'
 import { writeProjectionIntents } from '../changes/projection-intents'
@@ -24,7 +25,6 @@ import type { StoreTransaction } from '../store/store-transaction'
 import { buildConflictGroups, type ConflictGroup } from './conflict-groups'
 import { buildConflictPlan, type ConflictPlan } from './conflict-plans'
 import { repairOnce } from './recovery-receipt'
-import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /**
  * Settles a group of refused changes as the person decided, or does nothing: the plan is made anew from what the ledger

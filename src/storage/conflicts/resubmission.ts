@@ -4,9 +4,9 @@ import { toMinorUnits } from '@/ledger/money'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import type { RecordEvent } from '../changes/outbox-order'
 import type { ConflictGroup } from './conflict-groups'
-import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /** What a person may correct while the local change is sent again. */
 export interface ResubmitPatch {

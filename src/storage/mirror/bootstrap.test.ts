@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { BootstrapPage } from '@/protocol/downloads'
 import type { TransactionRow } from '@/ledger/types'
+import type { BootstrapPage } from '@/protocol/downloads'
 import { mutate } from '../changes/mutate'
 import { cursorKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { FinancialCheckpointPage, CheckpointRow } from '@/protocol/downloads'
 import { acknowledge } from '../changes/acknowledge'
 import { activateFinancialCheckpoint } from '../changes/activate-checkpoint'
 import { mutate } from '../changes/mutate'
@@ -6,7 +7,6 @@ import { intentKey, requiredSeqKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
 import { readFinancialCheckpoint, requireFinancialSeq, stageFinancialCheckpoint } from './checkpoint'
-import type { FinancialCheckpointPage, CheckpointRow } from '@/protocol/downloads'
 
 let store: LocalStore
 

@@ -1,11 +1,11 @@
 import type { FinancialCheckpoint, FinancialFact } from '@/ledger/checkpoint'
 import { Failure } from '@/ledger/failure'
+import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { checkpointKey, requiredSeqKey, stagedCheckpointKey } from '../store/meta-keys'
 import type { StagedCheckpoint, StoredCheckpoint } from '../store/meta-values'
 import { joined } from '../store/pages'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
-import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { checkCheckpointPage } from './checkpoint-page'
 import { removeStagedRows, snapshotRange } from './staged-rows'
 

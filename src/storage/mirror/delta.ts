@@ -1,12 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import type { MetadataKind } from '@/ledger/types'
-import { chunksOf } from '../store/chunks'
 import type { DeltaChange } from '@/protocol/feed'
-import { changedState, isDeletion, isValidChange } from './delta-change'
+import { chunksOf } from '../store/chunks'
 import { cursorKey, entryCacheKey, entryDraftKey } from '../store/meta-keys'
 import type { EntryCache } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
+import { changedState, isDeletion, isValidChange } from './delta-change'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
 
 const CHANGES_AT_ONCE = 100

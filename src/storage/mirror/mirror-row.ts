@@ -2,10 +2,10 @@ import type { ProjectionIntent } from '@/ledger/checkpoint'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
-import { changedState, isDeletion } from './delta-change'
 import { intentKey, observedKey } from '../store/meta-keys'
 import type { MetaRecord } from '../store/schema'
 import type { StoreTransaction } from '../store/store-transaction'
+import { changedState, isDeletion } from './delta-change'
 
 /** A record as it stands here, with what the device has seen of it on the server. */
 export interface MirrorRow {

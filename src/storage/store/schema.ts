@@ -1,8 +1,8 @@
 import type { FinancialFact } from '@/ledger/checkpoint'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
-import type { ConflictReview } from './conflict-review'
 import type { DeltaChange } from '@/protocol/feed'
+import type { ConflictReview } from './conflict-review'
 
 /** What each object store holds. */
 export interface StoreRecords {

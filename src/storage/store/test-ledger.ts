@@ -1,7 +1,7 @@
 import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
-import type { LocalAttachment } from './schema'
 import type { DeltaChange } from '@/protocol/feed'
+import type { LocalAttachment } from './schema'
 import { snapshot } from './snapshot'
 import { LocalStore } from './store'
 
