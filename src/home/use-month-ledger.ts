@@ -46,7 +46,8 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     return !first || first <= oldestMonth.value || oldestMonth.value === selectedYearMonth.value
   })
 
-  const { ask, failure } = useRequest({ afterSync: () => loadData(selectedYearMonth.value, true) })
+  // A sync brings every record, but not what has become of the book itself.
+  const { ask, failure } = useRequest({ afterSync: loadBookList })
   const older = useRequest()
 
   async function loadData(month = selectedYearMonth.value, background = false, force = false) {
