@@ -79,9 +79,9 @@ export function useCalendar(isOpen: () => boolean) {
     else if (swipe) isWeek.value = swipe === 'week'
   }
 
-  const { ask } = useRequest({ afterSync: bringMonth })
+  const { ask } = useRequest()
 
-  /** What the server adds arrives in the ledger, and so in the readings above. */
+  /** What the server adds arrives in the ledger, and so in the readings above. From then on each sync brings it. */
   function bringMonth() {
     if (!isOpen()) return
     const { year, month: number } = readMonth(month.value)
