@@ -20,6 +20,10 @@ export const PASSWORD = '桂花载酒-2027'
 /** Opens the application and registers a new user. */
 export async function register(page: Page, phone = '13800138000') {
   await page.goto('/')
+  await fillRegistration(page, phone)
+}
+
+export async function fillRegistration(page: Page, phone: string) {
   await page.getByText('没有账号？去注册').click()
   await page.getByPlaceholder('请输入手机号').fill(phone)
   await page.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
@@ -30,6 +34,10 @@ export async function register(page: Page, phone = '13800138000') {
 /** Signs in on another device. */
 export async function signIn(page: Page, phone = '13800138000') {
   await page.goto('/')
+  await fillLogin(page, phone)
+}
+
+export async function fillLogin(page: Page, phone = '13800138000') {
   await page.getByLabel('手机号或账号').fill(phone)
   await page.getByLabel('登录密码').fill(PASSWORD)
   await page.getByRole('button', { name: '登 录' }).click()

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { syncNow } from '@/link/sync/sync-engine'
 import { useSyncStatus } from '@/link/sync/sync-status'
+import { announce } from '@/platform/events'
 
 /** The chip in the header: how the ledger stands to the server, and the way to what waits for a decision. */
 export function useSyncChip(openReview: () => void) {
@@ -12,7 +13,8 @@ export function useSyncChip(openReview: () => void) {
   })
 
   function openSync() {
-    if (reviewCount.value) openReview()
+    if (syncState.value === 'auth-required') announce('auth:reauthenticate')
+    else if (reviewCount.value) openReview()
     else void syncNow()
   }
 

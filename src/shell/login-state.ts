@@ -1,26 +1,30 @@
 import { computed, ref } from 'vue'
 import { hasStoredUser, isRemoteAuthRequired } from '@/link/login/credentials'
-import { isNativeShell } from '@/platform/run-mode'
+import { storedUserId } from '@/platform/app-storage'
+import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { closeAllLayers, open } from './navigation'
 import { refreshAllViews } from './refresh-views'
 
-const userStored = ref(false)
-const loginExpired = ref(false)
+/** Whose ledger is open here, or the empty text. */
+export const reader = ref('')
+export const isUserStored = ref(false)
 
-/** Whether the ledger may be shown. In a browser it closes with the login; a shell keeps it open offline. */
-export const ledgerUsable = computed(() => userStored.value && !loginExpired.value)
-export const isUserStored = computed(() => userStored.value)
+export const ledgerUsable = computed(() => reader.value !== '')
 
+/** A sign-out and another person's login close all that is open. Whoever signs in again goes on where they were. */
 export function refreshLoginState() {
-  const wasUsable = ledgerUsable.value
-  userStored.value = hasStoredUser()
-  loginExpired.value = !isNativeShell() && isRemoteAuthRequired()
-  if (wasUsable && !ledgerUsable.value) closeAllLayers()
+  const former = reader.value
+  isUserStored.value = hasStoredUser()
+  reader.value = mayRead() ? storedUserId() : ''
+  if (former && reader.value !== former) closeAllLayers()
 }
+
+/** The ledger is open where it is kept, with a login or without. The web-entry page is made for borrowed browsers. */
+const mayRead = () => !WEB_ENTRY_ID || !isRemoteAuthRequired()
 
 export function promptLoginIfNeeded() {
   refreshLoginState()
-  if (!userStored.value) open.login = true
+  if (!ledgerUsable.value) open.login = true
 }
 
 export function loginSucceeded() {

@@ -2,8 +2,10 @@ import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { getAuthToken } from '@/link/login/credentials'
 import { startSyncEngine } from '@/link/sync/sync-engine'
 import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } from '@/platform/bridges'
+import { storedUserId } from '@/platform/app-storage'
 import { createDisposables, type Disposables } from '@/platform/disposables'
 import { captureIdentity } from '@/storage/identity'
+import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
@@ -30,6 +32,8 @@ export function useShell() {
 
 async function start(scope: Disposables) {
   refreshLoginState()
+  // The ledger of another person is here before their login is announced.
+  scope.add(watch(live(storedUserId), refreshLoginState))
   scope.on(window, 'auth:remote-expired', refreshLoginState)
   scope.on(window, 'auth:login', refreshLoginState)
   scope.on(window, 'storage', ({ key }: StorageEvent) => {

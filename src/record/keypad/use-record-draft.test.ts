@@ -93,6 +93,8 @@ test('a draft is saved in its own book only, by whoever began it', async () => {
   setActiveBook('book-1')
   expect(entry.isReady()).toBe(true)
   await ensureRepositoryReady()
+  await signInHere({ token: 'signed in again' })
+  expect(entry.isReady()).toBe(true)
   await signInHere({ userId: 'user-2', token: 'token-2' })
   expect(entry.isReady()).toBe(false)
 })

@@ -2,8 +2,8 @@ import { computed, reactive, watch } from 'vue'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { getCachedPreferences } from '@/link/preferences/preferences'
+import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
-import { isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
@@ -94,8 +94,8 @@ export function useRecordDraft(start: DraftParams = {}) {
   /** Works a sum out, or else tells whether the record can be booked as it stands. */
   function isReady(): boolean {
     if (!(workOutAmount(draft, currency.value)! > 0)) return false
-    const isOfThisBook = isIdentityCurrent(begunBy, false) && begunBy.bookId === getActiveBookId()
-    if (!isOfThisBook) {
+    // Not the login: the same person may have signed in again meanwhile.
+    if (begunBy.userId !== getUserKey() || begunBy.bookId !== getActiveBookId()) {
       void showAppAlert('账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️')
       return false
     }
