@@ -1,5 +1,5 @@
 import { createApp } from 'vue'
-import { forgetCloudSession, migrateStoredToken } from '@/link/login/credentials'
+import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
@@ -21,9 +21,13 @@ installGlobalFeedback()
 lockPortrait()
 
 if (WEB_ENTRY_ID) forgetCloudSession()
-else migrateStoredToken()
+else void migrateStoredToken()
 
 const application = createApp(ApplicationRoot)
 application.config.errorHandler = speakOfError
-application.mount('#app')
 registerPageWorker()
+
+// The page begins with its login. One that is slow to come is announced when it is there.
+const LONGEST_WAIT = 500
+const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
+void Promise.race([takeUpLogin(), patience]).then(() => application.mount('#app'))

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { BrowserContext, Page } from '@playwright/test'
 import { expect, fillLogin, fillRegistration, record, register, test } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
@@ -100,4 +100,41 @@ test('nothing of the first person stays on any screen when another one signs in'
   await fillLogin(page)
   await expect(page.getByRole('listitem')).toHaveCount(1)
   await expect(other.getByRole('listitem')).toContainText('纸巾')
+})
+
+/** Opens the application as a phone does from its home screen. */
+async function openInstalled(context: BrowserContext) {
+  const application = await context.newPage()
+  await application.addInitScript(() => Object.assign(navigator, { standalone: true }))
+  await application.goto('/')
+  return application
+}
+
+test('the installed application stays signed in, and a login in a tab beside it does not end that', async ({
+  context,
+}) => {
+  const first = await openInstalled(context)
+  await fillRegistration(first, '13800138000')
+  await expect(chip(first)).toHaveText('已同步')
+  await first.close()
+
+  const application = await openInstalled(context)
+  await expect(chip(application)).toHaveText('已同步')
+  const tab = await context.newPage()
+  await tab.goto('/')
+  await expect(chip(tab)).toHaveText('已同步')
+
+  await tab.evaluate(() => dispatchEvent(new Event('auth:reauthenticate')))
+  await fillLogin(tab)
+  for (const page of [application, tab]) {
+    await record(page, { amount: '68', category: '餐饮' })
+    await expect(chip(page)).toHaveText('已同步')
+  }
+
+  await tabBar(tab).getByRole('button', { name: '我的' }).click()
+  await tab.getByRole('button', { name: '退出登录' }).click()
+  await tab.getByRole('button', { name: '退出', exact: true }).click()
+  await expect(application.getByText('登录后查看账本')).toBeVisible()
+  const databases = await application.evaluate(() => indexedDB.databases())
+  expect(databases.map(({ name }) => name)).not.toContain('cq_sealed_text')
 })

@@ -1,10 +1,14 @@
-import { listen } from '@/platform/events'
+import { createDisposables } from '@/platform/disposables'
 import { refreshEntryMetadata } from './metadata/entry-metadata'
+import { takeUpLogin } from './login/credentials'
 import { lockPrivileges } from './login/privileges'
 import { setMetadataRefreshHandler } from './requests/book-fetch'
 
-/** Lets the parts of the link hear of each other, and of the app lock. The result ends the latter. */
+/** Lets the parts of the link hear of each other, of the app lock and of a login in another page. The result ends it. */
 export function installLink(): () => void {
   setMetadataRefreshHandler(refreshEntryMetadata)
-  return listen('cq:app-locked', lockPrivileges)
+  const { on, dispose } = createDisposables()
+  on(window, 'cq:app-locked', lockPrivileges)
+  on(window, 'storage', ({ key }: StorageEvent) => key === 'cq_token' && takeUpLogin())
+  return dispose
 }

@@ -29,8 +29,7 @@ export function emptyDevice() {
 }
 
 export async function signInHere({ userId = 'user-1', token = 'token-1', bookId = 'book-1' } = {}) {
-  setAuthToken(token)
-  localStorage.setItem('cq_user', JSON.stringify({ id: userId }))
+  await setAuthToken(token, { id: userId })
   if (bookId) setActiveBook(bookId)
   await ensureRepositoryReady()
 }

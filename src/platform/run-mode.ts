@@ -34,6 +34,11 @@ export function isNativeShell() {
   return Boolean(androidBridge()) || reportsNative() || Boolean(desktopBridge())
 }
 
+/** The page was put on the home screen or the desktop, and runs there in a window of its own. */
+export const isInstalled = () =>
+  window.matchMedia('(display-mode: standalone)').matches ||
+  (navigator as { standalone?: boolean }).standalone === true
+
 export const isPlainWeb = () => !isNativeRuntime() && !isDesktopRuntime()
 
 export const isHarmonyAgent = () => /harmony|huawei|honor/.test(agent())

@@ -7,7 +7,7 @@ import { useSyncStatus } from '@/link/sync/sync-status'
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import type { ConflictDecision, ConflictPlan } from '@/storage/conflicts/conflict-plans'
 import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
-import { captureIdentity } from '@/storage/identity'
+import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
@@ -157,7 +157,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     if (online && group.value && activity.value !== 'applying') void reload()
   })
 
-  watch(live(captureIdentity), tell.close)
+  watch(live(captureOwner), tell.close)
 
   return {
     isOnline,

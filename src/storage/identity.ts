@@ -11,6 +11,9 @@ export interface SessionIdentity {
   bookGeneration: number
 }
 
+/** What someone types belongs to a person and a book, whatever becomes of the login meanwhile. */
+export const captureOwner = () => ({ userId: getUserKey(), bookId: getActiveBookId() })
+
 export const captureIdentity = (): SessionIdentity => ({
   userId: getUserKey(),
   token: appStorage.getItem('cq_token') ?? '',

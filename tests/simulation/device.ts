@@ -55,7 +55,7 @@ export function openPage(
   device: Device,
   session: Map<string, string>,
 ): Page {
-  const window = new EventTarget()
+  const window = Object.assign(new EventTarget(), { matchMedia: () => ({ matches: false }) })
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' })
   const databases = openDatabases(device.databases, () => chance.happens(device.failures))
   const channels = new Set<Channel>()

@@ -3,7 +3,7 @@ import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { ensureFinancialProjection } from '@/link/figures/financial-projection'
-import { captureIdentity } from '@/storage/identity'
+import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { useRequest } from '@/ui/use-request'
 import { thisMonth, type ChosenPeriod } from './budget-period'
@@ -14,7 +14,7 @@ export type BudgetPage = ReturnType<typeof useBudget>
 export function useBudget(shown: () => boolean) {
   const period = reactive<ChosenPeriod>({ type: 'MONTH', ...thisMonth() })
   /** Everything on the page begins anew with another one. */
-  const subject = live(() => ({ ...period, isShown: shown(), reader: captureIdentity() }))
+  const subject = live(() => ({ ...period, isShown: shown(), owner: captureOwner() }))
 
   const known = live(() => getLocalBudgetSummary(period.type, period.year, period.month))
   const latest = computed<{ subject: object; summary?: BudgetSummary }>((former) => ({

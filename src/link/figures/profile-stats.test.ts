@@ -55,7 +55,7 @@ test('an answer that comes after the sign-out is nobody’s', async () => {
   const sent = answerRequests({ [PATH]: () => reply.promise })
   const stats = fetchProfileStats()
   await until(() => sent.length > 0)
-  setAuthToken()
+  await setAuthToken()
   reply.settle({ total_days: 5 })
   expect(await stats).toMatchObject({ total_days: 0, total_transactions: 0 })
   expect(Object.keys(localStorage).filter((key) => key.startsWith('cq_profile'))).toEqual([])

@@ -1,18 +1,20 @@
 import { appStorage } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
+import type { StoredUser } from '@/protocol/people'
 import { resetRepositorySession } from '@/storage/session'
 import { clearCloudCredential, EXPIRED_KEY, getAuthToken, storeCloudCredential } from './credentials'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
 /** Stores the token of a new login, or signs out. */
-export function setAuthToken(token?: string) {
+export async function setAuthToken(token?: string, user?: StoredUser) {
   if (token) {
-    if (token !== getAuthToken()) {
+    const isNew = token !== getAuthToken()
+    await storeCloudCredential(token, user)
+    if (isNew) {
       resetRepositorySession()
       lockPrivileges()
     }
-    storeCloudCredential(token)
     appStorage.removeItem(EXPIRED_KEY)
   } else {
     clearAuthState()
@@ -32,6 +34,6 @@ export function clearAuthState() {
 }
 
 export function logout() {
-  setAuthToken()
+  void setAuthToken()
   announce('auth:logout')
 }

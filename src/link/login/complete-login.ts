@@ -1,5 +1,5 @@
 import { Failure } from '@/ledger/failure'
-import { appStorage, getUserKey } from '@/platform/app-storage'
+import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import type { LoginResponse, StoredUser } from '@/protocol/people'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
@@ -7,14 +7,12 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { loadBookList } from '../books/books'
 import { livesInPageOnly } from './credential-store'
 import { setAuthToken } from './change-login'
-import { makingRoom } from '../copies/making-room'
 
 /** Signs the user of a login reply in on this device. Without a network for the rest, the login stands all the same. */
 export async function completeLogin({ token, user, message }: LoginResponse) {
   if (!token || !user) throw new Failure(message || '登录响应数据异常，未获取到有效用户信息')
-  setAuthToken(token)
+  await setAuthToken(token, user)
   if (!livesInPageOnly) rememberAccount(user)
-  makingRoom(() => appStorage.setItem('cq_user', JSON.stringify(user)))
   await purgeLegacyVaultCaches().catch((error) => console.warn('[Auth] 旧金库缓存清理失败:', error))
   try {
     await ensureRepositoryReady()

@@ -1,12 +1,23 @@
+import { appStorage } from '@/platform/app-storage'
 import { androidBridge, askShell, desktopBridge } from '@/platform/bridges'
-import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
+import { IS_ADMIN_CONSOLE, isInstalled, WEB_ENTRY_ID } from '@/platform/run-mode'
+import { readSealedText, removeSealedText, writeSealedText } from '@/platform/sealed-text'
 
-// Where the text that holds the login token lives: in the secure store of the shell around the page, else in the
-// tab's session storage. The web-entry page and the operators' console keep it nowhere.
+// Where the text that holds the login token lives: in the secure store of the shell around the page, or in that of the
+// browser when the page was installed from there, else in the tab's session storage. The web-entry page and the
+// operators' console keep it nowhere.
+
+interface SecureStore {
+  read(): string
+  write(text: string): boolean | Promise<boolean>
+}
 
 const TAB_KEY = 'cq_cloud_session_v1'
 
 export const livesInPageOnly = IS_ADMIN_CONSOLE || Boolean(WEB_ENTRY_ID)
+
+/** What the browser's store holds. */
+let sealed = ''
 
 export const hasSecureStore = () => Boolean(secureCredentialStore())
 
@@ -17,12 +28,12 @@ export function readCredentialText(): string | null | undefined {
 }
 
 /** Stores the text and tells whether it can be read back. */
-export function writeCredentialText(text: string): boolean {
+export async function writeCredentialText(text: string): Promise<boolean> {
   try {
     const secure = secureCredentialStore()
     if (secure) {
       sessionStorage.removeItem(TAB_KEY)
-      return secure.write(text) && secure.read() === text
+      return (await secure.write(text)) && secure.read() === text
     }
     if (livesInPageOnly) return false
     sessionStorage.setItem(TAB_KEY, text)
@@ -41,7 +52,12 @@ export function forgetTabCredential() {
   sessionStorage.removeItem(TAB_KEY)
 }
 
-function secureCredentialStore() {
+/** Reads what another page, or an earlier run, has left in the browser's store. One that can't be read is empty. */
+export async function readBrowserStore() {
+  sealed = await readSealedText().catch(() => '')
+}
+
+function secureCredentialStore(): SecureStore | undefined {
   for (const shell of [androidBridge(), desktopBridge()]) {
     if (!shell?.readSecureCredential || !shell.writeSecureCredential) continue
     return {
@@ -49,5 +65,25 @@ function secureCredentialStore() {
       write: (text: string) => shell.writeSecureCredential!(text) === true,
     }
   }
-  return undefined
+  return !livesInPageOnly && (isInstalled() || sharesLogin()) ? browserStore : undefined
+}
+
+/** The tabs beside an installed application use its login: one of their own would end that. */
+function sharesLogin() {
+  const anchor = appStorage.getItem('cq_token')
+  return Boolean(anchor) && sealed.includes(anchor!)
+}
+
+const browserStore: SecureStore = {
+  read: () => sealed,
+  async write(text) {
+    if (text) {
+      await writeSealedText(text)
+      await readBrowserStore()
+    } else {
+      removeSealedText()
+      sealed = ''
+    }
+    return sealed === text
+  },
 }

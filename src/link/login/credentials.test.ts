@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
 import { logout, setAuthToken } from './change-login'
@@ -19,6 +19,7 @@ beforeEach(() => {
   emptyDevice()
   delete window.AndroidBridge
 })
+afterEach(() => void vi.unstubAllGlobals())
 
 /** The page's own memory of the login is gone then. */
 async function afterReload() {
@@ -43,8 +44,8 @@ test('a new tab, or a login in another one, leaves the ledger open and asks for 
   expect((await afterReload()).isRemoteAuthRequired()).toBe(true)
 })
 
-test.each(['', 'local-session:x', 'x'.repeat(32_769)])('the token %.20s is refused', (token) => {
-  expect(() => storeCloudCredential(token)).toThrow('云登录凭据无效')
+test.each(['', 'local-session:x', 'x'.repeat(32_769)])('the token %.20s is refused', async (token) => {
+  await expect(storeCloudCredential(token)).rejects.toThrow('云登录凭据无效')
   expect(localStorage.getItem('cq_token')).toBeNull()
 })
 
@@ -55,7 +56,7 @@ describe('with the secure store of a shell', () => {
       readSecureCredential: () => kept,
       writeSecureCredential: (text) => ((kept = text), true),
     }
-    storeCloudCredential('token-1')
+    await storeCloudCredential('token-1')
     expect(JSON.parse(kept)).toEqual({ anchor: localStorage.getItem('cq_token'), token: 'token-1' })
     expect(sessionStorage.getItem(TAB_KEY)).toBeNull()
     expect((await afterReload()).readCloudCredential()).toBe('token-1')
@@ -63,17 +64,70 @@ describe('with the secure store of a shell', () => {
 
   test('a store that forgets leaves a login for this run', async () => {
     window.AndroidBridge = { readSecureCredential: () => '', writeSecureCredential: () => true }
-    storeCloudCredential('token-1')
+    await storeCloudCredential('token-1')
     expect(readCloudCredential()).toBe('token-1')
     expect(credentialStorageNotice()).toContain('仅本次运行可连接云端')
     expect((await afterReload()).readCloudCredential()).toBeUndefined()
   })
 })
 
-test('a token that an older install left in the open moves behind an anchor', () => {
+describe('installed from the browser', () => {
+  /** A page that begins now: its modules are fresh copies. */
+  async function openPage({ isInstalled = false } = {}) {
+    vi.stubGlobal('matchMedia', () => ({ matches: isInstalled }))
+    sessionStorage.clear()
+    const page = await afterReload()
+    await page.takeUpLogin()
+    return page
+  }
+
+  async function openInstalled() {
+    localStorage.setItem('cq_user', '{"id":"user-1"}')
+    const page = await openPage({ isInstalled: true })
+    await page.storeCloudCredential('token-1')
+    return page
+  }
+
+  test('the login is there after a restart, and nowhere in the open', async () => {
+    await openInstalled()
+    expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('token-1')
+    expect((await openPage({ isInstalled: true })).getAuthToken()).toBe('token-1')
+  })
+
+  test('a tab beside it uses its login and renews it', async () => {
+    const application = await openInstalled()
+    const tab = await openPage()
+    expect(tab.getAuthToken()).toBe('token-1')
+    await tab.storeCloudCredential('token-2')
+    expect(application.getAuthToken()).toBeUndefined()
+    await application.takeUpLogin()
+    expect(application.getAuthToken()).toBe('token-2')
+  })
+
+  test('after a sign-out a tab keeps its login for itself', async () => {
+    await openInstalled()
+    const tab = await openPage()
+    tab.clearCloudCredential()
+    await tab.storeCloudCredential('token-2')
+    expect(sessionStorage.getItem(TAB_KEY)).toContain('token-2')
+    expect((await openPage({ isInstalled: true })).getAuthToken()).toBeUndefined()
+  })
+
+  test('a store that can’t be read is empty, and one that can’t be written leaves a login for this run', async () => {
+    await openInstalled()
+    vi.stubGlobal('indexedDB', { open: () => expect.fail('broken') })
+    const page = await openPage({ isInstalled: true })
+    expect(page.getAuthToken()).toBeUndefined()
+    await page.storeCloudCredential('token-2')
+    expect(page.getAuthToken()).toBe('token-2')
+    expect(page.credentialStorageNotice()).toContain('仅本次运行可连接云端')
+  })
+})
+
+test('a token that an older install left in the open moves behind an anchor', async () => {
   localStorage.setItem('cq_token', 'raw')
   expect(readCloudCredential()).toBe('raw')
-  migrateStoredToken()
+  await migrateStoredToken()
   expect(localStorage.getItem('cq_token')).toMatch(/^local-session:/)
   expect(readCloudCredential()).toBe('raw')
 })
@@ -89,7 +143,7 @@ test('another login takes the right to see the vault away', async () => {
   await signInHere()
   setVaultToken('vault')
   expect(getVaultToken()).toBe('vault')
-  setAuthToken('token-2')
+  await setAuthToken('token-2')
   expect(getVaultToken()).toBeUndefined()
 })
 

@@ -1,14 +1,16 @@
 import { Failure } from '@/ledger/failure'
 import { appLocked } from '@/platform/app-lock'
-import { appStorage, storedUserId } from '@/platform/app-storage'
+import { appStorage, getUserKey, storedUserId } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
+import type { StoredUser } from '@/protocol/people'
 import {
   clearCredentialText,
   forgetTabCredential,
   hasSecureStore,
   livesInPageOnly,
+  readBrowserStore,
   readCredentialText,
   writeCredentialText,
 } from './credential-store'
@@ -73,10 +75,16 @@ export function readCloudCredential(): string | undefined {
   }
 }
 
-export function storeCloudCredential(token: string) {
+/** Signs in with the token: as whoever is signed in here, or as the user given. */
+export async function storeCloudCredential(token: string, user?: StoredUser) {
   if (!isUsableToken(token) || token.startsWith(ANCHOR_PREFIX)) throw new Failure('云登录凭据无效')
   const credential = { anchor: newAnchor(), token }
-  const stored = writeCredentialText(JSON.stringify(credential))
+  const stored = await writeCredentialText(JSON.stringify(credential))
+  // Without a wait from here on, and never one person's name beside another's login: other pages see each step.
+  if (user) {
+    if (String(user.id) !== storedUserId()) appStorage.removeItem(TOKEN_KEY)
+    makingRoom(() => appStorage.setItem('cq_user', JSON.stringify(user)))
+  }
   makingRoom(() => appStorage.setItem(TOKEN_KEY, credential.anchor))
   held = credential
   if (WEB_ENTRY_ID) notice = 'Web 登录仅在当前页面有效。重新打开页面时请重新登录。'
@@ -85,9 +93,16 @@ export function storeCloudCredential(token: string) {
 }
 
 export function clearCloudCredential() {
+  clearCredentialText()
   appStorage.removeItem(TOKEN_KEY)
   held = undefined
-  clearCredentialText()
+}
+
+/** Goes on with the login that an earlier run or another page has left in the browser's secure store. */
+export async function takeUpLogin() {
+  if (livesInPageOnly || !hasStoredUser()) return
+  await readBrowserStore()
+  if (readCloudCredential()) announce('auth:login', { user_id: getUserKey() })
 }
 
 /** Tells the security settings how the login is kept, or what went wrong with it. */
@@ -108,11 +123,11 @@ export function markLoginExpired() {
 }
 
 /** At start: moves a token that an older install left in local storage behind an anchor. */
-export function migrateStoredToken() {
+export async function migrateStoredToken() {
   const token = appStorage.getItem(TOKEN_KEY)
   if (!token || token.startsWith(ANCHOR_PREFIX)) return
   try {
-    storeCloudCredential(token)
+    await storeCloudCredential(token)
   } catch {
     notice = '凭据迁移未完成，请保留应用数据并重试；原账目未改变。'
   }

@@ -26,7 +26,7 @@ test('without a book nothing is asked', async () => {
 })
 
 describe.each([{ ask: bookFetch }, { ask: sessionFetch }])('a late reply to $ask.name', ({ ask }) => {
-  const changes: [string, () => void][] = [
+  const changes: [string, () => unknown][] = [
     ['another book was opened', () => setActiveBook('book-2')],
     ['the user signed out', () => logout()],
     ['another login was stored', () => setAuthToken('token-2')],
@@ -40,7 +40,7 @@ describe.each([{ ask: bookFetch }, { ask: sessionFetch }])('a late reply to $ask
   test.each(changes)('is not read when %s while the body arrived', async (_, change) => {
     answerRequests({ 'GET /api/accounts': [] })
     const reply = await ask('/api/accounts', {}, '请重新核对')
-    change()
+    await change()
     await expect(reply.json()).rejects.toThrow('请重新核对')
   })
 })

@@ -33,7 +33,7 @@ describe('a 401', () => {
     const reply = later<Response>()
     answerRequests({ 'GET /api/books': () => reply.promise })
     const asked = apiFetch('/api/books')
-    setAuthToken('token-2')
+    await setAuthToken('token-2')
     reply.settle(refusal(401))
     await asked
     expect(getAuthToken()).toBe('token-2')

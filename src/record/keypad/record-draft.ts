@@ -2,7 +2,7 @@ import { deviceDate, deviceTime } from '@/ledger/calendar'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { createTransaction } from '@/link/records/entries'
-import { captureIdentity, type SessionIdentity } from '@/storage/identity'
+import { captureOwner } from '@/storage/identity'
 import type { TypedAmount } from '../amount/typed-amount'
 import type { RecordType } from '../pickers/use-choices'
 import type { WithReceipts } from '../receipts/use-receipts'
@@ -10,7 +10,7 @@ import type { WithTags } from '../tags/choose-tags'
 
 export interface RecordDraft extends TypedAmount, WithTags, WithReceipts {
   /** Who began it, and in which book: it is saved there or nowhere. */
-  begunBy: SessionIdentity
+  begunBy: ReturnType<typeof captureOwner>
   type: RecordType
   category: CategoryRow | null
   account: AccountRow | null
@@ -21,7 +21,7 @@ export interface RecordDraft extends TypedAmount, WithTags, WithReceipts {
 }
 
 export const newDraft = (): RecordDraft => ({
-  begunBy: captureIdentity(),
+  begunBy: captureOwner(),
   type: defaultType(),
   amount: '',
   isResult: false,

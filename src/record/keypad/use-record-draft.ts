@@ -1,9 +1,9 @@
 import { computed, reactive, watch } from 'vue'
+import { deepEqual } from '@/ledger/deep-equal'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { getCachedPreferences } from '@/link/preferences/preferences'
-import { getUserKey } from '@/platform/app-storage'
-import { getActiveBookId } from '@/storage/active-book'
+import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
@@ -94,8 +94,7 @@ export function useRecordDraft(start: DraftParams = {}) {
   /** Works a sum out, or else tells whether the record can be booked as it stands. */
   function isReady(): boolean {
     if (!(workOutAmount(draft, currency.value)! > 0)) return false
-    // Not the login: the same person may have signed in again meanwhile.
-    if (begunBy.userId !== getUserKey() || begunBy.bookId !== getActiveBookId()) {
+    if (!deepEqual(begunBy, captureOwner())) {
       void showAppAlert('账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️')
       return false
     }
