@@ -12,7 +12,8 @@ try {
     dataFolder: HEHE_DATA,
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
-  process.stdout.write(`${address}\n`)
+  // Browsers make passkeys for a name only, and keep a ledger of its own for each address.
+  process.stdout.write(`${address.replace('127.0.0.1', 'localhost')}\n`)
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop())
 } catch (error) {
   console.error(describeFailure(error))

@@ -46,7 +46,7 @@ async function run(dataFolder: string, port = '0') {
     let printed = ''
     child.stdout.on('data', (text) => {
       printed += text
-      const found = /http:\/\/127\.0\.0\.1:\d+/.exec(printed)
+      const found = /http:\/\/localhost:\d+/.exec(printed)
       if (found) resolve(found[0])
     })
     child.once('exit', () => reject(new Error(`The server ended before it listened: ${printed}`)))
