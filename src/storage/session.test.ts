@@ -84,6 +84,17 @@ test('a sign-out in the middle of a write ends the session; the record is there 
   expect(idsOf(tab.listBookRows())).toEqual(['a'])
 })
 
+test('a new login of the same person in the middle of a write takes nothing from it', async () => {
+  const tab = await openTab()
+  await tab.ensureRepositoryReady()
+  await tab.mutateWithStore(async (store) => {
+    await putRow(store, lunch('a'))
+    signIn(userId, 'local-session:again')
+    storageEvent('cq_token')
+  })
+  expect(idsOf(tab.listBookRows())).toEqual(['a'])
+})
+
 test('each user sees the own ledger only', async () => {
   const tab = await openTab()
   await tab.enqueueMutation('CREATE', lunch('a'))

@@ -70,8 +70,14 @@ export async function runInSessionQueue<T>(
 ): Promise<T> {
   return enqueue(ensureSession(), async (session) => {
     const result = await operation(session.repo, session)
-    assertSessionCurrent(session)
     const touched = session.repo.takeTouched()
+    if (!isCurrent(session) && session.userId === storedUserId()) {
+      // The same person has signed in again meanwhile: the change stands, and their new session takes it in.
+      await refreshSession(touched).catch(() => {})
+      tell(touched, result)
+      return result
+    }
+    assertSessionCurrent(session)
     let isNews = true
     try {
       isNews = await readAgain(session, touched)
@@ -104,7 +110,7 @@ export async function withSessionStore<T>(use: (store: LocalStore) => Promise<T>
 }
 
 export function assertSessionCurrent(session: LedgerSession) {
-  if (session !== current || !isLoginOf(session)) throw new Failure('账号已切换，已取消旧账号操作')
+  if (!isCurrent(session)) throw new Failure('账号已切换，已取消旧账号操作')
 }
 
 function endSession() {
@@ -122,6 +128,8 @@ function noteChange() {
 const storedToken = () => appStorage.getItem('cq_token') ?? ''
 
 const isLoginOf = ({ userId, token }: LedgerSession) => userId === storedUserId() && token === storedToken()
+
+const isCurrent = (session: LedgerSession) => session === current && isLoginOf(session)
 
 const createSession = (userId: string): LedgerSession => ({
   ...emptyMemory(),
