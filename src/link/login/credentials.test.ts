@@ -91,7 +91,9 @@ describe('installed from the browser', () => {
   test('the login is there after a restart, and nowhere in the open', async () => {
     await openInstalled()
     expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('token-1')
-    expect((await openPage({ isInstalled: true })).getAuthToken()).toBe('token-1')
+    const restarted = await openPage({ isInstalled: true })
+    expect(restarted.getAuthToken()).toBe('token-1')
+    expect(restarted.credentialStorageNotice()).toContain('云登录凭据使用系统密钥保护')
   })
 
   test('a tab beside it uses its login and renews it', async () => {

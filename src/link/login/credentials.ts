@@ -68,6 +68,7 @@ export function readCloudCredential(): string | undefined {
     const stored: CloudCredential = JSON.parse(text)
     if (stored.anchor !== anchor || !isUsableToken(stored.token)) return undefined
     held = stored
+    notice = ''
     return stored.token
   } catch {
     notice = '系统凭据暂不可读，云端连接已暂停；本机账目仍可离线使用，请重新登录恢复云连接。'
@@ -100,7 +101,7 @@ export function clearCloudCredential() {
 
 /** Goes on with the login that an earlier run or another page has left in the browser's secure store. */
 export async function takeUpLogin() {
-  if (livesInPageOnly || !hasStoredUser()) return
+  if (livesInPageOnly || !hasStoredUser() || readCloudCredential()) return
   await readBrowserStore()
   if (readCloudCredential()) announce('auth:login', { user_id: getUserKey() })
 }
