@@ -27,6 +27,22 @@ async function afterReload() {
   return import('./credentials')
 }
 
+/** A page that begins now: its modules are fresh copies. */
+async function openPage({ isInstalled = false } = {}) {
+  vi.stubGlobal('matchMedia', () => ({ matches: isInstalled }))
+  sessionStorage.clear()
+  const page = await afterReload()
+  await page.takeUpLogin()
+  return page
+}
+
+async function openInstalled() {
+  localStorage.setItem('cq_user', '{"id":"user-1"}')
+  const page = await openPage({ isInstalled: true })
+  await page.storeCloudCredential('token-1')
+  return page
+}
+
 test('the token lives in the tab, and local storage holds an anchor only', async () => {
   await signInHere()
   expect(localStorage.getItem('cq_token')).toMatch(/^local-session:[\w-]{36}$/)
@@ -72,22 +88,6 @@ describe('with the secure store of a shell', () => {
 })
 
 describe('installed from the browser', () => {
-  /** A page that begins now: its modules are fresh copies. */
-  async function openPage({ isInstalled = false } = {}) {
-    vi.stubGlobal('matchMedia', () => ({ matches: isInstalled }))
-    sessionStorage.clear()
-    const page = await afterReload()
-    await page.takeUpLogin()
-    return page
-  }
-
-  async function openInstalled() {
-    localStorage.setItem('cq_user', '{"id":"user-1"}')
-    const page = await openPage({ isInstalled: true })
-    await page.storeCloudCredential('token-1')
-    return page
-  }
-
   test('the login is there after a restart, and nowhere in the open', async () => {
     await openInstalled()
     expect(JSON.stringify([{ ...localStorage }, { ...sessionStorage }])).not.toContain('token-1')
