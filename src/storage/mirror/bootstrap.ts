@@ -76,6 +76,7 @@ export async function finishBootstrap(
         throw new Failure('全量恢复尚未完整，游标保持原值')
       }
       if (state.completed) return
+      transaction.touchAll()
       await removeVanishedRows(transaction, bookId, state)
       await takeStagedRows(transaction, bookId, snapshotId)
       transaction.deleteRange('bootstrap_rows', snapshotRange(bookId, snapshotId))

@@ -26,7 +26,7 @@ export class StoreTransaction {
    * What pages have to read again after a write: the rows and events that were written, and those that were looked up
    * for it, since another page may have changed them and closed before it could say so.
    */
-  readonly touched: Required<Touched> = { row_keys: [], sync_ids: [] }
+  touched: Touched = { row_keys: [], sync_ids: [] }
 
   constructor(
     private readonly transaction: IDBTransaction,
@@ -84,9 +84,14 @@ export class StoreTransaction {
     this.table(name).delete(range)
   }
 
+  /** When most of a ledger is new, pages are quicker to read all of it than row by row. */
+  touchAll() {
+    this.touched = {}
+  }
+
   private touch(name: Table, key: IDBValidKey) {
-    if (name === 'transactions') this.touched.row_keys.push(key as RowKey)
-    if (name === 'outbox') this.touched.sync_ids.push(key as string)
+    if (name === 'transactions') this.touched.row_keys?.push(key as RowKey)
+    if (name === 'outbox') this.touched.sync_ids?.push(key as string)
   }
 
   private table(name: Table): IDBObjectStore {

@@ -57,9 +57,8 @@ test('pages hear which rows and events a write has touched, and nothing of one t
   expect(store.takeTouched()).toEqual({ row_keys: rows, sync_ids: ['settled elsewhere'] })
   expect(store.takeTouched()).toEqual({ row_keys: [], sync_ids: [] })
 
-  await write((transaction) => {
-    for (let index = 0; index <= 5000; index++) transaction.delete('transactions', [BOOK, `${index}`])
-  })
+  await write((transaction) => transaction.touchAll())
+  await write((transaction) => transaction.put('transactions', record()))
   expect(store.takeTouched()).toEqual({})
 })
 

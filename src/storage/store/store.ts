@@ -5,13 +5,10 @@ import { StoreTransaction, type Touched } from './store-transaction'
 type Mode = 'readonly' | 'readwrite'
 type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
 
-/** More than a page of the server's or a push touches. After a whole download it is quicker to read everything. */
-const MOST_NAMED = 5000
-
 /** The local ledger of one user. Every operation on it runs in one transaction: all of it lands, or nothing. */
 export class LocalStore {
   private connection: Promise<IDBDatabase> | undefined
-  private touched: Required<Touched>[] = []
+  private touched: Touched[] = []
 
   constructor(readonly userId: string) {
     if (!userId || userId === 'guest') throw new Failure('请登录后再使用离线账本')
@@ -64,11 +61,11 @@ export class LocalStore {
   /** What the writes since the last call have touched. */
   takeTouched(): Touched {
     const writes = this.touched.splice(0)
-    const rowKeys = writes.flatMap(({ row_keys }) => row_keys)
-    if (rowKeys.length > MOST_NAMED) return {}
+    if (writes.some(({ row_keys }) => !row_keys)) return {}
+    const rowKeys = writes.flatMap(({ row_keys = [] }) => row_keys)
     return {
       row_keys: [...new Map(rowKeys.map((key) => [key.join(':'), key])).values()],
-      sync_ids: [...new Set(writes.flatMap(({ sync_ids }) => sync_ids))],
+      sync_ids: [...new Set(writes.flatMap(({ sync_ids = [] }) => sync_ids))],
     }
   }
 
