@@ -5,6 +5,8 @@ import type { Plugin } from 'vite'
 
 const WORKER = 'sw.js'
 const PLACEHOLDER = 'the-files-of-this-release'
+/** Stands on the login, which may be the first thing that is opened without a network. */
+const COMPANION = 'assets/skins/omni_life.png'
 const ROOT_FILES = [
   'index.html',
   'manifest.webmanifest',
@@ -44,7 +46,9 @@ export function describeRelease(folder: string, worker: string) {
   for (const name of files) hash.update(name).update(readFileSync(join(folder, name)))
   return {
     id: hash.digest('hex').slice(0, 16),
-    precache: files.filter((name) => !name.startsWith('assets/') || /^assets\/[^/]+\.(js|css)$/.test(name)),
+    precache: files.filter(
+      (name) => !name.startsWith('assets/') || /^assets\/[^/]+\.(js|css)$/.test(name) || name === COMPANION,
+    ),
     files,
   }
 }

@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { expect, record, register, signIn, test } from './household'
 
 test('everything in a record can be changed, and is found again', async ({ page }) => {
@@ -24,6 +25,8 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await page.getByRole('button', { name: /^完成（已选 1/ }).click()
   await editor.getByTitle('添加消费小票或发票凭证').click()
   await page.locator('input[type=file]').setInputFiles('public/logo.png')
+  await tapNearTheMiddle(page.getByTitle('查看大图'))
+  await page.getByRole('button', { name: '关闭预览' }).click()
   await page.getByRole('button', { name: '完成 (1 张凭证)' }).click()
   await editor.getByRole('button', { name: '保存修改' }).click()
   await expect(editor).toBeHidden()
@@ -43,6 +46,12 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await expect(search.getByText('未找到符合条件的账单')).toBeVisible()
   await expect(search.getByText('0笔支出: 0.00')).toBeVisible()
 })
+
+/** As a thumb does: a little above it, and to the right. */
+async function tapNearTheMiddle(picture: Locator) {
+  const { width, height } = (await picture.boundingBox())!
+  await picture.click({ position: { x: 0.6 * width, y: 0.4 * height } })
+}
 
 test('a deleted record is gone from the totals, the search and the next device', async ({
   page,

@@ -1,10 +1,10 @@
 import type { Ref } from 'vue'
 import { weekdayName } from '@/ledger/calendar'
+import { fullMonthName } from '@/ledger/date-names'
 import { monthOf } from '@/ledger/dates'
 import type { Book, DayGroup, MonthView } from '@/ledger/types'
 import { moneyText, splitMoneyText } from '@/ui/money/money-text'
 import type { LedgerHomeFormatters } from './ledger-home'
-import { fullMonthName } from './month-names'
 
 const HIDDEN = '***'
 

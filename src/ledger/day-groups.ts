@@ -1,4 +1,5 @@
 import { formatLocalDate, weekdayName } from './calendar'
+import { dayHeading } from './date-names'
 import { tenThousandthsToNumber, toTenThousandths } from './money'
 import { compareWithinDay } from './records'
 import type { DayGroup, TransactionRow } from './types'
@@ -31,7 +32,7 @@ export function sumByDay(rows: Iterable<TransactionRow>, take = (row: Transactio
 export function showDay({ date, expense, income, items }: Day): DayGroup {
   return {
     date_str: date,
-    display_date: `${date.slice(5, 7)}月${date.slice(8, 10)}日`,
+    display_date: dayHeading(date),
     weekday: weekdayName(date),
     total_expense: tenThousandthsToNumber(expense),
     total_income: tenThousandthsToNumber(income),

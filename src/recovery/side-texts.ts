@@ -1,3 +1,5 @@
+import { dayName } from '@/ledger/date-names'
+import { isDate, readMonth } from '@/ledger/dates'
 import { entryMoney } from '@/ui/money/money-text'
 
 /** A record, a category or an account as one side has it: whatever fields that side knows. */
@@ -15,8 +17,8 @@ export const balanceText = ({ new_balance, current_balance, currency }: Side) =>
   moneyOf(new_balance ?? current_balance, currency)
 
 export function dayText(date: unknown): string {
-  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(plainText(date)) ?? []
-  return year ? `${year}年${Number(month)}月${Number(day)}日` : plainText(date)
+  const text = plainText(date)
+  return isDate(text) ? `${readMonth(text).year}年${dayName(text)}` : text
 }
 
 function moneyOf(amount?: string | number | null, currency = 'CNY'): string {

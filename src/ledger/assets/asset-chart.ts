@@ -5,29 +5,39 @@ export interface AssetChart {
   total_asset?: number
   trend: { date_label: string; amount: number }[]
   distribution: { name: string; percentage: number; color: string }[]
-  ranking: { name: string; type?: string; sub_title?: string | null; amount: number; percentage: number }[]
+  ranking: RankedAccount[]
 }
 
-/** How the assets or debts are spread over groups and accounts. A debt takes its share of the net figure too. */
+interface RankedAccount {
+  name: string
+  type?: string
+  sub_title?: string | null
+  amount: number
+  /** A debt among assets has none. */
+  percentage?: number
+}
+
+/** How the assets or debts are spread over groups and accounts. What is left after all debts is shared by the assets. */
 export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit<AssetChart, 'trend'> {
   const counted = accounts
     .map((account) => ({ ...account, amount: countAccount(account, counting) }))
     .filter(({ amount }) => amount)
     .sort((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
-  const whole = sizeOf(counted)
+  const shared = counted.filter(({ amount }) => amount > 0)
+  const whole = sizeOf(shared)
   const percentageOf = (part: typeof counted) => Math.round((sizeOf(part) / whole) * 1000) / 10
 
   return {
     total_asset: sumAccounts(accounts, counting),
     distribution: Object.entries(ASSET_GROUPS).flatMap(([group, { color }]) => {
-      const part = counted.filter(({ group_type }) => group_type === group)
+      const part = shared.filter(({ group_type }) => group_type === group)
       return part.length ? { name: part[0]!.group_name, percentage: percentageOf(part), color } : []
     }),
     ranking: counted.map((account) => {
       const { name, type, sub_title, amount } = account
-      return { name, type, sub_title, amount, percentage: percentageOf([account]) }
+      return { name, type, sub_title, amount, percentage: amount > 0 ? percentageOf([account]) : undefined }
     }),
   }
 }
 
-const sizeOf = (part: { amount: number }[]) => part.reduce((size, { amount }) => size + Math.abs(amount), 0)
+const sizeOf = (part: { amount: number }[]) => part.reduce((size, { amount }) => size + amount, 0)

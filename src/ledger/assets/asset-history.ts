@@ -1,4 +1,5 @@
 import type { FinancialFact } from '../checkpoint'
+import { monthName } from '../date-names'
 import { monthOf, monthText } from '../dates'
 import type { AssetChart } from './asset-chart'
 import { sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
@@ -45,7 +46,7 @@ export function drawTrend(
   return monthsOf(year)
     .filter((month) => month === thisMonth || (month < thisMonth && hasRecords(month)))
     .map((month) => ({
-      date_label: `${Number(month.slice(5))}月`,
+      date_label: monthName(month),
       amount: sumAccounts(
         accounts.map((account) => atEndOf(month, account)),
         counting,

@@ -45,18 +45,21 @@ test.each([
 describe('the charts', () => {
   const counting = { side: 'net' as const, withReceivables: true }
 
-  test('a debt takes its share of the ring and its place among the accounts', () => {
+  test('the ring of what is left shares out what is owned; a debt has its place among the accounts', () => {
     const { total_asset, distribution, ranking } = drawShares(
-      [account('CASH', 100), account('DEBIT', 600), account('CREDIT', -300), account('VIRTUAL', 0)],
+      [account('CASH', 200), account('DEBIT', 600), account('CREDIT', -400), account('VIRTUAL', 0)],
       counting,
     )
     expect(total_asset).toBe(400)
     expect(distribution.map(({ name, percentage }) => [name, percentage])).toEqual([
-      ['DEBIT 组', 60],
-      ['CREDIT 组', 30],
-      ['CASH 组', 10],
+      ['DEBIT 组', 75],
+      ['CASH 组', 25],
     ])
-    expect(ranking.map(({ amount }) => amount)).toEqual([600, -300, 100])
+    expect(ranking.map(({ amount, percentage }) => [amount, percentage])).toEqual([
+      [600, 75],
+      [-400, undefined],
+      [200, 25],
+    ])
   })
 
   test('the trend runs from the first month with records to this one', () => {

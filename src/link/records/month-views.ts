@@ -1,4 +1,5 @@
 import { formatLocalMonth } from '@/ledger/calendar'
+import { monthName } from '@/ledger/date-names'
 import { showDay, sumByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
 import { finishInSlices, finishNow } from '@/ledger/slices'
@@ -109,7 +110,7 @@ function namingAsToday() {
 
 const summarize = ([month, { income, expense }]: [string, MonthTotal]): MonthSummaryRow => ({
   year_month: month,
-  month_str: `${Number(month.slice(5))}月`,
+  month_str: monthName(month),
   month_income: tenThousandthsToNumber(income),
   month_expense: tenThousandthsToNumber(expense),
   month_balance: tenThousandthsToNumber(income - expense),
