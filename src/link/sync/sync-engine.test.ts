@@ -61,6 +61,24 @@ test('a record reaches the server two seconds later, and the chip says where it 
   expect(lastSyncedAt.value).toMatch(/^\d\d:\d\d:\d\d$/)
 })
 
+test('a record saved while a sync goes on is never called synced, whatever another look has found', async () => {
+  const replies = [later(), later()]
+  const asked = () => server.paths().filter((path) => path === 'delta').length
+  server.interrupt = ({ path }) => (path.endsWith('delta') ? replies[asked() - 1]?.promise : undefined)
+  vi.advanceTimersByTime(15_000)
+  await until(() => asked() === 1)
+  const cycle = syncNow()
+  await until(() => asked() === 2)
+  expect(syncLabel.value).toBe('同步中')
+  replies[0]!.settle()
+  await untilLabel('已同步')
+
+  await createTransaction(LUNCH)
+  expect(syncLabel.value).toBe('同步中')
+  replies[1]!.settle()
+  await cycle
+})
+
 test('ten records leave at once', async () => {
   for (let count = 0; count < 10; count++) await createTransaction(LUNCH)
   await untilLabel('已同步')
