@@ -84,9 +84,11 @@ test('what is typed while a record is being saved begins the next one, on the sa
   expect(amount()).toBe('¥7')
   await until(() => keypad.emitted('saved')?.length === 1)
   expect(amount()).toBe('¥7')
-  await press('Enter', '8', '9', 'Enter')
+  await press('Enter', '8', '9', 'Enter', 'Enter')
+  await until(() => keypad.emitted('saved')?.length === 3)
+  await press('6', 'Enter')
   await until(() => !isOpen())
-  expect(booked()).toEqual([89, 7, 5])
+  expect(booked()).toEqual([6, 89, 7, 5])
 })
 
 test('a sheet closed from outside opens fresh, also while a record is still being saved', async () => {
