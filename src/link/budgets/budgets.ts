@@ -142,9 +142,9 @@ async function change(request: ServerRequest) {
   const switched = '账号或账本已切换，请在原账本核对预算结果'
   const sent = askServer<BudgetsChanged>(bookFetch, within(10_000, request), refusal, switched)
   const answer = await sent.catch((error) => {
-    // The server may have made the change all the same.
-    const isLate = error.name === 'TimeoutError'
-    throw isLate ? new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。') : error
+    if (error instanceof Failure) throw error
+    // No answer came, or not all of it. The server may have made the change all the same.
+    throw new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。')
   })
   changes++
   await raiseRequiredFinancialSeq(answer.observed_seq)
