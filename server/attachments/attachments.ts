@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { pictureType, type UploadedAttachment } from '@/protocol/attachments'
+import { pictureType } from '@/ledger/picture-type'
+import type { UploadedAttachment } from '@/protocol/attachments'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 

@@ -1,6 +1,6 @@
 import { Failure } from '@/ledger/failure'
+import { pictureType } from '@/ledger/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
-import { pictureType } from '@/protocol/attachments'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 

@@ -10,7 +10,6 @@ export async function saveAttachments(store: LocalStore, records: LocalAttachmen
     const stored = await transaction.all('local_attachments')
     guard()
     const images = new Map(stored.map((image) => [attachmentKey(image), image]))
-    const isNew = (image?: LocalAttachment) => !image || image.status === 'REFUSED'
     const added = records.filter((image) => isNew(images.get(attachmentKey(image))))
     for (const image of added) images.set(attachmentKey(image), image)
     const size = [...images.values()].reduce((bytes, image) => bytes + image.blob.size, 0)
@@ -51,5 +50,7 @@ export async function acknowledgeAttachment(
     if (image) transaction.put('local_attachments', { ...image, status })
   })
 }
+
+const isNew = (stored?: LocalAttachment) => !stored || stored.status === 'REFUSED'
 
 const attachmentKey = ({ book_id, digest }: LocalAttachment) => `${book_id}:${digest}`
