@@ -12,6 +12,7 @@ import type {
 } from '@/protocol/budgets'
 import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { getSyncCursor } from '@/storage/intake'
 import { getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady } from '@/storage/session'
 import { assertSameBook } from '../books/same-book'
@@ -120,7 +121,8 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
 
   const seq = received.observed_seq
   if (Number.isSafeInteger(seq)) {
-    if (seq < getProjectionInputs().requiredSeq) throw new Failure('预算快照已过期')
+    if (seq < Math.max(getProjectionInputs().requiredSeq, getSyncCursor()))
+      throw new Failure('预算快照已过期')
     await raiseRequiredFinancialSeq(seq)
     check()
   }
