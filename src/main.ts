@@ -8,6 +8,7 @@ import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
 import { installSkin } from '@/shell/skin/use-skin'
 import { speakOfError } from '@/shell/uncaught-errors'
 import { installCategoryTags } from '@/record/tags/category-tags'
+import { installReceiptNotices } from '@/record/receipts/receipt-notices'
 import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
 import '@/ui/style.css'
@@ -16,6 +17,7 @@ installRepository()
 installLink()
 installSkin()
 installCategoryTags()
+installReceiptNotices()
 replaceBrowserAlert()
 installGlobalFeedback()
 lockPortrait()

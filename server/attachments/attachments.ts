@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { pictureType } from '@/ledger/picture-type'
 import type { UploadedAttachment } from '@/protocol/attachments'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -11,14 +12,6 @@ export interface Attachment {
   media_type: string
   content: Buffer
 }
-
-/** How each kind of picture begins, in hexadecimal. */
-const SIGNATURES: [mediaType: string, start: RegExp][] = [
-  ['image/jpeg', /^ffd8ff/],
-  ['image/png', /^89504e470d0a1a0a/],
-  ['image/gif', /^474946383[79]61/],
-  ['image/webp', /^52494646.{8}57454250/],
-]
 
 export function findAttachment(database: Database, id: string): Attachment | undefined {
   return database.get('SELECT * FROM attachments WHERE id = ?', id)
@@ -40,8 +33,7 @@ export function storeAttachment(database: Database, bookId: string, content: Buf
 
 function add(database: Database, bookId: string, sha256: string, content: Buffer): string {
   const id = randomUUID()
-  const start = content.toString('hex', 0, 12)
-  const mediaType = SIGNATURES.find(([, signature]) => signature.test(start))?.[0]
+  const mediaType = pictureType(content)
   if (!mediaType) throw new Refusal(422, '凭证必须是图片')
   database.run('INSERT INTO attachments VALUES (?, ?, ?, ?, ?)', id, bookId, sha256, mediaType, content)
   return id

@@ -98,6 +98,8 @@ interface Intent<Kind, Row> {
   sync_id?: string
   acked?: boolean
   rejected?: boolean
+  /** The server's change that left it so. Missing as long as only this device has told of it. */
+  seq?: number
 }
 
 export interface OpeningBalance {

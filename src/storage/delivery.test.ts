@@ -12,11 +12,12 @@ beforeEach(() => {
   userId = signIn()
 })
 
-const sentLongAgo = () => {
+const turnClock = (ms: number) => {
   const now = Date.now()
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 60_000)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + ms)
   onTestFinished(() => clock.mockRestore())
 }
+const sentLongAgo = () => turnClock(60_000)
 
 test('what one page sends no other page sends, until it is given back', async () => {
   const [here, there] = [await openTab(), await openTab()]
@@ -104,6 +105,14 @@ test('the server is asked about a change that was sent a minute ago and never an
   expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ acked: [arrived], released: [lost] })
   expect(ask).toHaveBeenLastCalledWith('home', [expect.anything(), expect.anything()], false)
   expect(tab.selectOutboxBatch()).toMatchObject([{ payload: { id: 'lost' } }])
+})
+
+test('a change that was on its way while the clock was ahead is asked about all the same', async () => {
+  const tab = await openTab()
+  const { sync_id } = await tab.enqueueMutation('CREATE', lunch('a'))
+  await tab.beginDispatch([sync_id])
+  turnClock(-3_600_000)
+  expect(tab.listStaleDispatches()).toMatchObject([{ sync_id }])
 })
 
 test('what a page saved or settled just before it was closed is noticed by the others', async () => {

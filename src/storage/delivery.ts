@@ -19,7 +19,7 @@ import {
   withSessionStore,
 } from './session'
 import { lastEventSeq } from './session-memory'
-import { STALE_DISPATCH_MS, type Rejection } from './store/conflict-review'
+import { isStaleDispatch, type Rejection } from './store/conflict-review'
 import { LocalStore } from './store/store'
 import { countOutbox } from './store/stored-records'
 import { broadcastOutboxChange } from './sync-bus'
@@ -75,12 +75,13 @@ export async function recordRejections(rejections: Rejection[]) {
 
 /** Events that were sent a while ago and never answered. */
 export function listStaleDispatches(bookId = getActiveBookId()): OutboxEvent[] {
-  if (!storedUserId()) return []
-  const latest = Date.now() - STALE_DISPATCH_MS
-  const isStale = ({ book_id, dispatch }: OutboxEvent) =>
-    book_id === bookId && dispatch !== undefined && dispatch.started_at <= latest
-  return structuredClone(ensureSession().outbox.filter(isStale))
+  return structuredClone(staleDispatches().filter((event) => event.book_id === bookId))
 }
+
+/** The books to which such events belong. */
+export const listUnansweredBooks = () => [...new Set(staleDispatches().map((event) => event.book_id))]
+
+const staleDispatches = () => (storedUserId() ? ensureSession().outbox.filter(isStaleDispatch) : [])
 
 /** Asks what became of unanswered events, and settles them by the answer. */
 export async function reconcileStaleDispatch(
@@ -90,7 +91,6 @@ export async function reconcileStaleDispatch(
 ): Promise<ReconcileResult> {
   await ensureRepositoryReady()
   const identity = captureIdentity()
-  if (bookId !== identity.bookId) throw new Failure('账本已切换，请重新查询发送状态')
   const listWanted = () =>
     listStaleDispatches(bookId)
       .filter((event) => !sync_ids || sync_ids.includes(event.sync_id))

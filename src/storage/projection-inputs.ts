@@ -1,8 +1,9 @@
 import type { ProjectionInputs, ProjectionIntent } from '@/ledger/checkpoint'
 import { getActiveBookId } from './active-book'
+import { neededCheckpointSeq } from './mirror/required-seq'
 import { ensureSession } from './session'
 import { deltaCursor, metadataFamily } from './session-memory'
-import { checkpointKey, entryCacheKey, intentKey, requiredSeqKey } from './store/meta-keys'
+import { checkpointKey, entryCacheKey, intentKey, requiredSeqKey, wholeSeqKey } from './store/meta-keys'
 
 /** The local changes to lay over the server's last sum of a book, and how new that sum must be. */
 export function getProjectionInputs(bookId = getActiveBookId()): ProjectionInputs {
@@ -16,12 +17,13 @@ export function getProjectionInputs(bookId = getActiveBookId()): ProjectionInput
     intents,
     events: session.outbox.filter((event) => event.book_id === bookId),
     checkpointId: checkpoint?.snapshot_id,
-    requiredSeq: Math.max(
-      deltaCursor(session, bookId),
-      requiredBudgetSeq,
-      checkpoint?.seq ?? 0,
-      metadata.get(entryCacheKey(bookId, 'account'))?.observed_seq ?? 0,
-    ),
+    requiredSeq: neededCheckpointSeq({
+      checkpoint,
+      cursor: deltaCursor(session, bookId),
+      wholeSeq: metadata.get(wholeSeqKey(bookId)),
+      requiredSeq: requiredBudgetSeq,
+      listedSeq: metadata.get(entryCacheKey(bookId, 'account'))?.observed_seq,
+    }),
     requiredBudgetSeq,
     settled: Object.fromEntries(
       settled.map(({ kind, id, sync_id }) => [intentKey(bookId, kind, id), sync_id!]),

@@ -12,6 +12,7 @@ import type {
 } from '@/protocol/budgets'
 import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { getSyncCursor } from '@/storage/intake'
 import { getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady } from '@/storage/session'
 import { assertSameBook } from '../books/same-book'
@@ -120,7 +121,8 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
 
   const seq = received.observed_seq
   if (Number.isSafeInteger(seq)) {
-    if (seq < getProjectionInputs().requiredSeq) throw new Failure('预算快照已过期')
+    if (seq < Math.max(getProjectionInputs().requiredSeq, getSyncCursor()))
+      throw new Failure('预算快照已过期')
     await raiseRequiredFinancialSeq(seq)
     check()
   }
@@ -142,9 +144,9 @@ async function change(request: ServerRequest) {
   const switched = '账号或账本已切换，请在原账本核对预算结果'
   const sent = askServer<BudgetsChanged>(bookFetch, within(10_000, request), refusal, switched)
   const answer = await sent.catch((error) => {
-    // The server may have made the change all the same.
-    const isLate = error.name === 'TimeoutError'
-    throw isLate ? new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。') : error
+    if (error instanceof Failure) throw error
+    // No answer came, or not all of it. The server may have made the change all the same.
+    throw new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。')
   })
   changes++
   await raiseRequiredFinancialSeq(answer.observed_seq)

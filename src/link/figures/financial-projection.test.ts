@@ -3,10 +3,11 @@ import { chinaToday, formatLocalDate } from '@/ledger/calendar'
 import { nextTurn } from '@/ledger/slices'
 import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
-import { cacheEntryMetadata } from '@/storage/intake'
+import { applyDeltaPage, cacheEntryMetadata } from '@/storage/intake'
 import { downloadFinancialCheckpoint, raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { live } from '@/storage/live'
 import { listOutbox } from '@/storage/outbox'
+import { getProjectionInputs } from '@/storage/projection-inputs'
 import { getAssetsSummarySnapshot } from '../assets/asset-views'
 import { adjustAccountBalance, fetchAdjustmentLogs, getAdjustmentLogs } from '../assets/balance-adjustments'
 import { deleteAccount, deleteCategory } from '../metadata/edit-entry-metadata'
@@ -106,6 +107,32 @@ describe('a checkpoint that the device holds', () => {
     await refreshFinancialCheckpoint()
     expect(answer.mock.calls.map(([{ headers }]) => headers.get('If-None-Match'))).toEqual([null, VALIDATOR])
     expect(balance()).toBe(105)
+  })
+
+  test('takes in the records of other devices, and gives way only after another change', async () => {
+    const theirs = (seq: number, id: string, fields = {}) => ({
+      seq,
+      entity_type: 'transaction',
+      entity_id: id,
+      action: 'UPDATE',
+      payload: { ...checkpoint.rows[0], id, version: 1, ...fields },
+    })
+    vi.advanceTimersByTime(30_000)
+    await applyDeltaPage([theirs(4, 'r2'), theirs(5, 'r2', { amount_minor: 700, version: 2 })], 5)
+    expect(balance()).toBe(112)
+    await applyDeltaPage([{ ...theirs(6, 'r1'), action: 'DELETE', payload: null }], 6)
+    expect(balance()).toBe(107)
+    await refreshFinancialCheckpoint()
+    expect(answer).toHaveBeenCalledTimes(1)
+
+    const renamed = { id: 'cash', name: '零钱', initial_balance_minor: 10_000 }
+    await applyDeltaPage([{ ...theirs(7, 'cash'), entity_type: 'account', payload: renamed }], 7)
+    expect(getFinancialProjection()).toMatchObject({ reason: '已发现云端新变更，财务基线待更新' })
+    const row = { ...checkpoint.rows[0], id: 'r2', amount_minor: 700, posting_effects: { cash: '700' } }
+    answer.mockReturnValue({ data: { ...checkpoint, snapshot_id: 'sum-2', seq: 7, rows: [row] } })
+    await refreshFinancialCheckpoint()
+    expect(balance()).toBe(107)
+    expect(getProjectionInputs().intents).toEqual([])
   })
 
   test('gives way to a newer one, which screens hear of', async () => {

@@ -60,6 +60,7 @@ interface BookProjection {
 }
 
 const FRESH_MS = 30_000
+const MOST_LAID = 500
 const VALIDATOR = /^"fm1-[0-9a-f]{64}"$/
 
 let current: BookProjection | undefined
@@ -217,14 +218,13 @@ const buildEngines = async (checkpoint: FinancialCheckpoint | null, turn: () => 
   sumUpBudgets: await buildBudgetEngineAsync(checkpoint, turn),
 })
 
+/** A checkpoint grows with the ledger. As long as the feed's records can be laid over the last one, it will do. */
 function isFresh({ checkpoint, refreshedAt }: BookProjection): boolean {
-  const { requiredSeq, settled = {} } = getProjectionInputs()
-  return (
-    performance.now() - refreshedAt < FRESH_MS &&
-    checkpoint?.budget_schema === 1 &&
-    checkpoint.seq >= requiredSeq &&
-    !Object.keys(settled).length
-  )
+  const { requiredSeq, intents } = getProjectionInputs()
+  if (checkpoint?.budget_schema !== 1 || checkpoint.seq < requiredSeq) return false
+  const booked = intents.filter(({ acked }) => acked)
+  if (booked.length > MOST_LAID || booked.some(({ seq }) => seq === undefined)) return false
+  return booked.length > 0 || performance.now() - refreshedAt < FRESH_MS
 }
 
 async function fetchPage(book: BookProjection, known: FinancialCheckpoint | null, cursor: string | null) {

@@ -29,7 +29,7 @@ test.each([
 })
 
 describe('a reply of the server', () => {
-  const down = '后端核心服务未启动或连接断开'
+  const down = '家里的电脑是否开着'
 
   test.each([
     [400, '{"detail":"不行"}', '不行'],

@@ -8,7 +8,7 @@ const FIELD_LABELS: Record<string, string> = {
   code: '验证码',
 }
 
-const SERVER_DOWN = '后端核心服务未启动或连接断开 (端口 8008)，请在终端运行 python run_server 开启后端服务'
+const SERVER_DOWN = '服务器没有回应：请看看家里的电脑是否开着、连着网，然后再试'
 
 /** The one sentence in whatever shape the server put its refusal. */
 export function formatApiError(body: any, fallback = '操作失败'): string {

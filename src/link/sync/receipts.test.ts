@@ -1,9 +1,10 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { getSyncHealth } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
 import { resolveReceiptImage, saveReceiptAttachments, uploadPendingReceipts } from './receipts'
-import { answerRequests, emptyDevice, signInHere } from '../test-household'
+import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
 import { lineCut } from './test-sync-server'
 
 const picture = (content: string) => ({
@@ -54,6 +55,21 @@ test('an upload that fails lets the next one pass, and is tried again', async ()
   expect([answer.mock.calls.length, await waiting()]).toEqual([3, 2])
   await uploadPendingReceipts()
   expect([answer.mock.calls.length, await waiting()]).toEqual([5, 1])
+})
+
+test('a picture that the server will never take waits no longer, is told of, and stays on the device', async () => {
+  const [address] = await save('a')
+  const told = vi.fn()
+  onTestFinished(listen('sync:receipt_refused', ({ detail }) => told(detail)))
+  const upload = 'POST /api/v1/attachments'
+  answerRequests({ [upload]: refusal(503) })
+  await uploadPendingReceipts()
+  expect(await waiting()).toBe(1)
+  answerRequests({ [upload]: refusal(422, { detail: '凭证必须是图片' }) })
+  await uploadPendingReceipts()
+  expect(await waiting()).toBe(0)
+  expect(told.mock.calls).toEqual([[{ filename: 'a.jpg', refusal: '凭证必须是图片' }]])
+  expect(await resolveReceiptImage(address!)).toMatchObject({ url: 'blob:shown' })
 })
 
 describe('a picture that is shown', () => {

@@ -17,6 +17,7 @@ import { assertSameBook } from '../books/same-book'
 import { getApiBase, serverPath } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
 import { bookFetch } from '../requests/book-fetch'
+import { responseErrorMessage } from '../requests/api-errors'
 import { apiFetch } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 
@@ -67,9 +68,11 @@ export const uploadPendingReceipts = () =>
       for (const picture of await pendingAttachments(store)) {
         guard()
         if (!mayUpload()) return
-        if (!(await upload(picture).catch(() => false))) continue
-        await acknowledgeAttachment(store, picture.book_id, picture.digest, guard)
+        const { status, refusal } = await upload(picture).catch((): Outcome => ({}))
+        if (!status) continue
+        await acknowledgeAttachment(store, picture.book_id, picture.digest, guard, status)
         notifyAttachmentsChanged()
+        if (refusal) announce('sync:receipt_refused', { filename: picture.filename, refusal })
       }
     })
   })
@@ -102,16 +105,30 @@ export const notifyAttachmentsChanged = () => announce('sync:attachments_changed
 
 const mayUpload = () => navigator.onLine && getAuthToken() !== undefined
 
-async function upload({ book_id, digest, blob, filename }: LocalAttachment): Promise<boolean> {
+/** What the server says for good. Without a status the picture waits for the next time. */
+interface Outcome {
+  status?: 'READY' | 'REFUSED'
+  refusal?: string
+}
+
+async function upload({ book_id, digest, blob, filename }: LocalAttachment): Promise<Outcome> {
   const form = new FormData()
   form.set('book_id', book_id)
   form.set('files', blob, filename)
   const signal = AbortSignal.timeout(15_000)
   const reply = await apiFetch('/api/v1/attachments', { method: 'POST', body: form, signal })
-  if (!reply.ok) return false
+  if (isFinal(reply)) return { status: 'REFUSED', refusal: await responseErrorMessage(reply, '图片无法上传') }
+  if (!reply.ok) return {}
   const { items }: UploadedAttachments = await reply.json()
-  return items.some((item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY')
+  const isStored = items.some(
+    (item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY',
+  )
+  return isStored ? { status: 'READY' } : {}
 }
+
+/** A login that has ended, an older server without this request, and a busy one may all be better next time. */
+const isFinal = ({ status }: Response) =>
+  status >= 400 && status < 500 && ![401, 404, 408, 429].includes(status)
 
 async function storedImage(address: URL, identity: SessionIdentity): Promise<Blob | undefined> {
   const digest = PICTURE_OF_DEVICE.exec(address.pathname)?.[1]

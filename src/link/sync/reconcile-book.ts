@@ -1,7 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { getActiveBookId } from '@/storage/active-book'
 import { runBootstrap } from '@/storage/book-download'
-import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
+import {
+  listUnansweredBooks,
+  reconcileStaleDispatch,
+  reopenUnverifiedConflictReviews,
+  type StatusQuestion,
+} from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { assertSameBook } from '../books/same-book'
@@ -22,11 +27,24 @@ export function reconcileBookSync(): Promise<void> {
     if (!bookId) return
     await reopenUnverifiedConflictReviews(bookId)
     if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Failure('云端连接需重新登录，本机仍可记账')
-    await reconcileStaleDispatch(bookId, (book, events) => fetchMutationStatus(book, events))
+    await settleUnanswered(bookId)
     assertSameBook(identity)
     await runBootstrap(bookId, fetchBootstrapPage)
   })
 }
+
+/** Changes are sent for all books at once, so the answer can be missing for any of them. */
+async function settleUnanswered(bookId: string) {
+  await reconcileStaleDispatch(bookId, askStatus)
+  for (const other of listUnansweredBooks().filter((id) => id !== bookId)) {
+    // Whoever has left a shared book is told nothing about it, and goes on with the others.
+    await reconcileStaleDispatch(other, askStatus).catch((error) => {
+      console.warn('[SyncEngine] 其他账本的发送结果仍待确认:', error)
+    })
+  }
+}
+
+const askStatus: StatusQuestion = (bookId, events) => fetchMutationStatus(bookId, events)
 
 /** Gives up changes that were sent a while ago without an answer. The server says which of them it had booked. */
 export async function cancelPendingMutations(syncIds: string[]) {

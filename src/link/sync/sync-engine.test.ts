@@ -61,6 +61,24 @@ test('a record reaches the server two seconds later, and the chip says where it 
   expect(lastSyncedAt.value).toMatch(/^\d\d:\d\d:\d\d$/)
 })
 
+test('a record saved while a sync goes on is never called synced, whatever another look has found', async () => {
+  const replies = [later(), later()]
+  const asked = () => server.paths().filter((path) => path === 'delta').length
+  server.interrupt = ({ path }) => (path.endsWith('delta') ? replies[asked() - 1]?.promise : undefined)
+  vi.advanceTimersByTime(15_000)
+  await until(() => asked() === 1)
+  const cycle = syncNow()
+  await until(() => asked() === 2)
+  expect(syncLabel.value).toBe('同步中')
+  replies[0]!.settle()
+  await untilLabel('已同步')
+
+  await createTransaction(LUNCH)
+  expect(syncLabel.value).toBe('同步中')
+  replies[1]!.settle()
+  await cycle
+})
+
 test('ten records leave at once', async () => {
   for (let count = 0; count < 10; count++) await createTransaction(LUNCH)
   await untilLabel('已同步')
@@ -103,26 +121,30 @@ describe('a line that breaks', () => {
   })
 })
 
-test('a closed page leaves its question open; a minute later the server is asked what became of it', async () => {
-  await createTransaction(LUNCH)
-  const end = later()
-  server.interrupt = ({ path }) => (path.endsWith('batch-push') ? end.promise.then(lineCut) : undefined)
-  const cutCycle = runSyncCycle()
-  await until(() => pushes().length === 1)
-  stopEngine()
+test.each(['book-1', 'book-2'])(
+  'a closed page leaves its question open; a minute later the server is asked, also while %s is open',
+  async (openBook) => {
+    await createTransaction(LUNCH)
+    const end = later()
+    server.interrupt = ({ path }) => (path.endsWith('batch-push') ? end.promise.then(lineCut) : undefined)
+    const cutCycle = runSyncCycle()
+    await until(() => pushes().length === 1)
+    stopEngine()
 
-  vi.resetModules()
-  const nextPage = await import('./sync-cycle')
-  server.interrupt = undefined
-  await nextPage.runSyncCycle()
-  expect(server.feed).toHaveLength(0)
-  vi.advanceTimersByTime(60_000)
-  expect(await nextPage.runSyncCycle()).toBe(true)
-  expect(server.paths()).toContain('mutation-status')
-  expect(server.feed).toHaveLength(1)
-  end.settle()
-  await cutCycle
-})
+    setActiveBook(openBook)
+    vi.resetModules()
+    const nextPage = await import('./sync-cycle')
+    server.interrupt = undefined
+    await nextPage.runSyncCycle()
+    expect(server.feed).toHaveLength(0)
+    vi.advanceTimersByTime(60_000)
+    expect(await nextPage.runSyncCycle()).toBe(true)
+    expect(server.paths()).toContain('mutation-status')
+    expect(server.feed).toHaveLength(1)
+    end.settle()
+    await cutCycle
+  },
+)
 
 test('a record that the server refuses waits for a decision, and one that it puts off for the next time', async () => {
   server.refuses = { 午饭: 'CATEGORY_MISSING', 晚饭: 'SERVER_BUSY' }

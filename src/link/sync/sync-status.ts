@@ -104,8 +104,11 @@ export async function refreshSyncCounts() {
 export function invalidateSyncCounts() {
   progress.counted = false
   status.pendingCount = countSendableEvents()
-  // A cycle changes much at once, and counts when it is done.
-  if (progress.inCycle) return
+  // A cycle changes much at once, and counts when it is done. A look beside it may have found nothing left to do.
+  if (progress.inCycle) {
+    if (status.syncState === 'synced') showSyncState('syncing')
+    return
+  }
   showSyncState()
   refreshSyncCounts().catch(() => showSyncState('error'))
 }

@@ -4,7 +4,7 @@ import { answerRequests, refusal, type SentRequest } from '../test-household'
  * A server that keeps one numbered feed of changes, for the tests of the engine. `interrupt` sees each request first
  * and may answer in its place.
  */
-export function startSyncServer(bookId = 'book-1') {
+export function startSyncServer() {
   const feed: any[] = []
   const outcomes = new Map<string, any>()
   const server = {
@@ -48,16 +48,20 @@ export function startSyncServer(bookId = 'book-1') {
   }
 
   function delta({ query }: SentRequest) {
-    const waiting = feed.filter((change) => change.seq > Number(query.since_seq))
+    const waiting = feed.filter(
+      ({ seq, payload }) => seq > Number(query.since_seq) && payload.book_id === query.book_id,
+    )
     const changes = waiting.slice(0, server.pageSize)
     const latest_seq = changes.at(-1)?.seq ?? Number(query.since_seq)
-    return { data: { book_id: bookId, changes, latest_seq, has_more: waiting.length > changes.length } }
+    return {
+      data: { book_id: query.book_id, changes, latest_seq, has_more: waiting.length > changes.length },
+    }
   }
 
   const answers: Record<string, (request: SentRequest) => unknown> = {
     'GET /api/health': () => ({ status: 'ok' }),
-    'GET /api/sync/bootstrap': () => ({
-      book_id: bookId,
+    'GET /api/sync/bootstrap': ({ query }) => ({
+      book_id: query.book_id,
       snapshot_id: 'empty',
       anchor_seq: 0,
       observed_seq: 0,
@@ -67,7 +71,7 @@ export function startSyncServer(bookId = 'book-1') {
     'POST /api/sync/batch-push': push,
     'GET /api/sync/delta': delta,
     'POST /api/sync/mutation-status': ({ body }) => ({
-      book_id: bookId,
+      book_id: body.book_id,
       results: body.events.map(({ sync_id }: any) => ({
         sync_id,
         matched_request: true,

@@ -1,7 +1,7 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
-import { createTransaction } from '@/link/records/entries'
+import { createTransaction, deleteTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { listOutbox } from '@/storage/outbox'
@@ -110,6 +110,17 @@ test('a refused change keeps what was typed', async () => {
   await until(() => globalDialog.visible)
   expect(globalDialog.message).toBe('修改流水失败: 流水尚未加载，请刷新当前账本后重试')
   expect(notes().element.value).toBe('午饭')
+  globalDialog.resolve?.(true)
+})
+
+test('who saves a record that was deleted meanwhile reads that it is gone', async () => {
+  const row = await createTransaction({ type: 'EXPENSE', amount: 30, trans_date: '2027-01-05' })
+  await open(row)
+  await deleteTransaction(row.id)
+  await press('保存修改')
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toBe('修改流水失败: 这笔流水已在别处删除')
+  expect(sheet.emitted('saved')).toBeUndefined()
   globalDialog.resolve?.(true)
 })
 

@@ -79,6 +79,18 @@ test('many presses book one record, also on the sheet as it slides away', async 
   expect(booked()).toEqual([7, 5])
 })
 
+test('what is typed while a record is being saved begins the next one, on the same keypad', async () => {
+  await press('5', 'Enter', '7')
+  expect(amount()).toBe('¥7')
+  await until(() => keypad.emitted('saved')?.length === 1)
+  expect(amount()).toBe('¥7')
+  await press('Enter', '8', '9', 'Enter', 'Enter')
+  await until(() => keypad.emitted('saved')?.length === 3)
+  await press('6', 'Enter')
+  await until(() => !isOpen())
+  expect(booked()).toEqual([6, 89, 7, 5])
+})
+
 test('a sheet closed from outside opens fresh, also while a record is still being saved', async () => {
   await press('5', 'Enter')
   await keypad.get('[title="点击切换扣款账户"]').trigger('click')
@@ -103,4 +115,22 @@ test('on a full device the person reads why nothing was saved, and can try again
   await press('Enter')
   await until(() => !isOpen())
   expect(booked()).toEqual([68])
+})
+
+test('a record that could not be saved comes back before the one begun meanwhile', async () => {
+  await ensureRepositoryReady()
+  const write = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('The current transaction exceeded its quota limitations.', 'QuotaExceededError')
+  })
+  await press('6', 'Enter', '7')
+  await until(() => globalDialog.visible)
+  write.mockRestore()
+  expect(amount()).toBe('¥6.00')
+  await press('Enter')
+  await until(() => booked().length === 1)
+  await flushPromises()
+  expect(amount()).toBe('¥7')
+  await press('Enter')
+  await until(() => !isOpen())
+  expect(booked()).toEqual([7, 6])
 })

@@ -14,6 +14,7 @@ import { defaultAccount, offeredAccounts } from '../pickers/offered-accounts'
 import { useChoices, type RecordType } from '../pickers/use-choices'
 import { useReceipts } from '../receipts/use-receipts'
 import { defaultType, newDraft, uncategorised } from './record-draft'
+import { useSavedRecords } from './saved-records'
 
 /** What a record can be begun with. */
 export interface DraftParams {
@@ -30,6 +31,7 @@ export function useRecordDraft(start: DraftParams = {}) {
   const draft = reactive(newDraft())
   const { begunBy } = draft
   const receipts = useReceipts(draft)
+  const records = useSavedRecords(draft, beginNext)
   const currency = live(getCurrentBookCurrency)
   let wantedCategory = ''
 
@@ -44,6 +46,11 @@ export function useRecordDraft(start: DraftParams = {}) {
 
   applyParams(start)
   watch([() => draft.type, ofType, accounts], chooseDefaults)
+
+  function beginNext() {
+    Object.assign(draft, newDraft(), { begunBy })
+    applyParams({ date: start.date, type: start.type, category: start.category })
+  }
 
   /** Changes what the parameters name. */
   function applyParams({ date, type, amount = '', category: name, notes, account_name }: DraftParams) {
@@ -71,11 +78,13 @@ export function useRecordDraft(start: DraftParams = {}) {
   }
 
   function chooseType(type: RecordType) {
+    records.makeRoom()
     playFeedback('tap')
     draft.type = type
   }
 
   function chooseCategory(chosen: CategoryRow) {
+    records.makeRoom()
     playFeedback('tap')
     draft.category = chosen
   }
@@ -89,7 +98,10 @@ export function useRecordDraft(start: DraftParams = {}) {
     draft.notes = draft.notes === notes ? '' : notes
   }
 
-  const press = (key: AmountKey) => typeAmount(draft, key)
+  function press(key: AmountKey) {
+    records.makeRoom()
+    typeAmount(draft, key)
+  }
 
   /** Works a sum out, or else tells whether the record can be booked as it stands. */
   function isReady(): boolean {
@@ -115,6 +127,7 @@ export function useRecordDraft(start: DraftParams = {}) {
     accounts,
     suggestions,
     receipts,
+    records,
     applyParams,
     chooseType,
     chooseCategory,

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveReceiptAttachments } from '@/link/sync/receipts'
+import { noteSynced } from '@/link/sync/sync-status'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { announce } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
@@ -30,11 +31,14 @@ test('a receipt is shown in its own book only, and gives its memory back', async
   expect(revoke).toHaveBeenCalledTimes(2)
 })
 
-test('a picture that only the server has comes once the line is back', async () => {
+test.each([
+  ['the line is back', () => announce('sync:completed')],
+  ['another device has sent it', noteSynced],
+])('a picture that only the server has comes once %s', async (_, sync) => {
   const path = '/api/v1/attachments/7/content'
   const receipt = mount(ReceiptImage, { props: { src: path } })
   await until(() => receipt.text() === '凭证待读取')
   answerRequests({ [`GET ${path}`]: new Response('小票', { headers: { 'Content-Type': 'image/png' } }) })
-  announce('sync:completed')
+  sync()
   await until(() => receipt.find('img').exists())
 })

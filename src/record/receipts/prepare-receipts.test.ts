@@ -63,9 +63,16 @@ class FakeImage {
   }
 }
 
-function picture(name: string, size: number, width = 1000, height = 800, ms?: number) {
-  const type = `image/${name.split('.')[1]}`
-  const file = new File([new Uint8Array(size)], name, { type })
+const STARTS: Record<string, number[]> = {
+  jpeg: [0xff, 0xd8, 0xff],
+  png: [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a],
+}
+
+function picture(name: string, size: number, width = 1000, height = 800, ms?: number, content?: string) {
+  const kind = name.split('.')[1]!
+  const bytes = new Uint8Array(size)
+  bytes.set((STARTS[content ?? kind] ?? []).slice(0, size))
+  const file = new File([bytes], name, { type: `image/${kind}` })
   sizes.set(file, [width, height, ms])
   return file
 }
@@ -89,6 +96,11 @@ test('a picture stays as it is when it is small, when drawing saves nothing, or 
   expect(await compressReceiptImage(dense)).toBe(dense)
   const broken = picture('c.png', 400 * KIB, 0)
   expect(await compressReceiptImage(broken)).toBe(broken)
+})
+
+test('what the server would not take is drawn anew, also when it only calls itself a small JPEG', async () => {
+  const result = await compressReceiptImage(picture('a.jpeg', 5 * KIB, 1000, 800, 0, 'heic'))
+  expect([result.type, result.size]).toEqual(['image/jpeg', encodedSize])
 })
 
 test('pictures keep their order, and no more than three are in memory', async () => {

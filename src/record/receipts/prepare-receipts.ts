@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import { pictureType } from '@/ledger/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -22,12 +23,16 @@ export async function prepareReceiptAttachments(files: readonly File[] = []): Pr
   return saveReceiptAttachments(await prepareAll(files), identity)
 }
 
-/** A smaller JPEG of the picture, or the picture itself when that is small already or can't be drawn. */
+/**
+ * A smaller JPEG of the picture, or the picture itself when that is small already or can't be drawn. What only calls
+ * itself a JPEG is drawn in any case, since the server would refuse it.
+ */
 export async function compressReceiptImage(file: Blob, longestSide = 1280, quality = 0.75): Promise<Blob> {
-  if (['image/jpeg', 'image/webp'].includes(file.type) && file.size <= SMALL_ENOUGH) return file
   try {
+    const type = pictureType(new Uint8Array(await file.slice(0, 12).arrayBuffer()))
+    if (['image/jpeg', 'image/webp'].includes(type!) && file.size <= SMALL_ENOUGH) return file
     const drawn = await withPicture(file, (picture) => drawAsJpeg(picture, longestSide, quality))
-    return drawn && drawn.size < file.size ? drawn : file
+    return drawn && (!type || drawn.size < file.size) ? drawn : file
   } catch {
     return file
   }

@@ -4,7 +4,15 @@ import { parseBalanceMinor } from '@/ledger/money'
 import type { BalanceAdjustment, OutboxEvent } from '@/ledger/outbox-event'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
 import { readCheckpointRows } from '../mirror/checkpoint'
-import { checkpointKey, cursorKey, entryCacheKey, intentKey, requiredSeqKey } from '../store/meta-keys'
+import { neededCheckpointSeq } from '../mirror/required-seq'
+import {
+  checkpointKey,
+  cursorKey,
+  entryCacheKey,
+  intentKey,
+  requiredSeqKey,
+  wholeSeqKey,
+} from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
 import { addAdjustmentLog } from './adjustment-log'
 import type { LeftRows } from './projection-intents'
@@ -52,9 +60,10 @@ function isExact(payload: BalanceAdjustment): boolean {
 /** The balances as they stand at this moment, inside the transaction that changes one of them. */
 async function projectNow(transaction: StoreTransaction, bookId: string) {
   const { meta } = transaction
-  const [checkpoint, cursor = 0, required = 0, accounts, intents, events] = await Promise.all([
+  const [checkpoint, cursor, wholeSeq, requiredSeq, accounts, intents, events] = await Promise.all([
     meta.value(checkpointKey(bookId)),
     meta.value(cursorKey(bookId)),
+    meta.value(wholeSeqKey(bookId)),
     meta.value(requiredSeqKey(bookId)),
     meta.value(entryCacheKey(bookId, 'account')),
     meta.family(intentKey(bookId)),
@@ -69,6 +78,12 @@ async function projectNow(transaction: StoreTransaction, bookId: string) {
   return computeFinancialProjection(whole, {
     intents,
     events,
-    requiredSeq: Math.max(checkpoint.seq, cursor, required, accounts?.observed_seq ?? 0),
+    requiredSeq: neededCheckpointSeq({
+      checkpoint,
+      cursor,
+      wholeSeq,
+      requiredSeq,
+      listedSeq: accounts?.observed_seq,
+    }),
   })
 }

@@ -39,6 +39,12 @@ test.each<[string, OutboxEvent[], ConflictReview[], string | undefined]>([
   ['their change meets one that waits', [edit('a')], [remote(5, 'a', 2)], UNSETTLED],
   ['one that is on its way', [sent(edit('a'), 59)], [remote(5, 'a', 2)], '操作仍在发送中'],
   ['one that was never answered', [sent(edit('a'), 60)], [remote(5, 'a', 2)], '发送状态已过期'],
+  [
+    'one that was sent before the clock was put back',
+    [sent(edit('a'), -90)],
+    [remote(5, 'a', 2)],
+    '发送状态已过期',
+  ],
   ['one that was refused', [refused(edit('a'))], [remote(5, 'a', 2)], undefined],
 ])('%s: one group', (_, events, reviews, blocked) => {
   vi.useFakeTimers({ toFake: ['Date'] })

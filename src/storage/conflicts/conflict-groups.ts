@@ -4,7 +4,7 @@ import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
 import { compareOutboxEvents, eventEntityIds } from '../changes/outbox-order'
-import { isOpenReview, STALE_DISPATCH_MS, type ConflictReview } from '../store/conflict-review'
+import { isOpenReview, isStaleDispatch, type ConflictReview } from '../store/conflict-review'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { placeFinder, type Place } from './conflict-places'
@@ -173,10 +173,7 @@ function blockedReason(
   reviews: ConflictReview[],
   held: Set<string>,
 ): string | undefined {
-  const isInFlight = events.some(
-    (event) =>
-      !isRefused(event) && event.dispatch && Date.now() - event.dispatch.started_at < STALE_DISPATCH_MS,
-  )
+  const isInFlight = events.some((event) => !isRefused(event) && event.dispatch && !isStaleDispatch(event))
   if (isInFlight) return IN_FLIGHT
 
   const firstRefused = events.findIndex(isRefused)

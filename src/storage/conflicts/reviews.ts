@@ -1,7 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { withoutDispatch } from '../changes/outbox-order'
-import { STALE_DISPATCH_MS, type ConflictReview } from '../store/conflict-review'
+import { isStaleDispatch, type ConflictReview } from '../store/conflict-review'
 import type { LocalStore } from '../store/store'
 
 export const conflicts = (store: LocalStore): Promise<ConflictReview[]> =>
@@ -15,7 +15,7 @@ export async function restoreUnverifiedConflictReviews(store: LocalStore, bookId
     let reopened = 0
     for (const review of reviews) {
       const isUnverified = review.state === 'RESOLVED' && review.resolution === 'AUTO_LOCAL_FIRST'
-      const hasStaleClaim = review.event !== undefined && isClaimStale(review.event)
+      const hasStaleClaim = review.event !== undefined && hasLostClaim(review.event)
       if (!isUnverified && !hasStaleClaim) continue
       if (isUnverified) reopened += 1
       transaction.put('conflicts', {
@@ -52,5 +52,5 @@ export async function archiveOutbox(store: LocalStore) {
   })
 }
 
-const isClaimStale = ({ state, dispatch }: OutboxEvent) =>
-  dispatch !== undefined && (state === 'REJECTED' || Date.now() - dispatch.started_at >= STALE_DISPATCH_MS)
+const hasLostClaim = (event: OutboxEvent) =>
+  isStaleDispatch(event) || (event.dispatch !== undefined && event.state === 'REJECTED')

@@ -2,7 +2,14 @@ import { Failure } from '@/ledger/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { BootstrapPage } from '@/protocol/downloads'
-import { bootstrapKey, cacheRevisionKey, cursorKey, entryCacheKey, observedKey } from '../store/meta-keys'
+import {
+  bootstrapKey,
+  cacheRevisionKey,
+  cursorKey,
+  entryCacheKey,
+  observedKey,
+  wholeSeqKey,
+} from '../store/meta-keys'
 import type { BootstrapState } from '../store/meta-values'
 import { bookRange } from '../store/snapshot'
 import type { LocalStore } from '../store/store'
@@ -81,7 +88,10 @@ export async function finishBootstrap(
       await takeStagedRows(transaction, bookId, snapshotId)
       transaction.deleteRange('bootstrap_rows', snapshotRange(bookId, snapshotId))
       const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
-      if (reached > cursor) transaction.meta.set(cursorKey(bookId), reached)
+      if (reached > cursor) {
+        transaction.meta.set(cursorKey(bookId), reached)
+        transaction.meta.set(wholeSeqKey(bookId), reached)
+      }
       transaction.meta.set(bootstrapKey(bookId), { ...state, completed: true })
     },
   )

@@ -7,6 +7,7 @@ import type { EntryCache } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { changedState, isDeletion, isValidChange } from './delta-change'
+import { layOverCheckpoint } from './lay-changes'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
 
 const CHANGES_AT_ONCE = 100
@@ -40,6 +41,7 @@ export async function applyDelta(
       // Another page may have taken in the others, and closed before it could say so: they are looked up all the same.
       const known = changes.filter(({ entity_type, seq }) => entity_type === 'transaction' && seq <= cursor)
       for (const { entity_id } of known) void transaction.get('transactions', [bookId, entity_id])
+      await layOverCheckpoint(transaction, bookId, news, cursor, latestSeq)
       if (latestSeq > cursor) transaction.meta.set(cursorKey(bookId), latestSeq)
       return applied
     },

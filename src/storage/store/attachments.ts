@@ -4,13 +4,13 @@ import type { LocalStore } from './store'
 
 const MOST_BYTES = 100 * 1024 * 1024
 
-/** Keeps the images that are not here yet, all of them or none. */
+/** Keeps the images that are not here yet, all of them or none. One that was refused is given another try. */
 export async function saveAttachments(store: LocalStore, records: LocalAttachment[], guard: () => void) {
   await store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
     const stored = await transaction.all('local_attachments')
     guard()
     const images = new Map(stored.map((image) => [attachmentKey(image), image]))
-    const added = records.filter((image) => !images.has(attachmentKey(image)))
+    const added = records.filter((image) => isNew(images.get(attachmentKey(image))))
     for (const image of added) images.set(attachmentKey(image), image)
     const size = [...images.values()].reduce((bytes, image) => bytes + image.blob.size, 0)
     if (size > MOST_BYTES) {
@@ -36,18 +36,21 @@ export const allAttachments = (store: LocalStore) =>
     transaction.all('local_attachments'),
   )
 
-/** Notes that the server holds the image. */
+/** Notes that the server holds the image, or never will. */
 export async function acknowledgeAttachment(
   store: LocalStore,
   bookId: string,
   digest: string,
   guard: () => void,
+  status: 'READY' | 'REFUSED' = 'READY',
 ) {
   await store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
     const image = await transaction.get('local_attachments', [bookId, digest])
     guard()
-    if (image) transaction.put('local_attachments', { ...image, status: 'READY' })
+    if (image) transaction.put('local_attachments', { ...image, status })
   })
 }
+
+const isNew = (stored?: LocalAttachment) => !stored || stored.status === 'REFUSED'
 
 const attachmentKey = ({ book_id, digest }: LocalAttachment) => `${book_id}:${digest}`

@@ -25,8 +25,14 @@ export interface ConflictReview {
 
 export type Rejection = NonNullable<OutboxEvent['rejection']>
 
-/** After this time without a reply a sent event is looked up instead. */
-export const STALE_DISPATCH_MS = 60_000
+const STALE_DISPATCH_MS = 60_000
+
+/**
+ * A minute after it was sent, an event without a reply is looked up instead. When the device's clock has been put back
+ * since, the time of sending lies ahead.
+ */
+export const isStaleDispatch = ({ dispatch }: OutboxEvent) =>
+  dispatch !== undefined && Math.abs(Date.now() - dispatch.started_at) >= STALE_DISPATCH_MS
 
 export const isOpenReview = ({ state }: ConflictReview) =>
   state === 'REVIEW_REQUIRED' || state === 'RECOVERY_REQUIRED'

@@ -48,6 +48,9 @@ export const stagedCheckpointKey = (bookId: string) => key<StagedCheckpoint>(`pr
 /** The sequence that a checkpoint must have reached to be used. */
 export const requiredSeqKey = (bookId: string) => key<number>(`projection-required:${bookId}`)
 
+/** The last change of the feed that could not be laid over a checkpoint. */
+export const wholeSeqKey = (bookId: string) => key<number>(`projection-whole:${bookId}`)
+
 export const intentKey = (bookId: string, kind?: OutboxEntity, id = '') =>
   key<ProjectionIntent>(`projection-intent:${bookId}:${kind ? `${kind}:${id}` : ''}`)
 

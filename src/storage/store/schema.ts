@@ -24,7 +24,8 @@ export interface LocalAttachment {
   digest: string
   blob: Blob
   filename: string
-  status: 'PENDING' | 'READY'
+  /** `REFUSED`: the server will never take it, and it waits no longer. */
+  status: 'PENDING' | 'READY' | 'REFUSED'
   created_at: number
 }
 
