@@ -5,15 +5,17 @@ import { startServer } from './server'
 
 const { HEHE_HOST = '127.0.0.1', HEHE_PORT = '8008', HEHE_DATA = join(homedir(), 'hehe-tally') } = process.env
 
+// Ctrl+C arrives twice: from the terminal, and through `npm start`.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit())
+
 try {
-  const { address, stop } = await startServer({
+  const { address } = await startServer({
     host: HEHE_HOST,
     port: Number(HEHE_PORT),
     dataFolder: HEHE_DATA,
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   process.stdout.write(`${address}\n`)
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop())
 } catch (error) {
   console.error(describeFailure(error))
   process.exitCode = 1

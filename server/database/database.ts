@@ -41,13 +41,20 @@ export function openDatabase(folder: string): Database {
     return fresh
   }
 
+  // Whatever ends the program: an open file leaves a second one behind, which would spoil a backup copied over it.
+  const close = () => {
+    process.off('exit', close)
+    file.close()
+  }
+  process.on('exit', close)
+
   return {
     openedAt: Date.now(),
     get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
     all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],
     run: (query, ...values) => void statement(query).run(...values),
     transaction: (work) => file.transaction(work).immediate(),
-    close: () => void file.close(),
+    close,
   }
 }
 
