@@ -3,7 +3,12 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startServer } from './server'
 
-const { HEHE_HOST = '127.0.0.1', HEHE_PORT = '8008', HEHE_DATA = join(homedir(), 'hehe-tally') } = process.env
+const {
+  HEHE_HOST = '127.0.0.1',
+  HEHE_PORT = '8008',
+  HEHE_DATA = join(homedir(), 'hehe-tally'),
+  HEHE_REGISTER = 'on',
+} = process.env
 
 // Ctrl+C arrives twice: from the terminal, and through `npm start`.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit())
@@ -13,6 +18,7 @@ try {
     host: HEHE_HOST,
     port: Number(HEHE_PORT),
     dataFolder: HEHE_DATA,
+    takesNewcomers: HEHE_REGISTER === 'on',
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   process.stdout.write(`${address}\n`)

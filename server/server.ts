@@ -31,11 +31,13 @@ export interface Settings {
   port: number
   dataFolder: string
   pageFolder: string
+  /** Whether anyone who reaches the server may register. */
+  takesNewcomers?: boolean
 }
 
-export async function startServer({ host, port, dataFolder, pageFolder }: Settings) {
+export async function startServer({ host, port, dataFolder, pageFolder, takesNewcomers }: Settings) {
   const database = openDatabase(dataFolder)
-  const app = createApp(database, pageFolder)
+  const app = createApp(database, pageFolder, takesNewcomers)
   app.addHook('onClose', () => database.close())
   try {
     const address = await app.listen({ host, port })
@@ -46,9 +48,14 @@ export async function startServer({ host, port, dataFolder, pageFolder }: Settin
   }
 }
 
-export function createApp(database: Database, pageFolder: string) {
+export function createApp(database: Database, pageFolder: string, takesNewcomers = true) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
-  const app: App = fastify({ forceCloseConnections: true, frameworkErrors: answerError })
+  const app: App = fastify({
+    forceCloseConnections: true,
+    frameworkErrors: answerError,
+    // Behind a proxy on this computer everybody would have its address.
+    trustProxy: 'loopback',
+  })
   const trials = createPasswordTrials()
   addHeaders(app)
   answerErrors(app)
@@ -56,7 +63,7 @@ export function createApp(database: Database, pageFolder: string) {
   checkRequests(app)
 
   app.get('/api/health', () => ({ status: 'ok' }))
-  signInRoutes(app, database, trials)
+  signInRoutes(app, database, trials, takesNewcomers)
 
   app.register(async (people) => {
     requireLogin(people, database)
