@@ -12,6 +12,8 @@ export interface Database {
   openedAt: number
   get<Row>(query: string, ...values: Values): Row | undefined
   all<Row>(query: string, ...values: Values): Row[]
+  /** One row after the other; nothing else can be asked until the last one was taken, or the loop left. */
+  each<Row>(query: string, ...values: Values): Iterable<Row>
   run(query: string, ...values: Values): void
   /** Runs `work` in one transaction: all of it lands, or nothing. Within another one, `work` can fail alone. */
   transaction<T>(work: () => T): T
@@ -52,6 +54,7 @@ export function openDatabase(folder: string): Database {
     openedAt: Date.now(),
     get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
     all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],
+    each: <Row>(query: string, ...values: Values) => statement(query).iterate(...values) as Iterable<Row>,
     run: (query, ...values) => void statement(query).run(...values),
     transaction: (work) => file.transaction(work).immediate(),
     close,

@@ -26,9 +26,12 @@ export function digestOf(event: SentEvent): string {
 /** The records, categories or accounts that the device has changed on its side, in expectation of this event. */
 export function touchedIds({ payload }: AddressedEvent): string[] {
   const { id, related_ids, orders } = payload
-  const others = Array.isArray(orders) ? orders.map((order) => order?.id) : related_ids
-  return [...new Set([id, ...(Array.isArray(others) ? others : [])])].filter(isId)
+  // A record has two legs at most.
+  const others = Array.isArray(orders) ? orders.map((order) => order?.id) : listOf(related_ids).slice(0, 2)
+  return [...new Set([id, ...others])].filter(isId)
 }
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 const hasLevels = (value: unknown, most: number): boolean =>
   typeof value !== 'object' ||
