@@ -10,29 +10,25 @@ beforeEach(async () => {
 
 const create = (fields = {}) => device.event('transaction', 'CREATE', device.record(fields))
 
-/** Follows a download page by page, and tells how many rows each brought. */
-async function download(path: string, more: (page: any) => string | undefined) {
-  const counts: number[] = []
-  for (let query: string | undefined = ''; query !== undefined;) {
-    const { status, body } = await device.person.get(`/api/sync/${path}?book_id=${device.bookId}${query}`)
+/** Follows a download page by page, and counts what it brings. */
+async function download(path: string) {
+  let count = 0
+  for (let place = ''; ;) {
+    const { status, body } = await device.person.get(`/api/sync/${path}?book_id=${device.bookId}${place}`)
     expect([status, JSON.stringify(body).length < 2 ** 21]).toEqual([200, true])
-    const page = body.data ?? body
-    counts.push((page.changes ?? page.rows).length)
-    query = page.has_more ? more(page) : undefined
+    const { rows, changes, has_more, next_cursor, latest_seq } = body.data ?? body
+    count += (rows ?? changes).length
+    if (!has_more) return count
+    place = rows ? `&cursor=${next_cursor}` : `&since_seq=${latest_seq}`
   }
-  return counts
 }
 
 test('a book full of long notes still reaches every device', async () => {
   const records = Array.from({ length: 9 }, () => create({ notes: '记'.repeat(100_000) }))
   expect((await device.push(...records)).codes).toEqual([])
-  const total = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0)
-
-  const next = ({ next_cursor }: any) => `&cursor=${next_cursor}`
-  expect(total(await download('bootstrap', next))).toBe(9)
-  expect(total(await download('financial-checkpoint', next))).toBe(9)
-  const changes = await download('delta', ({ latest_seq }) => `&since_seq=${latest_seq}`)
-  expect(total(changes)).toBeGreaterThan(9)
+  expect(await download('bootstrap')).toBe(9)
+  expect(await download('financial-checkpoint')).toBe(9)
+  expect(await download('delta')).toBeGreaterThan(9)
 })
 
 test('an event too large for the devices is refused for good; whatever was pushed can be asked about', async () => {
@@ -57,4 +53,27 @@ test('a refused push sends each row out once, and no more than its records can h
   const { codes } = await device.push(...late.map((row) => device.event('transaction', 'UPDATE', row)))
   expect(codes).toEqual(late.map(() => 'CHANGED'))
   expect((await device.pull(since)).map(({ entity_id }) => entity_id)).toEqual(['row-0', 'row-1'])
+})
+
+test('sums stay exact beyond what the database can add', async () => {
+  const most = { amount_minor: Number.MAX_SAFE_INTEGER }
+  const records = Array.from({ length: 1_030 }, () => create(most))
+  for (let sent = 0; sent < records.length; sent += 500) {
+    expect((await device.push(...records.slice(sent, sent + 500))).codes).toEqual([])
+  }
+  const [account] = (await device.person.get(`/api/accounts?book_id=${device.bookId}`)).body
+  expect(account.current_balance_minor).toBe(String(BigInt(most.amount_minor) * -1_030n))
+
+  const year = 'period_type=YEAR&year=2026'
+  const paths = ['books', 'sync/delta', 'assets/summary', 'assets/chart', `budgets/summary?${year}`]
+  const replies = paths.map((path) =>
+    device.person.get(`/api/${path}${path.includes('?') ? '&' : '?'}book_id=${device.bookId}`),
+  )
+  expect((await Promise.all(replies)).map(({ status, body }) => body.detail ?? status)).toEqual([
+    200,
+    200,
+    '财务合计超出安全展示范围',
+    '财务合计超出安全展示范围',
+    '预算合计超出安全范围',
+  ])
 })
