@@ -21,7 +21,7 @@ import { recordRoutes } from './records/routes'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
-import { acceptEmptyJson } from './requests/json'
+import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 
@@ -55,19 +55,27 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
     trustProxy: 'loopback',
+    // Whoever is not signed in has little to say, and nobody may take for ever.
+    bodyLimit: 16 * 2 ** 10,
+    requestTimeout: 2 * 60_000,
   })
   const trials = createPasswordTrials()
   addHeaders(app)
   answerErrors(app)
-  acceptEmptyJson(app)
+  acceptJson(app)
   checkRequests(app)
 
   app.get('/api/health', () => ({ status: 'ok' }))
   signInRoutes(app, database, trials, takesNewcomers)
 
+  app.register(async (person) => {
+    requireLogin(person, database)
+    profileRoutes(person, trials)
+  })
+
   app.register(async (people) => {
     requireLogin(people, database)
-    profileRoutes(people, trials)
+    acceptJson(people, 2 ** 20)
     bookRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
