@@ -70,7 +70,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
 
   app.register(async (person) => {
     requireLogin(person, database)
-    profileRoutes(person, trials)
+    profileRoutes(person, database, trials)
   })
 
   app.register(async (people) => {

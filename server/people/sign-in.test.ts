@@ -131,6 +131,15 @@ test('401 means that the login is dead, and nothing else does', async () => {
   expect(replies.map(({ status }) => status)).toEqual([400, 400, 403, 400, 404, 400])
 })
 
+test('signing out ends this login and no other', async () => {
+  const lin = await household.register('right one')
+  const { token } = (await login(lin.phone, 'right one')).body
+  expect((await lin.post('/api/auth/logout')).status).toBe(200)
+  expect((await lin.get('/api/auth/me')).status).toBe(401)
+  const elsewhere = { authorization: `Bearer ${token}` }
+  expect((await household.call('GET', '/api/auth/me', undefined, elsewhere)).status).toBe(200)
+})
+
 test('neither passwords nor tokens lie in the data folder', async () => {
   const lin = await household.register('a secret of lin')
   await login(lin.phone, 'a secret of lin')
