@@ -18,6 +18,7 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
+import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
@@ -61,6 +62,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
   })
   const trials = createPasswordTrials()
   addHeaders(app)
+  compressAnswers(app)
   answerErrors(app)
   acceptJson(app)
   checkRequests(app)

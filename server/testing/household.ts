@@ -5,7 +5,7 @@ import { afterAll } from 'vitest'
 import { startServer, type Settings } from '../server'
 
 /** A real server on an empty folder for the tests of a file, and requests to it as its household would send them. */
-export async function startHousehold(pageFiles: Record<string, string> = {}) {
+export async function startHousehold(pageFiles: Record<string, string | Buffer> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'household-'))
   const settings = {
     host: '127.0.0.1',
