@@ -10,6 +10,9 @@ const {
   HEHE_REGISTER = 'on',
 } = process.env
 
+// What the household writes down is for nobody else who uses this computer.
+process.umask(0o077)
+
 // Ctrl+C arrives twice: from the terminal, and through `npm start`.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit())
 

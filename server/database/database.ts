@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite, { type Statement } from 'better-sqlite3'
 import { MIGRATIONS } from './migrations'
@@ -22,7 +22,12 @@ export interface Database {
 
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const file = new Sqlite(join(folder, 'ledger.db'))
+  const path = join(folder, 'ledger.db')
+  // It would pass for a new household, which knows none of its people.
+  if (statSync(path, { throwIfNoEntry: false })?.size === 0) {
+    throw new Error(`${path} 是空的。请用备份恢复；如果还没有记过账，删掉它再启动。`)
+  }
+  const file = new Sqlite(path)
   try {
     file.pragma('journal_mode = WAL')
     // A reply promises that the change is on the disk, also when the power fails right after it.
@@ -31,7 +36,9 @@ export function openDatabase(folder: string): Database {
     migrate(file)
   } catch (error) {
     file.close()
-    throw error
+    const { code } = error as { code?: string }
+    const isSpoilt = code?.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB'
+    throw isSpoilt ? new Error(`${path} 不完整或已损坏，请用备份恢复。`) : error
   }
 
   const prepared = new Map<string, Statement>()
