@@ -71,8 +71,8 @@ function receive(
 /** Adds the event to those `refused` unless its sender has been told before. */
 function settle(database: Database, userId: string, event: SentEvent, refused: SentEvent[]): Outcome {
   const known = findMutation(database, userId, event.sync_id)
-  if (known?.request_hash === digestOf(event)) return known
   if (known) {
+    if (known.request_hash === digestOf(event)) return known
     refused.push(event)
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
