@@ -25,15 +25,16 @@ export function createPasswordTrials(now: () => number = Date.now) {
    */
   async function attempt(counted: Counted, trial: () => Promise<boolean>): Promise<boolean> {
     count('密码尝试', counted)
-    const right = await trial()
-    if (right) {
-      const { address, ...own } = counted
-      for (const key of keysOf(own)) remembered.delete(key)
-      // The other wrong ones from this address stand: a guesser may well have an account of his own.
-      const trials = remembered.get(`address ${address}`)
-      if (trials) trials.count -= 1
+    if (!(await trial())) {
+      for (const key of keysOf(counted)) remembered.set(key, { count: recall(key)?.count ?? 1, last: now() })
+      return false
     }
-    return right
+    const { address, ...own } = counted
+    for (const key of keysOf(own)) remembered.delete(key)
+    // The other wrong ones from this address stand: a guesser may well have an account of his own.
+    const trials = remembered.get(`address ${address}`)
+    if (trials) trials.count -= 1
+    return true
   }
 
   const welcome = (address: string) => count('注册', { newcomers: address })
