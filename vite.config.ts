@@ -2,10 +2,11 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { compressedFiles } from './build/compressed-files.ts'
 import { pageWorker } from './build/page-worker.ts'
 
 export default defineConfig({
-  plugins: [vue(), tailwindcss(), pageWorker()],
+  plugins: [vue(), tailwindcss(), pageWorker(), compressedFiles()],
   // Our components need no options.
   define: { __VUE_OPTIONS_API__: false },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

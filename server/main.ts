@@ -3,18 +3,29 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startServer } from './server'
 
-const { HEHE_HOST = '127.0.0.1', HEHE_PORT = '8008', HEHE_DATA = join(homedir(), 'hehe-tally') } = process.env
+const {
+  HEHE_HOST = '127.0.0.1',
+  HEHE_PORT = '8008',
+  HEHE_DATA = join(homedir(), 'hehe-tally'),
+  HEHE_REGISTER = 'on',
+} = process.env
+
+// What the household writes down is for nobody else who uses this computer.
+process.umask(0o077)
+
+// Ctrl+C arrives twice: from the terminal, and through `npm start`.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit())
 
 try {
-  const { address, stop } = await startServer({
+  const { address } = await startServer({
     host: HEHE_HOST,
     port: Number(HEHE_PORT),
     dataFolder: HEHE_DATA,
+    takesNewcomers: HEHE_REGISTER === 'on',
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   // Browsers make passkeys for a name only, and keep a ledger of its own for each address.
   process.stdout.write(`${address.replace('127.0.0.1', 'localhost')}\n`)
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void stop())
 } catch (error) {
   console.error(describeFailure(error))
   process.exitCode = 1

@@ -18,10 +18,11 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
+import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
-import { acceptEmptyJson } from './requests/json'
+import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 
@@ -31,11 +32,13 @@ export interface Settings {
   port: number
   dataFolder: string
   pageFolder: string
+  /** Whether anyone who reaches the server may register. */
+  takesNewcomers?: boolean
 }
 
-export async function startServer({ host, port, dataFolder, pageFolder }: Settings) {
+export async function startServer({ host, port, dataFolder, pageFolder, takesNewcomers }: Settings) {
   const database = openDatabase(dataFolder)
-  const app = createApp(database, pageFolder)
+  const app = createApp(database, pageFolder, takesNewcomers)
   app.addHook('onClose', () => database.close())
   try {
     const address = await app.listen({ host, port })
@@ -46,21 +49,35 @@ export async function startServer({ host, port, dataFolder, pageFolder }: Settin
   }
 }
 
-export function createApp(database: Database, pageFolder: string) {
+export function createApp(database: Database, pageFolder: string, takesNewcomers = true) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
-  const app: App = fastify({ forceCloseConnections: true, frameworkErrors: answerError })
+  const app: App = fastify({
+    forceCloseConnections: true,
+    frameworkErrors: answerError,
+    // Behind a proxy on this computer everybody would have its address.
+    trustProxy: 'loopback',
+    // Whoever is not signed in has little to say, and nobody may take for ever.
+    bodyLimit: 16 * 2 ** 10,
+    requestTimeout: 2 * 60_000,
+  })
   const trials = createPasswordTrials()
   addHeaders(app)
+  compressAnswers(app)
   answerErrors(app)
-  acceptEmptyJson(app)
+  acceptJson(app)
   checkRequests(app)
 
   app.get('/api/health', () => ({ status: 'ok' }))
-  signInRoutes(app, database, trials)
+  signInRoutes(app, database, trials, takesNewcomers)
+
+  app.register(async (person) => {
+    requireLogin(person, database)
+    profileRoutes(person, database, trials)
+  })
 
   app.register(async (people) => {
     requireLogin(people, database)
-    profileRoutes(people, trials)
+    acceptJson(people, 2 ** 20)
     bookRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)

@@ -53,9 +53,11 @@ async function run(dataFolder: string, port = '0') {
   })
   return {
     address,
+    /** As Ctrl+C does, which arrives more than once. */
     async stop() {
-      child.kill('SIGTERM')
+      const press = setInterval(() => child.kill('SIGINT'))
       await ended
+      clearInterval(press)
     },
   }
 }

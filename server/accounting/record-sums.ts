@@ -1,4 +1,5 @@
 import type { Database } from '../database/database'
+import { EXACT_SUM, readExactSum } from './exact-sum'
 import type { Countable } from './rules'
 
 export interface RecordSum extends Countable {
@@ -20,10 +21,10 @@ function readSums<Sum extends RecordSum>(database: Database, bookId: string, mon
   return database
     .all<Omit<Sum, 'amount_minor'> & { total: string }>(
       `SELECT ${month} account_id, type, business_kind, is_initial,
-         count(*) AS count, CAST(sum(amount_minor) AS TEXT) AS total
+         count(*) AS count, ${EXACT_SUM} AS total
        FROM live WHERE book_id = ? AND entity_type = 'transaction'
        GROUP BY ${month ? 'month, ' : ''} account_id, type, business_kind, is_initial`,
       bookId,
     )
-    .map(({ total, ...record }) => ({ ...record, amount_minor: BigInt(total) }) as unknown as Sum)
+    .map(({ total, ...record }) => ({ ...record, amount_minor: readExactSum(total) }) as unknown as Sum)
 }

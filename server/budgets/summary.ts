@@ -2,6 +2,7 @@ import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-su
 import type { BudgetPeriod } from '@/ledger/budgets/period'
 import type { Spending } from '@/ledger/budgets/spending'
 import type { BudgetQuestion } from '@/protocol/budgets'
+import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
 import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
 import { readBudgetConfig } from './budget'
@@ -38,11 +39,11 @@ export function readBudgetSummary(
 /** Exact spending by category; the empty id stands for records without one. */
 function readSpending(database: Database, bookId: string, { prefix }: BudgetPeriod): Spending {
   const sums = database.all<{ category: string; total: string }>(
-    `SELECT coalesce(category_id, '') AS category, CAST(sum(amount_minor) AS TEXT) AS total FROM live
+    `SELECT coalesce(category_id, '') AS category, ${EXACT_SUM} AS total FROM live
      WHERE book_id = @book AND entity_type = 'transaction' AND trans_date BETWEEN @prefix AND @prefix || '~'
        AND type = 'EXPENSE' AND NOT coalesce(is_initial, 0)
      GROUP BY category`,
     { book: bookId, prefix },
   )
-  return new Map(sums.map(({ category, total }) => [category, BigInt(total)]))
+  return new Map(sums.map(({ category, total }) => [category, readExactSum(total)]))
 }

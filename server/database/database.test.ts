@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -33,6 +33,18 @@ test('a file of a later version is left alone', () => {
   file.pragma(`user_version = ${MIGRATIONS.length + 1}`)
   file.close()
   expect(() => openDatabase(folder)).toThrow('数据由更新的版本写成，请先升级程序再打开')
+})
+
+test.each([
+  [0, '是空的'],
+  [10, '不完整或已损坏'],
+  [5_000, '不完整或已损坏'],
+  [100_000, '不完整或已损坏'],
+])('a file of which %i bytes are left is refused', (bytes, sentence) => {
+  openDatabase(folder).close()
+  truncateSync(join(folder, 'ledger.db'), bytes)
+  expect(() => openDatabase(folder)).toThrow(sentence)
+  expect(statSync(join(folder, 'ledger.db')).size).toBe(bytes)
 })
 
 function fail(): never {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite, { type Statement } from 'better-sqlite3'
 import { MIGRATIONS } from './migrations'
@@ -12,6 +12,8 @@ export interface Database {
   openedAt: number
   get<Row>(query: string, ...values: Values): Row | undefined
   all<Row>(query: string, ...values: Values): Row[]
+  /** One row after the other; nothing else can be asked until the last one was taken, or the loop left. */
+  each<Row>(query: string, ...values: Values): Iterable<Row>
   run(query: string, ...values: Values): void
   /** Runs `work` in one transaction: all of it lands, or nothing. Within another one, `work` can fail alone. */
   transaction<T>(work: () => T): T
@@ -20,7 +22,12 @@ export interface Database {
 
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const file = new Sqlite(join(folder, 'ledger.db'))
+  const path = join(folder, 'ledger.db')
+  // It would pass for a new household, which knows none of its people.
+  if (statSync(path, { throwIfNoEntry: false })?.size === 0) {
+    throw new Error(`${path} 是空的。请用备份恢复；如果还没有记过账，删掉它再启动。`)
+  }
+  const file = new Sqlite(path)
   try {
     file.pragma('journal_mode = WAL')
     // A reply promises that the change is on the disk, also when the power fails right after it.
@@ -29,7 +36,9 @@ export function openDatabase(folder: string): Database {
     migrate(file)
   } catch (error) {
     file.close()
-    throw error
+    const { code } = error as { code?: string }
+    const isSpoilt = code?.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB'
+    throw isSpoilt ? new Error(`${path} 不完整或已损坏，请用备份恢复。`) : error
   }
 
   const prepared = new Map<string, Statement>()
@@ -41,13 +50,21 @@ export function openDatabase(folder: string): Database {
     return fresh
   }
 
+  // Whatever ends the program: an open file leaves a second one behind, which would spoil a backup copied over it.
+  const close = () => {
+    process.off('exit', close)
+    file.close()
+  }
+  process.on('exit', close)
+
   return {
     openedAt: Date.now(),
     get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
     all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],
+    each: <Row>(query: string, ...values: Values) => statement(query).iterate(...values) as Iterable<Row>,
     run: (query, ...values) => void statement(query).run(...values),
     transaction: (work) => file.transaction(work).immediate(),
-    close: () => void file.close(),
+    close,
   }
 }
 

@@ -13,10 +13,11 @@ export function openLogin(database: Database, userId: string): string {
   return token
 }
 
-export function findUserByToken(database: Database, token: string): User | undefined {
+/** The person who is signed in with a token, and the digest that names their login. */
+export function findLogin(database: Database, token: string): (User & { token_digest: string }) | undefined {
   const digest = digestOf(token)
-  const found = database.get<User & { used_at: number }>(
-    'SELECT users.*, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
+  const found = database.get<User & { token_digest: string; used_at: number }>(
+    'SELECT users.*, token_digest, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
     digest,
     Date.now() - DEAD_AFTER,
   )
@@ -24,6 +25,10 @@ export function findUserByToken(database: Database, token: string): User | undef
     database.run('UPDATE logins SET used_at = ? WHERE token_digest = ?', Date.now(), digest)
   }
   return found
+}
+
+export function closeLogin(database: Database, digest: string) {
+  database.run('DELETE FROM logins WHERE token_digest = ?', digest)
 }
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')

@@ -7,7 +7,7 @@ function guesser() {
   const clock = { now: 0 }
   const trials = createPasswordTrials(() => clock.now)
   const outcome = (account: string, address: string, right: boolean) =>
-    trials.attempt(account, address, async () => right).catch(() => 'wait')
+    trials.attempt({ account, address }, async () => right).catch(() => 'wait')
   return { clock, outcome }
 }
 

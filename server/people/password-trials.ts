@@ -1,63 +1,73 @@
 import { Refusal } from '../requests/refusal'
 
-const FREE_TRIALS = { account: 5, address: 20 }
+/** How much is free before somebody has to wait. */
+const FREE = { account: 5, login: 5, address: 20, newcomers: 20 }
 const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
 const FORGOTTEN_AFTER = 60 * 60_000
 const MOST_REMEMBERED = 10_000
 
-interface Failures {
+/** Whom a trial is counted for: the account or login that it is about, and the address that it comes from. */
+type Counted = { [Kind in keyof typeof FREE]?: string }
+
+interface Trials {
   count: number
   last: number
 }
 
-/** Makes whoever guesses passwords wait longer after each wrong one, for each account and each address. */
+/** Makes whoever guesses passwords, or registers one account after the other, wait longer after each time. */
 export function createPasswordTrials(now: () => number = Date.now) {
-  const remembered = new Map<string, Failures>()
+  const remembered = new Map<string, Trials>()
 
   /**
    * Runs one trial, which tells whether the password was right. It counts as wrong until then, so that a hundred trials
    * at once gain nothing over a hundred in a row.
    */
-  async function attempt(account: string, address: string, trial: () => Promise<boolean>): Promise<boolean> {
-    const accountKey = `account ${account}`
-    const addressKey = `address ${address}`
-    const wait = Math.max(waitOf(accountKey, FREE_TRIALS.account), waitOf(addressKey, FREE_TRIALS.address))
-    if (wait > 0) throw new Refusal(429, `密码尝试过于频繁，请 ${Math.ceil(wait / 1000)} 秒后再试`)
-
-    count(accountKey)
-    count(addressKey)
-    const right = await trial()
-    if (right) {
-      remembered.delete(accountKey)
-      // The other wrong ones from this address stand: a guesser may well have an account of his own.
-      const failures = remembered.get(addressKey)
-      if (failures) failures.count -= 1
+  async function attempt(counted: Counted, trial: () => Promise<boolean>): Promise<boolean> {
+    count('密码尝试', counted)
+    if (!(await trial())) {
+      for (const key of keysOf(counted)) remembered.set(key, { count: recall(key)?.count ?? 1, last: now() })
+      return false
     }
-    return right
+    const { address, ...own } = counted
+    for (const key of keysOf(own)) remembered.delete(key)
+    // The other wrong ones from this address stand: a guesser may well have an account of his own.
+    const trials = remembered.get(`address ${address}`)
+    if (trials) trials.count -= 1
+    return true
   }
 
-  function waitOf(key: string, free: number): number {
-    const failures = recall(key)
-    if (!failures || failures.count < free) return 0
-    const pause = Math.min(FIRST_WAIT * 2 ** (failures.count - free), LONGEST_WAIT)
-    return failures.last + pause - now()
-  }
+  const welcome = (address: string) => count('注册', { newcomers: address })
 
-  function count(key: string) {
+  function count(what: string, counted: Counted) {
+    const wait = Math.max(
+      ...Object.entries(counted).map(([kind, name]) => waitOf(kind as keyof Counted, name)),
+    )
+    if (wait > 0) throw new Refusal(429, `${what}过于频繁，请 ${Math.ceil(wait / 1000)} 秒后再试`)
     if (remembered.size >= MOST_REMEMBERED) [...remembered.keys()].forEach(recall)
-    remembered.set(key, { count: (recall(key)?.count ?? 0) + 1, last: now() })
+    for (const key of keysOf(counted)) {
+      remembered.set(key, { count: (recall(key)?.count ?? 0) + 1, last: now() })
+    }
   }
 
-  /** An hour without a wrong password clears the slate. */
-  function recall(key: string): Failures | undefined {
-    const failures = remembered.get(key)
-    if (!failures || failures.last > now() - FORGOTTEN_AFTER) return failures
+  function waitOf(kind: keyof Counted, name: string): number {
+    const trials = recall(`${kind} ${name}`)
+    if (!trials || trials.count < FREE[kind]) return 0
+    const pause = Math.min(FIRST_WAIT * 2 ** (trials.count - FREE[kind]), LONGEST_WAIT)
+    return trials.last + pause - now()
+  }
+
+  /** An hour without another one clears the slate. */
+  function recall(key: string): Trials | undefined {
+    const trials = remembered.get(key)
+    if (!trials || trials.last > now() - FORGOTTEN_AFTER) return trials
     remembered.delete(key)
     return undefined
   }
 
-  return { attempt }
+  return { attempt, welcome }
 }
+
+const keysOf = (counted: Counted) => Object.entries(counted).map(([kind, name]) => `${kind} ${name}`)
 
 export type PasswordTrials = ReturnType<typeof createPasswordTrials>

@@ -17,7 +17,16 @@ export async function isPassword(password: string, hash: string): Promise<boolea
   return timingSafeEqual(await deriveKey(password, Buffer.from(salt, 'hex')), Buffer.from(key, 'hex'))
 }
 
-function deriveKey(password: string, salt: Buffer): Promise<Buffer> {
+/** Two at a time. There are four threads for this and for reading files, and the page must not wait for a crowd. */
+const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
+
+async function deriveKey(password: string, salt: Buffer): Promise<Buffer> {
+  const key = lanes.shift()!.then(() => deriveNow(password, salt))
+  lanes.push(key.catch(() => {}))
+  return key
+}
+
+function deriveNow(password: string, salt: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     scrypt(password, salt, KEY_BYTES, COST, (error, key) => (error ? reject(error) : resolve(key)))
   })

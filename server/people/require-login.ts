@@ -1,13 +1,15 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
-import { findUserByToken } from './logins'
+import { findLogin } from './logins'
 import type { User } from './users'
 
 declare module 'fastify' {
   interface FastifyRequest {
     /** Who asks. Only behind `requireLogin`. */
     user: User
+    /** Names the login with which they ask. */
+    login: string
   }
 }
 
@@ -17,10 +19,12 @@ declare module 'fastify' {
  */
 export function requireLogin(scope: App, database: Database) {
   scope.decorateRequest('user')
+  scope.decorateRequest('login')
   scope.addHook('onRequest', async (request) => {
     const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]
-    const user = token && findUserByToken(database, token)
+    const user = token && findLogin(database, token)
     if (!user) throw new Refusal(401, '登录已失效，请重新登录')
     request.user = user
+    request.login = user.token_digest
   })
 }

@@ -64,7 +64,42 @@ test('whoever guesses has to wait, whether the account exists or not', async () 
   const lin = await household.register('right one')
   expect(await guess(lin.phone)).toEqual([400, 400, 400, 400, 400, 429])
   expect((await login(lin.phone, 'right one')).body.detail).toMatch(/^密码尝试过于频繁，请 \d+ 秒后再试$/)
-  expect((await lin.post('/api/auth/verify-password', { password: 'right one' })).status).toBe(429)
+})
+
+test('strangers who guess at an account keep nobody waiting who is signed in', async () => {
+  const lin = await household.register('right one')
+  const verify = async (password: string) =>
+    (await lin.post('/api/auth/verify-password', { password })).status
+  await Promise.all(Array.from({ length: 6 }, () => login(lin.phone, 'guess')))
+  expect(await verify('right one')).toBe(200)
+  const guesses = await Promise.all(Array.from({ length: 6 }, () => verify('guess')))
+  expect(guesses.sort()).toEqual([400, 400, 400, 400, 400, 429])
+})
+
+test('a crowd that registers from one address keeps the page from nobody', async () => {
+  let registered = 0
+  const crowd = Array.from({ length: 24 }, async (_, place) => {
+    const form = { phone: String(15000000000 + place), password: '123456' }
+    // A proxy adds the true address behind those that the sender claims.
+    const from = { 'x-forwarded-for': `1.2.3.${place}, 9.9.9.9` }
+    const { status } = await household.call('POST', '/api/auth/register', form, from)
+    if (status === 200) registered += 1
+    return status
+  })
+  expect((await household.call('GET', '/')).status).toBe(200)
+  expect(registered).toBeLessThan(10)
+  expect((await Promise.all(crowd)).sort()).toEqual([...Array(20).fill(200), ...Array(4).fill(429)])
+  expect((await household.register()).token).toBeDefined()
+})
+
+test('registration can be closed', async () => {
+  const lin = await household.register('right one')
+  await household.restart(undefined, { takesNewcomers: false })
+  expect((await household.call('GET', '/api/auth/config')).body.data.allow_password_register).toBe(false)
+  const form = { phone: '13900000009', password: '123456' }
+  expect((await household.call('POST', '/api/auth/register', form)).status).toBe(403)
+  expect((await login(lin.phone, 'right one')).status).toBe(200)
+  await household.restart()
 })
 
 test('the password of the signed-in person is asked, whatever name is sent along', async () => {
@@ -94,6 +129,15 @@ test('401 means that the login is dead, and nothing else does', async () => {
     household.call('POST', '/api/auth/wechat-login'),
   ])
   expect(replies.map(({ status }) => status)).toEqual([400, 400, 403, 400, 404, 400])
+})
+
+test('signing out ends this login and no other', async () => {
+  const lin = await household.register('right one')
+  const { token } = (await login(lin.phone, 'right one')).body
+  expect((await lin.post('/api/auth/logout')).status).toBe(200)
+  expect((await lin.get('/api/auth/me')).status).toBe(401)
+  const elsewhere = { authorization: `Bearer ${token}` }
+  expect((await household.call('GET', '/api/auth/me', undefined, elsewhere)).status).toBe(200)
 })
 
 test('neither passwords nor tokens lie in the data folder', async () => {

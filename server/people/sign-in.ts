@@ -15,14 +15,16 @@ const UNAVAILABLE = {
   '/api/auth/wechat-login': '本机服务器不支持微信登录，请使用密码登录',
 }
 
-export function signInRoutes(app: App, database: Database, trials: PasswordTrials) {
+export function signInRoutes(app: App, database: Database, trials: PasswordTrials, takesNewcomers: boolean) {
   app.get('/api/auth/config', (): { data: AuthConfig } => ({
-    data: { sms_enabled: false, allow_password_register: true },
+    data: { sms_enabled: false, allow_password_register: takesNewcomers },
   }))
 
-  app.post('/api/auth/register', takes(Registration), async ({ body }) => {
+  app.post('/api/auth/register', takes(Registration), async ({ body, ip }) => {
+    if (!takesNewcomers) throw new Refusal(403, '这里不再接受注册，请联系管理这台服务器的人')
     const { phone, password, invite_code = '' } = body
     if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
+    trials.welcome(ip)
 
     const hash = await hashPassword(password)
     return database.transaction(() => {
@@ -40,7 +42,7 @@ export function signInRoutes(app: App, database: Database, trials: PasswordTrial
   app.post('/api/auth/login', takes(PasswordLogin), async ({ body, ip }) => {
     const phone = body.username.trim()
     const user = findUserByPhone(database, phone)
-    const right = await trials.attempt(phone, ip, () =>
+    const right = await trials.attempt({ account: phone, address: ip }, () =>
       isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
     )
     if (!user || !right) throw new Refusal(400, '账号不存在或密码错误')

@@ -45,3 +45,12 @@ test.each([
   )
   expect([status, body.detail]).toEqual(answer)
 })
+
+test('whoever is not signed in can send a few words only', async () => {
+  const long = { name: 'x'.repeat(20_000) }
+  for (const path of ['/api/auth/login', '/api/auth/register', '/api/nowhere']) {
+    expect((await household.call('POST', path, long)).status).toBe(413)
+  }
+  expect((await person.post('/api/auth/verify-password', long)).status).toBe(413)
+  expect((await person.post('/api/books', long)).status).not.toBe(413)
+})

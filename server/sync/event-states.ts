@@ -40,12 +40,12 @@ export function cancelEvents(
   question: MutationQuestion,
 ): MutationStatusReply {
   database.transaction(() => {
-    for (const event of question.events) {
-      if (findMutation(database, userId, event.sync_id)) continue
+    const lost = question.events.filter(({ sync_id }) => !findMutation(database, userId, sync_id))
+    for (const event of lost) {
       const refusal = { code: 'MUTATION_CANCELLED', message: '操作已取消，不再入账' }
       keepMutation(database, userId, event, { state: 'CANCELLED', ...refusal })
-      repeatRows(database, userId, event)
     }
+    repeatRows(database, userId, lost)
   })
   return readStates(database, userId, bookId, question)
 }

@@ -4,6 +4,7 @@ import type { Membership } from '../books/books'
 import type { ChangeAction, EntityType } from '../books/journal'
 import { seqFor } from '../books/sequence'
 import type { Database } from '../database/database'
+import { fillPage } from './pages'
 
 interface StoredChange {
   seq: number
@@ -21,15 +22,15 @@ export function readFeedPage(
   sinceSeq: number,
   limit: number,
 ): DeltaPage {
-  const stored = database.all<StoredChange>(
+  const stored = database.each<StoredChange>(
     `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id FROM changes
-     WHERE book_id = ? AND seq > ? ORDER BY seq LIMIT ?`,
+     WHERE book_id = ? AND seq > ? ORDER BY seq`,
     book.id,
     sinceSeq,
-    limit + 1,
   )
-  const page = stored.slice(0, endOfPage(stored, limit))
-  const has_more = stored.length > page.length
+  const { page: full, next } = fillPage(stored, limit)
+  const page = full.slice(0, endOfPage(full, next))
+  const has_more = next !== undefined
   const accounts = page.some(isAccount) ? listAccounts(database, book) : []
   const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
   return {
@@ -42,11 +43,10 @@ export function readFeedPage(
 }
 
 /** What one event changed stays together, as the two legs of a transfer do, unless it fills a page by itself. */
-function endOfPage(stored: StoredChange[], limit: number): number {
-  const next = stored[limit]
-  if (!next?.client_mutation_id) return limit
-  const begin = stored.findIndex(({ client_mutation_id }) => client_mutation_id === next.client_mutation_id)
-  return begin || limit
+function endOfPage(page: StoredChange[], next?: StoredChange): number {
+  if (!next?.client_mutation_id) return page.length
+  const begin = page.findIndex(({ client_mutation_id }) => client_mutation_id === next.client_mutation_id)
+  return begin > 0 ? begin : page.length
 }
 
 function describe(change: StoredChange, balances: Map<string, number | undefined>) {

@@ -26,6 +26,9 @@ const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const sati
   string
 >
 
+/** Whatever is booked has to reach every device of the book. */
+const LARGEST_EVENT = 2 ** 20
+
 /**
  * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
  * hundreds of waits for the disk; within it each event still succeeds or fails alone.
@@ -33,16 +36,18 @@ const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const sati
 export function pushEvents(database: Database, userId: string, events: unknown[]): SyncPushResult {
   const processed_sync_ids: string[] = []
   const rejected: RejectedEvent[] = []
+  const refused: SentEvent[] = []
   database.transaction(() => {
     for (const event of events) {
       if (!isSentEvent(event)) {
         rejected.push({ sync_id: null, code: 'INVALID', message: '操作缺少有效标识' })
         continue
       }
-      const refusal = receive(database, userId, event)
+      const refusal = receive(database, userId, event, refused)
       if (refusal) rejected.push({ sync_id: event.sync_id, ...refusal })
       else processed_sync_ids.push(event.sync_id)
     }
+    repeatRows(database, userId, refused)
   })
   return { processed_sync_ids, rejected }
 }
@@ -51,9 +56,10 @@ function receive(
   database: Database,
   userId: string,
   event: SentEvent,
+  refused: SentEvent[],
 ): Omit<RejectedEvent, 'sync_id'> | undefined {
   try {
-    const { code, message } = database.transaction(() => settle(database, userId, event))
+    const { code, message } = database.transaction(() => settle(database, userId, event, refused))
     return code ? { code, message: message! } : undefined
   } catch (error) {
     console.error('An event could not be booked:', error)
@@ -62,16 +68,17 @@ function receive(
   }
 }
 
-function settle(database: Database, userId: string, event: SentEvent): Outcome {
+/** Adds the event to those `refused` unless its sender has been told before. */
+function settle(database: Database, userId: string, event: SentEvent, refused: SentEvent[]): Outcome {
   const known = findMutation(database, userId, event.sync_id)
-  if (known?.request_hash === digestOf(event)) return known
   if (known) {
-    repeatRows(database, userId, event)
+    if (known.request_hash === digestOf(event)) return known
+    refused.push(event)
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
   const outcome = attempt(database, userId, event)
   keepMutation(database, userId, event, outcome)
-  if (outcome.code) repeatRows(database, userId, event)
+  if (outcome.code) refused.push(event)
   return outcome
 }
 
@@ -88,6 +95,7 @@ function attempt(database: Database, userId: string, event: SentEvent): Outcome 
 
 function book(database: Database, userId: string, event: SentEvent) {
   if (!isAddressedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
+  if (Buffer.byteLength(JSON.stringify(event)) > LARGEST_EVENT) throw new Rejection('INVALID', '操作内容过大')
   const membership = findMembership(database, userId, event.payload.book_id)
   if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')

@@ -24,11 +24,19 @@ export function digestOf(event: SentEvent): string {
 }
 
 /** The records, categories or accounts that the device has changed on its side, in expectation of this event. */
-export function touchedIds({ payload }: AddressedEvent): string[] {
+export function touchedIds({ entity_type, payload }: AddressedEvent): string[] {
   const { id, related_ids, orders } = payload
-  const others = Array.isArray(orders) ? orders.map((order) => order?.id) : related_ids
-  return [...new Set([id, ...(Array.isArray(others) ? others : [])])].filter(isId)
+  // Nobody has checked these lists yet. A record has two legs at most, and one event sorts no more than 500.
+  const others =
+    entity_type === 'transaction'
+      ? listOf(related_ids).slice(0, 2)
+      : listOf(orders)
+          .slice(0, 500)
+          .map((order) => order?.id)
+  return [...new Set([id, ...others])].filter(isId)
 }
+
+const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
 
 const hasLevels = (value: unknown, most: number): boolean =>
   typeof value !== 'object' ||

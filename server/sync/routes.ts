@@ -13,6 +13,8 @@ import { readRecoverySnapshot } from './recovery-snapshot'
 
 const MOST_ROWS = 500
 const LARGEST_PUSH = 16 * 2 ** 20
+/** Whatever was pushed can be asked about, with the book's id beside it. */
+const ASKS_ABOUT_PUSH = { ...takes(MutationQuestion), bodyLimit: LARGEST_PUSH + 2 ** 10 }
 
 /** A push names no book: its events may belong to several. */
 export function pushRoutes(app: App, database: Database) {
@@ -37,10 +39,10 @@ export function syncRoutes(app: App, database: Database) {
     return { data: readCheckpointPage(database, book, query.cursor, rowsOf(query)) }
   })
 
-  app.post('/api/sync/mutation-status', takes(MutationQuestion), ({ book, body, user }) =>
+  app.post('/api/sync/mutation-status', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
     readStates(database, user.id, book.id, body),
   )
-  app.post('/api/sync/cancel-mutations', takes(MutationQuestion), ({ book, body, user }) =>
+  app.post('/api/sync/cancel-mutations', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
     cancelEvents(database, user.id, book.id, body),
   )
 

@@ -5,6 +5,7 @@ import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
 import { describeCursor } from '../requests/cursors'
 import { Refusal } from '../requests/refusal'
+import { fillPage } from './pages'
 
 /** Nothing of a download is kept here: the journal still knows how the book stood at `seq`. */
 type Position = Static<typeof Position>
@@ -32,20 +33,17 @@ export function readSnapshotPage(
 ): SnapshotPage {
   const { after, ...snapshot } = cursor ? position.read(cursor) : begin(database, book)
   if (snapshot.seq > book.seq) throw new Refusal(400, NO_POSITION)
-  const rows = database
-    .all<{ payload: string }>(
-      `SELECT payload FROM changes
-       WHERE book_id = @book AND entity_type = 'transaction' AND entity_id > @after AND action <> 'DELETE'
-         AND seq <= @seq AND (replaced_by IS NULL OR replaced_by > @seq)
-       ORDER BY entity_id LIMIT @limit`,
-      { book: book.id, after, seq: snapshot.seq, limit: limit + 1 },
-    )
-    .map(({ payload }): TransactionRow => JSON.parse(payload))
-
-  const page = rows.slice(0, limit)
-  const hasMore = rows.length > limit
-  const next_cursor = hasMore ? position.write({ ...snapshot, after: page.at(-1)!.id }) : null
-  return { ...snapshot, rows: page, next_cursor }
+  const stored = database.each<{ payload: string }>(
+    `SELECT payload FROM changes
+     WHERE book_id = @book AND entity_type = 'transaction' AND entity_id > @after AND action <> 'DELETE'
+       AND seq <= @seq AND (replaced_by IS NULL OR replaced_by > @seq)
+     ORDER BY entity_id`,
+    { book: book.id, after, seq: snapshot.seq },
+  )
+  const { page, next } = fillPage(stored, limit)
+  const rows = page.map(({ payload }): TransactionRow => JSON.parse(payload))
+  const next_cursor = next ? position.write({ ...snapshot, after: rows.at(-1)!.id }) : null
+  return { ...snapshot, rows, next_cursor }
 }
 
 function begin(database: Database, book: Membership): Position {

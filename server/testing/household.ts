@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll } from 'vitest'
-import { startServer } from '../server'
+import { startServer, type Settings } from '../server'
 
 /** A real server on an empty folder for the tests of a file, and requests to it as its household would send them. */
-export async function startHousehold(pageFiles: Record<string, string> = {}) {
+export async function startHousehold(pageFiles: Record<string, string | Buffer> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'household-'))
   const settings = {
     host: '127.0.0.1',
@@ -39,7 +39,9 @@ export async function startHousehold(pageFiles: Record<string, string> = {}) {
   /** Registers someone new and gives what they can do: requests with their login. */
   async function register(password = 'correct horse') {
     const phone = String(13800000000 + ++people)
-    const reply = await call('POST', '/api/auth/register', { phone, password })
+    // From a home of their own: many at once from one address have to wait.
+    const from = { 'x-forwarded-for': `10.0.0.${people % 250}` }
+    const reply = await call('POST', '/api/auth/register', { phone, password }, from)
     return signedIn(phone, reply.body)
   }
 
@@ -63,10 +65,10 @@ export async function startHousehold(pageFiles: Record<string, string> = {}) {
     register,
     dataFolder: settings.dataFolder,
     address: () => server.address,
-    async restart(whileStopped = () => {}) {
+    async restart(whileStopped = () => {}, change: Partial<Settings> = {}) {
       await server.stop()
       whileStopped()
-      server = await startServer(settings)
+      server = await startServer({ ...settings, ...change })
     },
   }
 }

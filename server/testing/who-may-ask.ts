@@ -38,6 +38,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/auth/send-code', 'anyone'],
   ['POST /api/auth/wechat-login', 'anyone'],
   ['GET /api/auth/me', 'people'],
+  ['POST /api/auth/logout', 'people'],
   ['POST /api/auth/verify-password', 'people', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'members'],
 

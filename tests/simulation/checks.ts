@@ -13,6 +13,8 @@ const SYNCED = '已同步'
 export const watchArrivals =
   ({ story }: World, model: Model) =>
   ({ name }: Device, { path, body }: Request, reply: Reply) => {
+    // It was still on its way when its sender signed out.
+    if (reply.status === 401) return
     const { events = [] } = body ? JSON.parse(body) : {}
     if (path.startsWith('/api/sync/cancel-mutations')) {
       for (const { sync_id } of events) model.calledOff(sync_id)

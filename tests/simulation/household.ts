@@ -14,7 +14,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
   const devices: Device[] = []
   const login = await register()
 
-  async function register(): Promise<{ token: string }> {
+  async function register(): Promise<{ token: string; user: { id: string } }> {
     const person = { phone: '13800138000', password: '桂花载酒-2027' }
     const headers = { 'content-type': 'application/json' }
     const body = JSON.stringify(person)
@@ -22,6 +22,10 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
       (await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })).body,
     )
   }
+
+  /** Each time a new login, since signing out ends the old one. */
+  const signIn = ({ app }: Page) =>
+    clock.wait(app.completeLogin({ ...login, token: server.signIn(login.user.id) }))
 
   /** Asks the server itself, past the line. */
   async function ask(path: string, book: string) {
@@ -45,10 +49,11 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
   /** Signs in on a new device, and looks into every book. The records may still be on their way. */
   async function join(name: string) {
     const device = createDevice(name)
-    const { app } = await open(device)
+    const page = await open(device)
+    const { app } = page
     const { isBad } = line
     line.isBad = false
-    await clock.wait(app.completeLogin(login))
+    await signIn(page)
     if (!devices.length) await clock.wait(app.createBook('旅行'))
     for (const { id } of await clock.wait(app.loadBookList())) {
       await clock.wait(app.switchBook(id))
@@ -74,12 +79,13 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
   }
 
   /** Not beside another page, whose login would end with that. */
-  async function signInAgain({ device, app }: Page) {
+  async function signInAgain(page: Page) {
+    const { device, app } = page
     if (device.pages.size > 1) return
     story.tell(device.name, 'signs out, and in again')
     app.logout()
     await clock.pass(chance.between(0, 10_000))
-    await clock.wait(app.completeLogin(login))
+    await signIn(page)
   }
 
   async function restartServer() {

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openDatabase } from '../../server/database/database'
+import { openLogin } from '../../server/people/logins'
 import { createApp } from '../../server/server'
 
 export interface Request {
@@ -47,6 +48,8 @@ export function openServer() {
 
   return {
     answer,
+    /** Without the password, which takes long on purpose. */
+    signIn: (userId: string) => openLogin(running!.database, userId),
     isRunning: () => running !== undefined,
     start,
     stop,

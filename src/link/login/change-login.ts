@@ -3,6 +3,7 @@ import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import type { StoredUser } from '@/protocol/people'
 import { resetRepositorySession } from '@/storage/session'
+import { apiFetch } from '../requests/request'
 import { clearCloudCredential, EXPIRED_KEY, getAuthToken, storeCloudCredential } from './credentials'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
@@ -34,6 +35,8 @@ export function clearAuthState() {
 }
 
 export function logout() {
+  // Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same.
+  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
   void setAuthToken()
   announce('auth:logout')
 }

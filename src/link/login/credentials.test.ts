@@ -11,7 +11,7 @@ import {
   storeCloudCredential,
 } from './credentials'
 import { getVaultToken, setVaultToken } from './privileges'
-import { emptyDevice, signInHere } from '../test-household'
+import { answerRequests, emptyDevice, signInHere } from '../test-household'
 
 const TAB_KEY = 'cq_cloud_session_v1'
 
@@ -151,11 +151,15 @@ test('another login takes the right to see the vault away', async () => {
 
 test('signing out leaves nothing of the login', async () => {
   await signInHere()
+  const requests = answerRequests({})
   const left = vi.fn()
   const stop = listen('auth:logout', left)
   logout()
   stop()
   expect(left).toHaveBeenCalled()
+  expect(requests.map(({ path, headers }) => [path, headers.get('authorization')])).toEqual([
+    ['/api/auth/logout', 'Bearer token-1'],
+  ])
   expect(readCloudCredential()).toBeUndefined()
   for (const storage of [localStorage, sessionStorage]) {
     expect(JSON.stringify({ ...storage })).not.toMatch(/token-1|cq_user"/)
