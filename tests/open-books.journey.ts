@@ -7,12 +7,12 @@ const LOGIN_WANTED = '本机可记账 · 云连接需登录'
 
 /** A phone that has kept books for a while: whatever a start without a network needs is there. */
 async function keepBooks(page: Page) {
+  const sums = page.waitForEvent('requestfinished', (request) => /financial-checkpoint/.test(request.url()))
   await register(page)
   await record(page, { type: '收入', amount: '8000', category: '工资' })
-  const sums = page.waitForResponse(/financial-checkpoint/)
   await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
   await expect(chip(page)).toHaveText('已同步')
-  await (await sums).finished()
+  await sums
   await page.evaluate(() => navigator.serviceWorker.ready)
   await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
 }
@@ -49,7 +49,6 @@ for (const network of ['with', 'without']) {
 
     await tab.getByTitle('预算日历大盘').click()
     await expect(tab.getByRole('dialog').getByRole('button', { pressed: true })).toContainText('-80')
-    await tab.screenshot({ path: `/tmp/open/cal-${network}.png` })
   })
 }
 
