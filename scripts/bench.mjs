@@ -1,8 +1,7 @@
 // Measures what must stay fast, in Chromium, each beside the bare platform in the same run. It prints and judges nothing.
 // `npm run bench -- syncing` runs one of them.
-import { readFileSync } from 'node:fs'
+import { get } from 'node:http'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import { countDraws } from '../bench/count-draws.mjs'
 import { buildWhenChanged, installPackages, root } from './prepare.mjs'
 
@@ -30,13 +29,25 @@ for (const bench of [startup, saving, opening, scrolling, drawing, syncing, figu
   }
 }
 
-/** What the first visit downloads before anything shows. */
-function startup() {
-  const page = readFileSync(join(root, 'dist/page/index.html'), 'utf8')
-  const files = [...page.matchAll(/(?:src|href)="\/(assets\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file)
-  const sizes = files.map((file) => gzipSync(readFileSync(join(root, 'dist/page', file))).length)
+/** What comes over the wire at the first visit before anything shows. */
+async function startup() {
+  const address = await startServer()
+  const page = await (await fetch(address)).text()
+  const files = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, file]) => file)
+  const sizes = await Promise.all(['/', ...files].map((file) => bytesSent(address + file)))
   const size = sizes.reduce((sum, one) => sum + one, 0)
-  print('首次加载（压缩后）', `${size.toLocaleString()} 字节`, '目标 150,000')
+  print('首次打开（实际传输）', `${size.toLocaleString()} 字节`, '至多 150,000')
+}
+
+function bytesSent(url) {
+  return new Promise((resolve, reject) => {
+    const request = get(url, { headers: { 'accept-encoding': 'gzip, br' } }, async (reply) => {
+      let size = 0
+      for await (const part of reply) size += part.length
+      resolve(size)
+    })
+    request.on('error', reject)
+  })
 }
 
 async function saving() {
