@@ -17,7 +17,7 @@ export interface WindowPage {
 
 /** What the browser gives a service worker, as far as it is used here. */
 export interface WorkerScope {
-  registration: { scope: string }
+  registration: { scope: string; installing: object | null; waiting: object | null }
   caches: CacheStorage
   fetch: typeof fetch
   skipWaiting(): Promise<void>
@@ -79,6 +79,9 @@ export function createPageShell(scope: WorkerScope, release: Release) {
     const upToDate = pages.filter(isAppWindow).every(({ id }) => allowed.has(clientEntries.get(id) ?? ''))
     if (!upToDate) return
     const older = (await ourCaches()).filter((name) => name !== cacheName)
+    // One of them may belong to the next release, which is still on its way in.
+    const { installing, waiting } = scope.registration
+    if (installing || waiting) return
     await Promise.all(older.map((name) => scope.caches.delete(name)))
   }
 
@@ -105,9 +108,13 @@ export function createPageShell(scope: WorkerScope, release: Release) {
     const held = (await cache.match(key)) ?? (isAsset ? await findInOlderReleases(key) : undefined)
     if (held) return held
     const reply = await scope.fetch(request)
-    if (reply.ok && reply.type === 'basic' && allowed.has(key)) await cache.put(key, reply.clone())
+    if (reply.ok && reply.type === 'basic' && allowed.has(key)) await keep(cache, key, reply.clone())
     return reply
   }
+
+  /** The page gets its file from the network also when the device has no room left for a copy. */
+  const keep = (cache: Cache, key: string, reply: Response) =>
+    cache.put(key, reply).catch((error) => console.warn('[OfflineShell] 文件暂未缓存:', error))
 
   async function findInOlderReleases(key: string) {
     for (const name of await ourCaches()) {
