@@ -112,10 +112,6 @@ export function createPageShell(scope: WorkerScope, release: Release) {
     return reply
   }
 
-  /** The page gets its file from the network also when the device has no room left for a copy. */
-  const keep = (cache: Cache, key: string, reply: Response) =>
-    cache.put(key, reply).catch((error) => console.warn('[OfflineShell] 文件暂未缓存:', error))
-
   async function findInOlderReleases(key: string) {
     for (const name of await ourCaches()) {
       const held = name === cacheName ? undefined : await (await scope.caches.open(name)).match(key)
@@ -126,3 +122,7 @@ export function createPageShell(scope: WorkerScope, release: Release) {
 
   return { install, activate, hear, answer }
 }
+
+/** The page gets its file from the network also when the device has no room left for a copy. */
+const keep = (cache: Cache, key: string, reply: Response) =>
+  cache.put(key, reply).catch((error) => console.warn('[OfflineShell] 文件暂未缓存:', error))
