@@ -51,6 +51,16 @@ test('a change may name a few fields only, and raises the version by one', async
   expect(await device.balances()).toEqual([-20, 0, 0])
 })
 
+test('a change leaves everything as it was that it does not name', async () => {
+  const record = device.record({ category_id: 'food', tag: '早饭', tags: ['早饭'] })
+  const since = await device.latestSeq()
+  await device.push(create(record))
+  await device.push(update({ id: record.id, version: 1, amount: '20.00' }))
+  const [created, changed] = (await device.pull(since)).map(({ payload }) => payload)
+  expect(created).toMatchObject({ category_id: 'food', trans_time: '08:30:00' })
+  expect(changed).toEqual({ ...created, amount: '20.00', amount_minor: 2000, version: 2 })
+})
+
 test('of two changes of one state the second is refused, and the record is sent out again', async () => {
   const record = device.record()
   await device.push(create(record))

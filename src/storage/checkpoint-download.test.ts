@@ -68,3 +68,19 @@ test('an unchanged sum is not downloaded again, and a late one is dropped', asyn
   tab.setActiveBook('home')
   expect(await tab.loadFinancialCheckpoint()).toBeNull()
 })
+
+test('a record that changes again while the sum downloads keeps its newest state over it', async () => {
+  const tab = await openTab()
+  const book = async (action: 'CREATE' | 'UPDATE', record: object) =>
+    tab.acknowledgeEvents([(await tab.enqueueMutation(action, record)).sync_id])
+  await book('CREATE', lunch('c'))
+
+  await tab.downloadFinancialCheckpoint(async (cursor) => {
+    if (!cursor) await book('UPDATE', { id: 'c', notes: '改过' })
+    return page(cursor)
+  })
+  expect(tab.getProjectionInputs().intents).toMatchObject([{ id: 'c', row: { notes: '改过' }, acked: true }])
+
+  await tab.downloadFinancialCheckpoint(async (cursor) => ({ ...page(cursor), snapshot_id: 's2' }))
+  expect(tab.getProjectionInputs().intents).toEqual([])
+})

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { announce } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
+import { getSyncCursor } from '@/storage/intake'
 import { listOutbox } from '@/storage/outbox'
 import { listBookRows } from '@/storage/views'
 import { logout } from '../login/change-login'
@@ -246,6 +247,44 @@ test('a sign-out in the middle of a push ends it without a word', async () => {
   await signInHere()
   expect(await syncNow()).toBe(true)
   expect(server.feed).toHaveLength(1)
+})
+
+test('news that arrive after the sign-out do not reach the ledger of the next person', async () => {
+  server.feed.push({
+    seq: 1,
+    entity_type: 'transaction',
+    entity_id: 'r',
+    action: 'CREATE',
+    payload: remoteRow(),
+  })
+  const line = later()
+  server.interrupt = ({ path }) => (path.endsWith('delta') ? line.promise : undefined)
+  const cycle = runSyncCycle()
+  await until(() => server.paths().includes('delta'))
+  stopEngine()
+  logout()
+  await signInHere({ userId: 'user-2', token: 'token-2' })
+  line.settle()
+  expect(await cycle).toBe(false)
+  expect(listBookRows()).toEqual([])
+  expect(getSyncCursor()).toBe(0)
+})
+
+test('an answer about changes that were never sent settles none of them', async () => {
+  await createTransaction(LUNCH)
+  server.interrupt = async ({ path }) => {
+    if (!path.endsWith('batch-push')) return undefined
+    server.interrupt = undefined
+    await createTransaction({ ...LUNCH, notes: '晚饭' })
+    await createTransaction({ ...LUNCH, notes: '夜宵' })
+    const [, dinner, snack] = listOutbox().map(({ sync_id }) => sync_id)
+    const rejected = [{ sync_id: snack, code: 'INVALID', message: '不收' }]
+    return { data: { processed_sync_ids: [dinner], rejected } }
+  }
+  await runSyncCycle()
+  expect(listOutbox().map(({ state }) => state)).toEqual(['PENDING', 'PENDING', 'PENDING'])
+  expect(await syncNow()).toBe(true)
+  expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '晚饭', '夜宵'])
 })
 
 test('another book starts unknown, and its own time of the last sync comes back with it', async () => {
