@@ -91,7 +91,6 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   try {
     if (!lease.events.length) return undefined
     const reply = await pushEventBatch(lease.events)
-    if (!isIdentityCurrent(identity)) return undefined
     if (!reply) throw new Failure('云端未返回同步确认')
     const sent = new Set(lease.events.map((event) => event.sync_id))
     const processed = listOf(reply.processed_sync_ids).filter((id) => sent.has(id))
