@@ -26,9 +26,9 @@ async function prepareSeeds() {
 async function tellStory(seed) {
   const playSeed = await prepareSeeds()
   const { story, failure } = await playSeed(seed)
-  console.log(story.join('\n'))
-  console.log(failure ? `\n${failure}` : `\nSeed ${seed} passes.`)
-  process.exit(failure ? 1 : 0)
+  const ending = failure || `Seed ${seed} passes.`
+  // A pipe has taken all of it before the process ends.
+  process.stdout.write(`${story.join('\n')}\n\n${ending}\n`, () => process.exit(failure ? 1 : 0))
 }
 
 async function playForParent() {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { TransactionRow } from '@/ledger/types'
 import type { Device, Page } from './device'
@@ -15,7 +16,7 @@ export const watchArrivals =
   ({ name }: Device, { path, body }: Request, reply: Reply) => {
     // It was still on its way when its sender signed out.
     if (reply.status === 401) return
-    const { events = [] } = body ? JSON.parse(body) : {}
+    const { events = [] } = typeof body === 'string' ? JSON.parse(body) : {}
     if (path.startsWith('/api/sync/cancel-mutations')) {
       for (const { sync_id } of events) model.calledOff(sync_id)
     }
@@ -62,12 +63,22 @@ export function createChecks(household: Household, model: Model) {
     const accounts: any[] = (await household.ask('/api/accounts', id)).body
     const balances = new Map(accounts.map((account) => [account.id, Number(account.current_balance_minor)]))
     compare('a record on the server', readEntries(rows), book.entries)
+    for (const { pictures } of book.entries.values()) await checkPictures(pictures)
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
     for (const row of rows) {
       const times = book.versions.get(thingOf(row))
       if (row.version !== times)
         throw new Error(`${thingOf(row)} was booked ${row.version} times, not ${times}.`)
+    }
+  }
+
+  /** The address of a picture tells what is in it. */
+  async function checkPictures(pictures: string) {
+    for (const address of pictures ? JSON.parse(pictures) : []) {
+      const { body } = await household.get(address)
+      const digest = createHash('sha256').update(body).digest('hex')
+      if (!address.includes(digest)) throw new Error(`The server lacks the picture ${address}.`)
     }
   }
 

@@ -1,5 +1,6 @@
+import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import { formatLocalDate } from '@/ledger/calendar'
+import { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 import type { Page } from './device'
 import type { Household } from './household'
 import type { Application } from './load-page'
@@ -40,11 +41,28 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   const newNotes = () => `第${++deeds}笔`
   const newAmount = () => ++deeds * 100 + chance.between(0, 99)
   const newOrder = () => ++deeds + 1_000
+  const someTime = () => `${chance.between(10, 23)}:${chance.between(10, 59)}:00`
   const someDay = () => `2027-0${chance.between(1, 3)}-${chance.between(10, 28)}`
 
   function someAccount(app: Application): string {
     const accounts = app.getCachedAccounts()
     return chance.pick([...accounts.slice(0, 2), ...accounts.slice(-2)]).id
+  }
+
+  const someCategory = (app: Application) => chance.pick(app.getCachedCategories('EXPENSE')).id
+
+  /** Somebody takes a picture, which the device keeps before the record that shows it. */
+  function takePicture(app: Application) {
+    const content = Buffer.from(`GIF89a ${++deeds}`)
+    const digest = createHash('sha256').update(content).digest('hex')
+    const pictures = JSON.stringify([app.receiptAttachmentUrl(app.getActiveBookId(), digest)])
+    // Reading it takes no time.
+    const blob = Object.assign(new Blob([content]), {
+      arrayBuffer: async () => new Uint8Array(content).buffer,
+    })
+    const store = () =>
+      app.saveReceiptAttachments([{ blob, filename: `${deeds}.gif` }], app.captureIdentity())
+    return { pictures, store }
   }
 
   /** Most often one of the newest, so that people meet. */
@@ -58,16 +76,25 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     chance.pick(app.listBookRows().filter((row) => thingOf(row) === thing)).id
 
   function record(app: Application): Intention {
+    const picture = chance.happens(0.2) ? takePicture(app) : undefined
     const entry: Entry = {
       type: chance.pick(['EXPENSE', 'INCOME']),
       amount: newAmount(),
       day: someDay(),
+      time: someTime(),
       notes: newNotes(),
       tag: '',
+      category: someCategory(app),
+      pictures: picture?.pictures ?? '',
       account: someAccount(app),
     }
-    const category_id = chance.pick(app.getCachedCategories('EXPENSE')).id
-    return { save: () => app.createTransaction({ ...fieldsOf(entry), category_id }), find: findNew(entry) }
+    return {
+      async save() {
+        await picture?.store()
+        return app.createTransaction(fieldsOf(entry))
+      },
+      find: findNew(entry),
+    }
   }
 
   function transfer(app: Application): Intention | undefined {
@@ -78,8 +105,11 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       type: 'TRANSFER',
       amount: newAmount(),
       day,
+      time: formatChinaTime(),
       notes: newNotes(),
       tag: '',
+      category: '',
+      pictures: '',
       account,
       to,
     }
@@ -95,7 +125,17 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     planAccounts.set(book, account)
     if (!labelsOn(app).has(account)) return undefined
     const ref = `schedule:${chance.between(1, PLANS)}`
-    const entry: Entry = { type: 'EXPENSE', amount: 4_200, day: '2027-03-01', notes: ref, tag: '', account }
+    const entry: Entry = {
+      type: 'EXPENSE',
+      amount: 4_200,
+      day: '2027-03-01',
+      time: '08:00:00',
+      notes: ref,
+      tag: '',
+      category: '',
+      pictures: '',
+      account,
+    }
     const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
     return {
       save: async () => !(await app.createTransaction(input)).replayed,
@@ -107,18 +147,23 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     const found = someEntry(app)
     if (!found) return undefined
     const [thing, saw] = found
+    const picture = saw.to || chance.happens(0.8) ? undefined : takePicture(app)
     const wish: Partial<Entry> = chance.pick([
       { notes: newNotes() },
       { amount: newAmount() },
-      { notes: newNotes(), day: someDay() },
+      { notes: newNotes(), day: someDay(), time: someTime() },
+      { notes: newNotes(), category: saw.to ? '' : someCategory(app) },
       { tag: `标签${++deeds}` },
       { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
-    const change = differences(saw, { ...saw, ...wish })
+    const change = differences(saw, { ...saw, ...wish, ...(picture && { pictures: picture.pictures }) })
     const changed = { ...saw, ...change }
     const patch = differences(fieldsOf(saw), fieldsOf(changed))
     return {
-      save: () => app.updateTransaction(someRowOf(app, thing), patch),
+      async save() {
+        await picture?.store()
+        return app.updateTransaction(someRowOf(app, thing), patch)
+      },
       find: (screen) =>
         isDeepStrictEqual(entriesOn(screen).get(thing), changed)
           ? { thing, does: 'edit', saw, change }
@@ -266,12 +311,15 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
 const inYuan = (minor: number) => (minor / 100).toFixed(2)
 
-const fieldsOf = ({ type, amount, day, notes, tag, account }: Entry) => ({
+const fieldsOf = ({ type, amount, day, time, notes, tag, category, pictures, account }: Entry) => ({
   type,
   amount: inYuan(amount),
   trans_date: day,
+  trans_time: time,
   notes,
   tag: tag || null,
+  category_id: category || null,
+  images: pictures,
   account_id: account,
 })
 

@@ -28,10 +28,12 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     clock.wait(app.completeLogin({ ...login, token: server.signIn(login.user.id) }))
 
   /** Asks the server itself, past the line. */
+  const get = (path: string) =>
+    server.answer({ method: 'GET', path, headers: { authorization: `Bearer ${login.token}` } })
+
   async function ask(path: string, book: string) {
-    const headers = { authorization: `Bearer ${login.token}` }
-    const reply = await server.answer({ method: 'GET', path: `${path}?book_id=${book}`, headers })
-    return { headers: reply.headers, body: JSON.parse(reply.body) }
+    const { headers, body } = await get(`${path}?book_id=${book}`)
+    return { headers, body: JSON.parse(body) }
   }
 
   /** Starts the application as its entry and its shell do. */
@@ -104,6 +106,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     devices,
     books: phone!.app.getCachedBooks().map(({ id }) => id),
     pages: () => devices.flatMap((device) => [...device.pages]),
+    get,
     ask,
     open,
     join,

@@ -22,11 +22,11 @@ const FATES: [weight: number, Fate][] = [
 export type Witness = (device: Device, request: Request, reply: Reply) => void
 
 /** The line between the devices and the server. A bad one does to each request what chance wants. */
-export function openLine({ clock, chance }: World, server: Server, witness: Witness) {
+export function openLine({ clock, chance, during }: World, server: Server, witness: Witness) {
   const line = { isBad: false, send }
 
   async function deliver(device: Device, request: Request): Promise<Reply> {
-    const reply = await server.answer(request)
+    const reply = await during(server.answer(request))
     witness(device, request, reply)
     return reply
   }
@@ -41,7 +41,7 @@ export function openLine({ clock, chance }: World, server: Server, witness: Witn
       // Short pages: there are many, and the line can break between any two of them.
       path: path.replace('limit=500', 'limit=25'),
       headers: Object.fromEntries(new Headers(headers)),
-      body: body as string | undefined,
+      body: body as string | FormData | undefined,
     }
     const fate = line.isBad ? chance.weigh(FATES) : 'answered'
     const delay = () => (fate === 'late' ? chance.between(20_000, 50_000) : chance.between(10, 400))

@@ -14,8 +14,12 @@ export interface Entry {
   type: EntryType
   amount: number
   day: string
+  time: string
   notes: string
   tag: string
+  category: string
+  /** Their addresses, as the record holds them. */
+  pictures: string
   account: string
   /** Where a transfer goes. */
   to?: string

@@ -16,8 +16,11 @@ export function readEntries(rows: TransactionRow[]): Map<string, Entry> {
       type: row.type,
       amount: row.amount_minor!,
       day: row.trans_date,
+      time: row.trans_time ?? '',
       notes: row.notes ?? '',
       tag: row.tag ?? '',
+      category: row.category_id ?? '',
+      pictures: row.images ?? '',
       account: row.account_id!,
     }
     entries.set(thing, row.type === 'TRANSFER' ? withOtherLeg(entry, row, entries.get(thing)) : entry)

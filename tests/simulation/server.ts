@@ -9,7 +9,7 @@ export interface Request {
   method: string
   path: string
   headers: Record<string, string>
-  body?: string
+  body?: string | FormData
 }
 
 export interface Reply {
@@ -42,7 +42,14 @@ export function openServer() {
 
   async function answer({ method, path, headers, body }: Request): Promise<Reply> {
     if (!running) throw new Error('The server is down.')
-    const reply = await running.app.inject({ method: method as 'GET', url: path, headers, payload: body })
+    const { app } = running
+    const sent = body instanceof FormData ? await pack(body) : { payload: body, headers: {} }
+    const reply = await app.inject({
+      method: method as 'GET',
+      url: path,
+      ...sent,
+      headers: { ...headers, ...sent.headers },
+    })
     return { status: reply.statusCode, headers: reply.headers as Record<string, string>, body: reply.body }
   }
 
@@ -58,4 +65,10 @@ export function openServer() {
       rmSync(folder, { recursive: true })
     },
   }
+}
+
+async function pack(form: FormData) {
+  const packed = new Response(form)
+  const headers = { 'content-type': packed.headers.get('content-type')! }
+  return { payload: Buffer.from(await packed.arrayBuffer()), headers }
 }

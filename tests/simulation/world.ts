@@ -14,7 +14,7 @@ export type World = ReturnType<typeof createWorld>
  */
 export function createWorld(seed: number) {
   const chance = createChance(seed)
-  const { turn, settle, setImmediate } = countWork()
+  const { turn, settle, during, setImmediate } = countWork()
   const clock = createClock(FIRST_MORNING, settle)
 
   const borrowed = [
@@ -34,7 +34,7 @@ export function createWorld(seed: number) {
     syncBuiltinESMExports()
   }
 
-  return { chance, clock, turn, story: createStory(clock.now), end }
+  return { chance, clock, turn, during, story: createStory(clock.now), end }
 }
 
 /** The databases work in `setImmediate`. When nothing waits there, and no promise goes on, all has come to rest. */
@@ -52,6 +52,16 @@ function countWork() {
     }
   }
 
+  /** For work that goes on elsewhere, such as reading a file. */
+  async function during<T>(work: Promise<T>): Promise<T> {
+    waiting += 1
+    try {
+      return await work
+    } finally {
+      waiting -= 1
+    }
+  }
+
   function counted(task: () => void) {
     waiting += 1
     return setImmediate(() => {
@@ -59,7 +69,7 @@ function countWork() {
       task()
     })
   }
-  return { turn, settle, setImmediate: counted }
+  return { turn, settle, during, setImmediate: counted }
 }
 
 const dateOf = (now: () => number) =>
