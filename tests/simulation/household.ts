@@ -48,22 +48,34 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     return page
   }
 
-  /** Signs in on a new device, and looks into every book. The records may still be on their way. */
+  /** Signs in on a new device, and waits for what every book needs. The records may still be on their way. */
   async function join(name: string) {
     const device = createDevice(name)
     const page = await open(device)
     const { app } = page
-    const { isBad } = line
-    line.isBad = false
+    story.tell(name, 'signs in')
     await signIn(page)
+    await lookUntil(() => app.getActiveBookId(), app.loadBookList)
     if (!devices.length) await clock.wait(app.createBook('旅行'))
-    for (const { id } of await clock.wait(app.loadBookList())) {
+    for (const { id } of app.getCachedBooks()) {
       await clock.wait(app.switchBook(id))
-      await clock.wait(app.refreshEntryMetadata('categories'))
-      await clock.wait(app.refreshEntryMetadata('accounts'))
+      await lookUntil(
+        () => app.getCachedCategories().length,
+        () => app.refreshEntryMetadata('categories'),
+      )
+      await lookUntil(
+        () => app.getCachedAccounts().length,
+        () => app.refreshEntryMetadata('accounts'),
+      )
     }
-    line.isBad = isBad
     devices.push(device)
+  }
+
+  async function lookUntil(isThere: () => unknown, look: () => Promise<unknown>) {
+    while (!isThere()) {
+      await clock.wait(look())
+      if (!isThere()) await clock.pass(chance.between(1_000, 20_000))
+    }
   }
 
   function setOnline(device: Device, isOnline: boolean) {

@@ -70,7 +70,7 @@ async function play(world: World, startPage: PageStarter) {
     [4, deeds.crashWhileSaving],
     [1, household.signInAgain],
     [1, household.restartServer],
-    [0.4, () => devices.length < 3 && household.join('tablet')],
+    [1, () => devices.length < 3 && household.join('tablet')],
   ]
 
   try {
