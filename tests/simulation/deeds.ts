@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 import type { Page } from './device'
 import type { Household } from './household'
 import type { Application } from './load-page'
@@ -100,12 +99,12 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   function transfer(app: Application): Intention | undefined {
     const [account, to] = [someAccount(app), someAccount(app)]
     if (account === to) return undefined
-    const day = formatLocalDate()
+    const day = app.formatLocalDate()
     const entry: Entry = {
       type: 'TRANSFER',
       amount: newAmount(),
       day,
-      time: formatChinaTime(),
+      time: app.formatChinaTime(),
       notes: newNotes(),
       tag: '',
       category: '',

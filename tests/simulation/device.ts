@@ -2,12 +2,14 @@ import { createHash } from 'node:crypto'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { openDatabases } from './databases'
 import type { Application, Browser, PageStarter } from './load-page'
-import type { World } from './world'
+import { dateOf, type World } from './world'
 
 /** A phone or a computer: what all its pages share. */
 export interface Device {
   name: string
   isOnline: boolean
+  /** By how much its clock is wrong, in milliseconds. */
+  ahead: number
   /** How many of the writes to its disk fail. */
   failures: number
   storage: Map<string, string>
@@ -41,6 +43,7 @@ type Channel = { name: string; onmessage?: (event: { data: unknown }) => void }
 export const createDevice = (name: string): Device => ({
   name,
   isOnline: true,
+  ahead: 0,
   failures: 0,
   storage: new Map(),
   databases: new IDBFactory(),
@@ -104,6 +107,7 @@ export function openPage(
   const browser: Browser = {
     AbortSignal: { timeout },
     BroadcastChannel,
+    Date: dateOf(() => clock.now() + device.ahead),
     IDBKeyRange,
     MessageChannel,
     clearTimeout: clock.clearTimer,

@@ -1,8 +1,12 @@
+import { MINUTE } from './clock'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
 import { openServer } from './server'
 import type { World } from './world'
+
+/** By how much: hardly, like most, or by hours and days, like one whose battery was empty. */
+const WRONG_CLOCKS = [0, 2_000, 3 * MINUTE, 5 * 60 * MINUTE, 40 * 24 * 60 * MINUTE]
 
 export type Household = Awaited<ReturnType<typeof openHousehold>>
 
@@ -51,6 +55,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
   /** Signs in on a new device, and waits for what every book needs. The records may still be on their way. */
   async function join(name: string) {
     const device = createDevice(name)
+    setClock(device)
     const page = await open(device)
     const { app } = page
     story.tell(name, 'signs in')
@@ -83,6 +88,12 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     device.isOnline = isOnline
     for (const { later, announce } of device.pages)
       later(() => announce(new Event(isOnline ? 'online' : 'offline')))
+  }
+
+  /** Somebody sets the clock, or the device does so by itself. */
+  function setClock(device: Device) {
+    device.ahead = chance.pick(WRONG_CLOCKS) * chance.pick([-1, 1])
+    story.tell(device.name, 'has a clock that is ahead by', device.ahead / MINUTE, 'minutes')
   }
 
   /** Somewhere in the middle of what the page is doing. What it was doing does not go on. */
@@ -123,6 +134,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     open,
     join,
     setOnline,
+    setClock,
     crash,
     signInAgain,
     restartServer,

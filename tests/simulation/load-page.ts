@@ -7,6 +7,7 @@ export type Application = typeof import('./page')
 const BROWSER = [
   'AbortSignal',
   'BroadcastChannel',
+  'Date',
   'IDBKeyRange',
   'MessageChannel',
   'clearTimeout',

@@ -2,6 +2,7 @@ import { useSyncStatus } from '@/link/sync/sync-status'
 
 // What an open page of the application is to the simulation: how it starts, and what its screens call.
 
+export { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 export { adjustAccountBalance } from '@/link/assets/balance-adjustments'
 export { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
 export { completeLogin } from '@/link/login/complete-login'

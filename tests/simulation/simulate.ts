@@ -63,6 +63,7 @@ async function play(world: World, startPage: PageStarter) {
     [8, ({ app }) => app.ensureFinancialProjection()],
     [4, checkScreen],
     [6, ({ device }) => household.setOnline(device, !device.isOnline)],
+    [1, ({ device }) => household.setClock(device)],
     [3, fillDisk],
     [3, (page) => page.hide()],
     [2, ({ device, session }) => device.pages.size < 2 && household.open(device, new Map(session))],

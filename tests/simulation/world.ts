@@ -72,7 +72,7 @@ function countWork() {
   return { turn, settle, during, setImmediate: counted }
 }
 
-const dateOf = (now: () => number) =>
+export const dateOf = (now: () => number) =>
   class extends Date {
     constructor(...values: [] | [number | string]) {
       super(...((values.length ? values : [now()]) as [number]))
