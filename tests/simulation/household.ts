@@ -22,9 +22,8 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     const person = { phone: '13800138000', password: '桂花载酒-2027' }
     const headers = { 'content-type': 'application/json' }
     const body = JSON.stringify(person)
-    return JSON.parse(
-      (await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })).body,
-    )
+    const reply = await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })
+    return JSON.parse(reply!.body)
   }
 
   /** Each time a new login, since signing out ends the old one. */
@@ -32,8 +31,10 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     clock.wait(app.completeLogin({ ...login, token: server.signIn(login.user.id) }))
 
   /** Asks the server itself, past the line. */
-  const get = (path: string) =>
-    server.answer({ method: 'GET', path, headers: { authorization: `Bearer ${login.token}` } })
+  async function get(path: string) {
+    const headers = { authorization: `Bearer ${login.token}` }
+    return (await server.answer({ method: 'GET', path, headers }))!
+  }
 
   async function ask(path: string, book: string) {
     const { headers, body } = await get(`${path}?book_id=${book}`)
@@ -117,7 +118,19 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     story.tell('server', 'is down')
     await server.stop()
     await clock.pass(chance.between(0, 90_000))
-    server.start()
+    await server.start()
+    story.tell('server', 'is up')
+  }
+
+  /** While it books what a page sends, if that comes soon enough. */
+  async function killServer({ app }: Page) {
+    server.killAfter(chance.between(1, 6))
+    void app.syncNow()
+    await clock.pass(chance.between(1_000, 10_000))
+    story.tell('server', server.isRunning() ? 'is killed' : 'was killed while it was writing')
+    server.kill()
+    await clock.pass(chance.between(0, 90_000))
+    await server.start()
     story.tell('server', 'is up')
   }
 
@@ -138,6 +151,7 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     crash,
     signInAgain,
     restartServer,
+    killServer,
     close: server.remove,
   }
 }

@@ -25,9 +25,9 @@ export type Witness = (device: Device, request: Request, reply: Reply) => void
 export function openLine({ clock, chance, during }: World, server: Server, witness: Witness) {
   const line = { isBad: false, send }
 
-  async function deliver(device: Device, request: Request): Promise<Reply> {
+  async function deliver(device: Device, request: Request): Promise<Reply | undefined> {
     const reply = await during(server.answer(request))
-    witness(device, request, reply)
+    if (reply) witness(device, request, reply)
     return reply
   }
 
@@ -57,6 +57,7 @@ export function openLine({ clock, chance, during }: World, server: Server, witne
         if (fate === 'lost' || !device.isOnline || !server.isRunning()) return fallSilent()
         if (fate === 'busy') return later(() => resolve(new Response('', { status: 503 })))
         const reply = await deliver(device, request)
+        if (!reply) return fallSilent()
         if (fate === 'repeated') clock.setTimer(() => repeat(device, request), chance.between(0, 120_000))
         later(
           () => (fate === 'unheard' || !device.isOnline ? fallSilent() : resolve(responseOf(reply))),

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { openDatabase } from '../../server/database/database'
+import { openDatabase, type Database } from '../../server/database/database'
 import { openLogin } from '../../server/people/logins'
 import { createApp } from '../../server/server'
 
@@ -22,27 +22,61 @@ export type Server = ReturnType<typeof openServer>
 
 /** The household's server on an empty folder. It hears requests without a network: the simulation has its own. */
 export function openServer() {
-  const folder = mkdtempSync(join(tmpdir(), 'simulation-'))
+  let folder = createFolder()
+  let statementsLeft = Infinity
+  const killed: { folder: string; end: () => Promise<void> }[] = []
   let running: ReturnType<typeof run> | undefined = run()
 
   function run() {
     const database = openDatabase(folder)
     // The power does not fail here, so nothing need wait for the disk.
     database.run('PRAGMA synchronous = OFF')
-    return { database, app: createApp(database, folder) }
+    const write: Database['run'] = (query, ...values) => {
+      database.run(query, ...values)
+      statementsLeft -= 1
+      if (!statementsLeft) kill()
+    }
+    const app = createApp({ ...database, run: write }, folder)
+    const end = async () => {
+      await app.close()
+      database.close()
+    }
+    return { database, app, end }
   }
 
   async function stop() {
-    await running?.app.close()
-    running?.database.close()
+    await running?.end()
     running = undefined
   }
 
-  const start = () => void (running ??= run())
+  /** The next server finds the files as they are at this moment. Whatever this one is still doing comes to nothing. */
+  function kill() {
+    if (!running) return
+    const remains = createFolder()
+    cpSync(folder, remains, { recursive: true })
+    killed.push({ folder, end: running.end })
+    folder = remains
+    running = undefined
+  }
 
-  async function answer({ method, path, headers, body }: Request): Promise<Reply> {
+  async function clearAway() {
+    for (const server of killed.splice(0)) {
+      await server.end()
+      rmSync(server.folder, { recursive: true })
+    }
+  }
+
+  async function start() {
+    await clearAway()
+    statementsLeft = Infinity
+    running ??= run()
+  }
+
+  /** Nothing when the server was killed over it. */
+  async function answer({ method, path, headers, body }: Request): Promise<Reply | undefined> {
     if (!running) throw new Error('The server is down.')
-    const { app } = running
+    const asked = running
+    const { app } = asked
     const sent = body instanceof FormData ? await pack(body) : { payload: body, headers: {} }
     const reply = await app.inject({
       method: method as 'GET',
@@ -50,6 +84,7 @@ export function openServer() {
       ...sent,
       headers: { ...headers, ...sent.headers },
     })
+    if (asked !== running) return undefined
     return { status: reply.statusCode, headers: reply.headers as Record<string, string>, body: reply.body }
   }
 
@@ -60,12 +95,18 @@ export function openServer() {
     isRunning: () => running !== undefined,
     start,
     stop,
+    kill,
+    /** In the middle of what it writes. */
+    killAfter: (statements: number) => void (statementsLeft = statements),
     async remove() {
       await stop()
+      await clearAway()
       rmSync(folder, { recursive: true })
     },
   }
 }
+
+const createFolder = () => mkdtempSync(join(tmpdir(), 'simulation-'))
 
 async function pack(form: FormData) {
   const packed = new Response(form)

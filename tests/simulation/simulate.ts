@@ -71,6 +71,7 @@ async function play(world: World, startPage: PageStarter) {
     [4, deeds.crashWhileSaving],
     [1, household.signInAgain],
     [1, household.restartServer],
+    [3, killServer],
     [1, () => devices.length < 3 && household.join('tablet')],
   ]
 
@@ -107,6 +108,13 @@ async function play(world: World, startPage: PageStarter) {
     void page.app.syncNow()
     await household.crash(page)
     if (!page.device.pages.size) await household.open(page.device, page.session)
+  }
+
+  /** Most often while it books what somebody has just recorded. */
+  async function killServer(page: Page) {
+    await deeds.record(page)
+    await deeds.transfer(page)
+    await household.killServer(page)
   }
 
   /** The lines hold, and people open one book after the other until nothing is left to send or to decide. */
