@@ -5,6 +5,7 @@ import { mutate } from './changes/mutate'
 import { LocalStore } from './store/store'
 import { change } from './store/test-ledger'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
+import type { StatusQuestion } from './delivery'
 
 let userId = ''
 
@@ -87,11 +88,12 @@ test('the server is asked about a change that was sent a minute ago and never an
   ]
   const [arrived, lost] = events.map((event) => event.sync_id)
   await tab.beginDispatch([arrived!, lost!])
-  const ask = vi.fn(async (bookId: string) => ({
+  const told = { matched_request: true, request_hash: '' }
+  const ask = vi.fn<StatusQuestion>(async (bookId) => ({
     book_id: bookId,
     results: [
-      { sync_id: arrived, state: 'COMPLETED', matched_request: true },
-      { sync_id: lost, state: 'NOT_RECEIVED', matched_request: true },
+      { ...told, sync_id: arrived!, state: 'COMPLETED' },
+      { ...told, sync_id: lost!, state: 'NOT_RECEIVED' },
     ],
   }))
   expect(await tab.reconcileStaleDispatch('home', ask)).toMatchObject({ acked: [], released: [] })

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxEvent, PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey, storedUserId } from '@/platform/app-storage'
+import type { MutationStatusReply } from '@/protocol/push'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from './active-book'
 import { acknowledge } from './changes/acknowledge'
@@ -31,7 +32,11 @@ export interface DispatchLease {
 }
 
 /** Asks the server what became of events, or, with `cancel`, to refuse them from now on. */
-export type StatusQuestion = (bookId: string, events: PushedEvent[], cancel: boolean) => Promise<any>
+export type StatusQuestion = (
+  bookId: string,
+  events: PushedEvent[],
+  cancel: boolean,
+) => Promise<MutationStatusReply>
 
 const MOST_QUESTIONS = 100
 

@@ -1,5 +1,6 @@
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import type { AdjustmentLog as BookedAdjustment } from '@/protocol/adjustment-logs'
 
 // What stands in `meta`, as far as it needs more than a number. `meta-keys.ts` says where.
 
@@ -26,21 +27,9 @@ export interface EntryDraft<Row = EntryRow> {
 }
 
 /** What a person reads later about a balance that they corrected. */
-export interface AdjustmentLog {
-  id: string
-  account_id: string
-  book_id: string
-  currency: string
-  previous_balance: string
-  new_balance: string
-  diff_amount: string
-  previous_balance_minor: number
-  new_balance_minor: number
-  diff_amount_minor: number
-  remark: string
+export interface AdjustmentLog extends BookedAdjustment {
   /** `ARCHIVED` when a conflict decision took the correction back. */
   state: 'PENDING' | 'SYNCED' | 'REJECTED' | 'ARCHIVED'
-  created_at: string
 }
 
 /** How far the full download of a book has come. */
