@@ -28,16 +28,22 @@ test('the newest message shows for its whole time, unless user or book change', 
   region.unmount()
 })
 
+const openSheet = () => mount(SheetFrame, { props: { modelValue: true, label: '设置预算' } })
 const floating = () => document.querySelector('body > .floating')?.textContent
 
-test('over a page that is covered the toast floats above what covers it', async () => {
+test('a message for a covered page floats above what covers it, and never onto what is opened later', async () => {
   const region = mount(AppToast, { props: { inline: true }, attachTo: document.body })
-  showToast('已保存')
+  const sheet = openSheet()
   await nextTick()
-  expect(floating()).toBeUndefined()
-  const sheet = mount(SheetFrame, { props: { modelValue: true, label: '设置预算' } })
+  showToast('已保存')
   await nextTick()
   expect(floating()).toContain('已保存')
   sheet.unmount()
+  await nextTick()
+  expect(floating()).toBeUndefined()
+  const later = openSheet()
+  await nextTick()
+  expect(floating()).toBeUndefined()
+  later.unmount()
   region.unmount()
 })
