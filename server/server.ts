@@ -9,6 +9,7 @@ import { openDatabase, type Database } from './database/database'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
+import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './people/profile-stats'
@@ -25,6 +26,7 @@ import { addHeaders } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
+import { weatherRoutes } from './weather/routes'
 
 export interface Settings {
   host: string
@@ -73,6 +75,8 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
   app.register(async (person) => {
     requireLogin(person, database)
     profileRoutes(person, database, trials)
+    noticeRoutes(person, database)
+    weatherRoutes(person)
   })
 
   app.register(async (people) => {
