@@ -28,6 +28,9 @@ function send(id: string, columns: Record<string, string | number>) {
 
 const listOf = async ({ get }: Person, query = ''): Promise<AppNotification[]> =>
   (await get(`/api/notifications/active${query}`)).body
+const titles = async (person: Person, query?: string) =>
+  (await listOf(person, query)).map(({ title }) => title)
+const claim = ({ post }: Person) => post('/api/notifications/both kinds/claim')
 const balance = ({ user }: Person, kind: string) =>
   file
     .prepare('SELECT total(amount) AS sum FROM point_entries WHERE user_id = ? AND kind = ?')
@@ -41,8 +44,6 @@ beforeAll(() => {
 })
 
 test('everybody reads what is for all, newest first, and nobody what is for others', async () => {
-  const titles = async (person: Person, query?: string) =>
-    (await listOf(person, query)).map(({ title }) => title)
   expect(await titles(mother)).toEqual(['欢迎使用禾禾记账', 'both kinds', 'too late', 'for mother'])
   expect(await titles(child)).toEqual(['欢迎使用禾禾记账', 'both kinds', 'too late'])
   expect(await titles(child, '?limit=1')).toEqual(['欢迎使用禾禾记账'])
@@ -53,7 +54,6 @@ test('everybody reads what is for all, newest first, and nobody what is for othe
 })
 
 test('a gift is given once to each person, also when two requests come together', async () => {
-  const claim = ({ post }: Person) => post('/api/notifications/both kinds/claim')
   const replies = await Promise.all([claim(child), claim(child)])
   expect(replies.map(({ status }) => status).sort()).toEqual([200, 409])
   expect(balance(child, 'points')).toEqual({ sum: 5 })

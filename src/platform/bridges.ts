@@ -22,6 +22,7 @@ export interface AndroidBridge {
   playNativeSound?(name: string): void
   performHaptic?(kind: string): void
   notifyWidgetsRefresh?(): void
+  updateWidgetData?(snapshot: string): void
   getPendingOutbox?(): string
 }
 
