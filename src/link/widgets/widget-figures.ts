@@ -4,14 +4,16 @@ import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { MonthView } from '@/ledger/types'
 import { isRepositoryHydrated } from '@/storage/session'
 import { getLocalBudgetSummary } from '../budgets/budgets'
+import { hasStoredUser } from '../login/credentials'
 import { buildMonthBill } from '../records/month-views'
 import { guessCategoryEmoji } from './category-emoji'
 import { saveWidgetSnapshot, widgetMoney, type BudgetFigures, type MonthFigures } from './widget-snapshot'
 
 const MOST_CATEGORIES = 4
 
-/** Tells the widgets how the current month and its budget stand in the ledger. */
+/** Tells the widgets how the current month and its budget stand in the ledger. After a sign-out they show nothing. */
 export function feedWidgetSnapshot() {
+  if (!hasStoredUser()) saveWidgetSnapshot()
   if (!isRepositoryHydrated()) return
   const month = buildMonthBill(formatLocalMonth())
   saveWidgetSnapshot({ ...monthFigures(month), ...budgetFigures(getLocalBudgetSummary()) })
