@@ -3,7 +3,8 @@ import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import type { App } from '../requests/routes'
+import { Refusal } from '../requests/refusal'
+import { names, type App } from '../requests/routes'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
 export function metadataRoutes(app: App, database: Database) {
@@ -15,6 +16,12 @@ export function metadataRoutes(app: App, database: Database) {
   app.get('/api/accounts', ({ book }, reply): ProjectedAccount[] => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(listAccounts(database, book))
+  })
+
+  app.get('/api/accounts/:account/detail', names('account'), ({ book, params }): ProjectedAccount => {
+    const account = listAccounts(database, book).find(({ id }) => id === params.account)
+    if (!account) throw new Refusal(404, '账户不存在或已删除')
+    return account
   })
 }
 

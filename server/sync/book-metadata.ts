@@ -20,7 +20,9 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   const former = journal.find(kind, id)
   if (event.action === 'CREATE') {
     if (former) throw new Rejection('EXISTS', '资料已存在')
-    return journal.write(kind, 'CREATE', { ...newFields(kind, data, book.currency), id, book_id: book.id })
+    const sort_order = 1 + Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
+    const fields = newFields(kind, data, book.currency)
+    return journal.write(kind, 'CREATE', { sort_order, ...fields, id, book_id: book.id })
   }
 
   const isGone = former?.action === 'DELETE'

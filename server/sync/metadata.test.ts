@@ -92,11 +92,12 @@ test('an account with money or a history stays', async () => {
   const savings = { name: '存款', type: 'DEBIT_CARD', group_type: 'DEBIT', initial_balance: '100.00' }
   const opening = { currency: 'CNY', initial_balance_minor: 10000 }
   await device.push(device.event('account', 'CREATE', { id: 'a-1', data: { ...savings, ...opening } }))
-  expect((await accounts())[0]).toMatchObject({ ...savings, id: 'a-1', current_balance: 100 })
+  expect((await accounts()).at(-1)).toMatchObject({ ...savings, id: 'a-1', current_balance: 100 })
 
   const record = device.event('transaction', 'CREATE', device.record())
   await device.push(record)
-  for (const account of (await accounts()).slice(0, 2)) {
+  const [wallet, , , bank] = await accounts()
+  for (const account of [wallet!, bank!]) {
     const deletion = device.event('account', 'DELETE', { id: account.id, base: seen(account) })
     expect((await device.push(deletion)).codes).toEqual(['IN_USE'])
   }

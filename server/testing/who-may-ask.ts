@@ -50,6 +50,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/books', 'people', { name: '东京' }],
 
   ['GET /api/accounts', 'members'],
+  ['GET /api/accounts/:account/detail', 'members'],
   ['GET /api/accounts/:account/adjustment-logs', 'members'],
   ['DELETE /api/accounts/:account/adjustment-logs/:log', 'editors'],
 

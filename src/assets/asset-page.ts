@@ -36,4 +36,7 @@ export interface AssetPageActions {
   handlePullRefresh(done: PullDone): void
   toggleHideAmount(): void
   toggleIncludeReceivables(): void
+  openAccountDetail(account: Pick<AccountRow, 'id'>): void
+  openTransfer(): void
+  openCreateAsset(): void
 }

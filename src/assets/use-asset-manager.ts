@@ -11,7 +11,9 @@ import { useReceivables } from './use-receivables'
 const HIDDEN = '****'
 
 /** The asset tab: what its page shows, what can be done there, and what the application may ask of it. */
-export function useAssetManager() {
+export function useAssetManager(
+  dialogs: Pick<AssetPageActions, 'openAccountDetail' | 'openTransfer' | 'openCreateAsset'>,
+) {
   const { figures, loadData } = useAssetFigures()
   const { included, toggle } = useReceivables()
   const opensChart = new URLSearchParams(location.search).get('sub_tab') === 'chart'
@@ -42,6 +44,7 @@ export function useAssetManager() {
   const formatMoney = (value?: number) => (hideAmount.value ? HIDDEN : moneyText(value, m.currency))
 
   const a: AssetPageActions = {
+    ...dialogs,
     formatMoney,
     splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
     handlePullRefresh(done) {

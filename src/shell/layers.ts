@@ -5,6 +5,7 @@ import { isUserStored, loginSucceeded } from './login-state'
 import { initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { defineLayer } from './screen-row'
+import { shownAccount } from './shown-account'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -20,6 +21,14 @@ export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   on: { 'transaction-created': refreshAllViews },
 })
+
+export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
+  props: { accountId: shownAccount },
+})
+
+export const transfer = defineLayer(() => import('@/assets/accounts/TransferModal.vue'))
+
+export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAssetModal.vue'))
 
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
   props: {

@@ -4,6 +4,7 @@ import { signOut } from './login/sign-out'
 import { open, selectTab } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
+import { openAccount } from './shown-account'
 
 // The tabs, and nothing else: each export is one.
 
@@ -20,7 +21,16 @@ export const detail = defineTab(DetailView, {
 
 export const chart = defineTab(BeingBuilt, { props: { title: '图表' } })
 
-export const asset = defineTab(defineLazyTab(() => import('@/assets/AssetManagerView.vue')))
+export const asset = defineTab(
+  defineLazyTab(() => import('@/assets/AssetManagerView.vue')),
+  {
+    on: {
+      'open-account': openAccount,
+      'open-transfer': () => (open.transfer = true),
+      'open-create-asset': () => (open.newAccount = true),
+    },
+  },
+)
 
 export const mine = defineTab(BeingBuilt, {
   props: {

@@ -162,7 +162,7 @@ export function getMetadataRevision(kind: MetadataKind): number {
 export function listLocalAdjustmentLogs(accountId: string) {
   return metadataFamily(ensureSession(), adjustmentLogKey(getActiveBookId()))
     .filter((log) => log.account_id === accountId)
-    .map((log) => ({ ...log, local_receipt: true }))
+    .map((log) => ({ ...log, local_receipt: log.state !== 'SYNCED' }))
 }
 
 /** Nothing when the reader must begin anew. */

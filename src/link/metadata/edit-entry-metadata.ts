@@ -135,10 +135,12 @@ async function queue(
   return { status: 'local-saved', sync_id: event.sync_id }
 }
 
+/** What is new stands at the end. */
 function completeNew(kind: MetadataKind, fields: object) {
-  if (kind === 'account') return { ...fields, currency: getCurrentBookCurrency() }
-  const highest = Math.max(0, ...getCachedCategories().map((category) => Number(category.sort_order ?? 0)))
-  return { sort_order: highest + 1, ...fields }
+  const others: EntryRow[] = kind === 'account' ? getCachedAccounts() : getCachedCategories()
+  const sort_order = 1 + Math.max(0, ...others.map((entry) => Number(entry.sort_order ?? 0)))
+  const currency = kind === 'account' ? { currency: getCurrentBookCurrency() } : {}
+  return { sort_order, ...fields, ...currency }
 }
 
 const presentFields = (data: object) =>

@@ -2,7 +2,7 @@ import { Failure } from '@/ledger/failure'
 import type { MetadataKind } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
 import { chunksOf } from '../store/chunks'
-import { cursorKey, entryCacheKey, entryDraftKey } from '../store/meta-keys'
+import { adjustmentLogKey, cursorKey, entryCacheKey, entryDraftKey } from '../store/meta-keys'
 import type { EntryCache } from '../store/meta-values'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
@@ -51,7 +51,11 @@ export async function applyDelta(
 async function applyChanges(transaction: StoreTransaction, bookId: string, changes: DeltaChange[]) {
   const records = changes.filter(({ entity_type }) => entity_type === 'transaction')
   const others = changes.filter(({ entity_type }) => entity_type !== 'transaction')
-  for (const change of others) transaction.put('remote_entities', { ...change, book_id: bookId })
+  for (const change of others) {
+    transaction.put('remote_entities', { ...change, book_id: bookId })
+    const isForgotten = change.entity_type === 'account_adjust' && isDeletion(change)
+    if (isForgotten) transaction.meta.delete(adjustmentLogKey(bookId, change.entity_id))
+  }
   const [applied] = await Promise.all([
     applyToRecords(transaction, bookId, records),
     applyToEntries(transaction, bookId, 'category', others),

@@ -1,0 +1,90 @@
+import { ref, watch } from 'vue'
+import { Failure } from '@/ledger/failure'
+import { formatLocalMonth } from '@/ledger/calendar'
+import { groupEntriesByDay } from '@/ledger/day-groups'
+import { formatMinorUnits } from '@/ledger/money'
+import type { AccountRow } from '@/ledger/types'
+import {
+  adjustAccountBalance,
+  deleteAdjustmentLog,
+  fetchAdjustmentLogs,
+  getAdjustmentLogs,
+} from '@/link/assets/balance-adjustments'
+import { getCurrentBookCurrency } from '@/link/books/books'
+import { ensureFinancialProjection, getFinancialProjection } from '@/link/figures/financial-projection'
+import { deleteAccount, updateAccount } from '@/link/metadata/edit-entry-metadata'
+import { getCachedAccounts } from '@/link/metadata/entry-metadata'
+import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
+import { syncNow } from '@/link/sync/sync-engine'
+import { live } from '@/storage/live'
+import { useRequest } from '@/ui/use-request'
+import { tellingFailure } from './tell-failure'
+
+/** An account as the device knows it, with its records of a month and the log of its corrections. */
+export function useAccount(id: string) {
+  const month = ref(formatLocalMonth())
+  const currency = getCurrentBookCurrency()
+
+  const account = live(() => readAccount(id))
+  const days = live(() =>
+    groupEntriesByDay(buildMonthBill(month.value).days.flatMap(({ items }) => items.filter(isOfAccount))),
+  )
+  const logs = live(() => getAdjustmentLogs(id))
+  const isOfAccount = ({ account_id }: { account_id?: string | null }) => account_id === id
+
+  /** What the server adds arrives in the readings above. */
+  const { busy: loading, ask } = useRequest({ afterSync: bring })
+  const { busy: saving, act } = useRequest()
+
+  function bring() {
+    void ask(() =>
+      Promise.all([ensureFinancialProjection(), loadMonthBill(month.value), fetchAdjustmentLogs(id)]),
+    )
+  }
+  watch(month, bring, { immediate: true })
+
+  /** The balance that is corrected, as it stands now. Without one, the reason is thrown. */
+  function readBalance() {
+    const { value, reason } = getFinancialProjection()
+    const found = value?.accounts.find((row) => row.id === id)
+    if (!value || !found) throw new Failure(reason || '请先下载完整财务基线再调账，普通记账仍可离线使用')
+    const seen = found.current_balance_minor
+    return { seen, text: formatMinorUnits(Number(seen), value.currency) }
+  }
+
+  return {
+    account,
+    currency,
+    month,
+    days,
+    logs,
+    loading,
+    saving,
+    readBalance,
+    adjust: (balance: string, remark: string, seen: string) =>
+      act(() => tellingFailure(adjustAccountBalance(id, balance, remark, seen), '调整余额未保存')),
+    saveSettings: (fields: Pick<AccountRow, 'name' | 'sub_title' | 'card_number'>) =>
+      act(() => tellingFailure(updateAccount(id, fields), '更新账户失败')),
+    remove: () => act(() => tellingFailure(deleteAccount(id), '删除失败')),
+    /** The deletion comes back with the feed, which takes it out of this device's own log. */
+    removeLog: (logId: string) =>
+      act(async () => {
+        await tellingFailure(deleteAdjustmentLog(id, logId), '删除留底失败')
+        await syncNow()
+        await fetchAdjustmentLogs(id)
+      }),
+  }
+}
+
+export interface ShownAccount extends AccountRow {
+  /** The balance was worked out here, with every record that waits to be sent. */
+  local_projection: boolean
+}
+
+function readAccount(id: string): ShownAccount | undefined {
+  const row = getCachedAccounts().find((account) => account.id === id)
+  const projected = getFinancialProjection().value?.accounts.find((account) => account.id === id)
+  if (!row) return undefined
+  const { current_balance } = projected ?? row
+  return { ...row, current_balance, local_projection: projected !== undefined }
+}

@@ -1,0 +1,66 @@
+import { computed, ref } from 'vue'
+import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
+import { getCurrentBookCurrency } from '@/link/books/books'
+import { createTransfer } from '@/link/records/entries'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { live } from '@/storage/live'
+import { useRequest } from '@/ui/use-request'
+import { listAccountsWithBalance } from './account-figures'
+
+/** A transfer that is being filled in, for the book that was open when it began. */
+export function useTransfer() {
+  const identity = captureIdentity()
+  const currency = getCurrentBookCurrency()
+  const accounts = live(listAccountsWithBalance)
+
+  const fromId = ref('')
+  const toId = ref('')
+  const amount = ref('')
+  const remark = ref('')
+  const refusal = ref('')
+  const { busy, failure, act } = useRequest()
+
+  const find = (id: string) => accounts.value.find((account) => account.id === id)
+  const from = computed(() => find(fromId.value))
+  const to = computed(() => find(toId.value))
+  /** All that there is to move. */
+  const whole = computed(() => {
+    const balance = from.value?.current_balance ?? 0
+    return balance > 0 ? formatMinorUnits(parseBalanceMinor(balance, currency), currency) : ''
+  })
+
+  function swap() {
+    const former = fromId.value
+    fromId.value = toId.value
+    toId.value = former
+  }
+
+  /** Tells whether it was saved. */
+  async function save() {
+    refusal.value = isIdentityCurrent(identity) ? '' : '账号或账本已切换，请关闭后重新发起转账'
+    if (refusal.value) return false
+    const transfer = {
+      from_account_id: fromId.value,
+      to_account_id: toId.value,
+      amount: amount.value,
+      remark: remark.value,
+    }
+    return act(() => createTransfer(transfer), '未保存，请重试')
+  }
+
+  return {
+    currency,
+    accounts,
+    fromId,
+    toId,
+    from,
+    to,
+    amount,
+    remark,
+    whole,
+    saving: busy,
+    error: computed(() => refusal.value || failure.value),
+    swap,
+    save,
+  }
+}
