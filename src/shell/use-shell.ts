@@ -66,6 +66,7 @@ async function start(scope: Disposables) {
   promptLoginIfNeeded()
   void syncSkinWithCloud()
   void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
+  void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
   void import('./notices').then(({ followNotices }) => followNotices(scope))
 }
