@@ -15,13 +15,14 @@ test('a skin goes with its person to another device, into another book and throu
   await expect.poll(() => skinOf(tablet)).toBe('cherry')
 
   await openBook(tablet, 'JPY')
-  const answered = tablet.waitForResponse('**/api/preferences?*')
+  await askServer(phone, '/api/skins/matcha/apply', {})
   await tablet.reload()
-  expect(await (await answered).json()).toEqual({ skin_theme: 'cherry' })
+  await expect.poll(() => skinOf(tablet)).toBe('matcha')
+
   await tablet.evaluate(() => navigator.serviceWorker.ready)
   await expect.poll(() => tablet.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
   await tablet.context().setOffline(true)
   await tablet.reload()
   await expect(tablet.getByTitle('记一笔')).toBeVisible()
-  expect(await skinOf(tablet)).toBe('cherry')
+  expect(await skinOf(tablet)).toBe('matcha')
 })

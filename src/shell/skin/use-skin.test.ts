@@ -191,6 +191,18 @@ test.each([
   expect([currentSkinId.value, chosen.mum]).toEqual([choice || 'amber_gold', choice])
 })
 
+test('in a shell nobody is taken to have chosen what the one before them wore', async () => {
+  let ofShell = ''
+  window.AndroidBridge = { getNativeSkin: () => ofShell, saveNativeSkin: (skin) => (ofShell = skin) }
+  await signInHere({ userId: 'mum', token: 'mum' })
+  start()
+  await selectSkin('space')
+  await signInHere({ userId: 'dad', token: 'dad' })
+  await syncSkinWithCloud()
+  await signIn('dad')
+  expect([currentSkinId.value, chosen]).toEqual(['amber_gold', { mum: 'space' }])
+})
+
 test('of choices made one after the other the last one wins, whatever is still on the way', async () => {
   await signInHere({ token: 'mum' })
   chosen.mum = 'matcha'

@@ -16,6 +16,8 @@ const NO_CHOICE = ['', 'default', 'purple']
 
 /** Rises with every change of the skin: whatever waited meanwhile comes too late. */
 let generation = 0
+/** Whom the skin was put on for. Right after a login that may still be somebody else. */
+let wearer = ''
 
 export function useSkin() {
   return {
@@ -30,8 +32,10 @@ export function useSkin() {
 
 /** Shows the skin last chosen on this device, and from then on follows sign-in and sign-out. */
 export function installSkin() {
+  wearer = getUserKey()
   wearSkin(rememberedSkin())
   const stops = [
+    listen('visibilitychange', () => document.visibilityState === 'visible' && syncSkinWithCloud()),
     listen('skin:changed', ({ detail }) => followAnnouncedSkin(detail?.skinTheme)),
     listen('custom-theme-changed', ({ detail }) => followAnnouncedSkin(detail)),
     listen('auth:login-success', showSkinOfUser),
@@ -79,8 +83,11 @@ async function adoptChoice() {
   const preferences = await askForPreferences()
   if (!preferences || user !== getUserKey() || began !== generation) return
   const choice = preferences.skin_theme ?? ''
-  if (NO_CHOICE.includes(choice)) adoptSkinOfShell()
-  else if (isAvailable(choice) && resolveSkin(choice).id !== currentSkinId.value) applySkinLocally(choice)
+  if (NO_CHOICE.includes(choice)) {
+    if (wearer === user) adoptSkinOfShell()
+  } else if (isAvailable(choice) && resolveSkin(choice).id !== currentSkinId.value) {
+    applySkinLocally(choice)
+  }
 }
 
 /** Whoever chose a skin in an older shell brings it along. */
@@ -107,6 +114,7 @@ function returnToDefaultSkin() {
 
 function change(id: string) {
   generation++
+  wearer = getUserKey()
   wearSkin(resolveSkin(id).id)
 }
 
