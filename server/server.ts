@@ -18,12 +18,14 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
+import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 
 export interface Settings {
@@ -67,7 +69,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
   acceptJson(app)
   checkRequests(app)
 
-  app.get('/api/health', () => ({ status: 'ok' }))
+  releaseRoutes(app, database)
   signInRoutes(app, database, trials, takesNewcomers)
 
   app.register(async (person) => {
@@ -79,6 +81,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
     requireLogin(people, database)
     acceptJson(people, 2 ** 20)
     bookRoutes(people, database)
+    skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
 
