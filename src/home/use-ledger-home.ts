@@ -13,6 +13,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { entryMoney } from '@/ui/money/money-text'
+import { CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import type { PullDone } from '@/ui/list/use-pull'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { entryTitle } from './entry-texts'
@@ -31,6 +32,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const ledger = useMonthLedger(isUserBusy)
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
+  const { on: showsCalendar } = useStoredSwitch(CALENDAR_ENTRY)
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
 
   const m = computed<LedgerHomeModel>(() => ({
@@ -41,6 +43,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     currentYear: selectedYearMonth.value.slice(0, 4),
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
+    hidesCalendar: !showsCalendar.value,
     summary: summary.value,
     localReadError: ledger.localReadError.value,
     loading: !summary.value,

@@ -4,7 +4,9 @@ import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
+import { open } from './navigation'
 import { defineLayer } from './screen-row'
+import { settingsRequest } from './settings-sections'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -19,6 +21,14 @@ export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   on: { 'transaction-created': refreshAllViews },
+})
+
+export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
+  props: { navigationRequest: settingsRequest },
+  on: {
+    'open-screen': (screen) => (open[screen] = true),
+    'navigation-handled': () => (settingsRequest.value = undefined),
+  },
 })
 
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {

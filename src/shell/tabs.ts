@@ -26,7 +26,7 @@ export const mine = defineTab(BeingBuilt, {
   props: {
     title: '我的',
     doors: [
-      { label: '定时记账', open: () => (open.plans = true) },
+      { label: '设置', open: () => (open.settings = true) },
       { label: '退出登录', open: signOut },
     ],
   },

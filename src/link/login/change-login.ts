@@ -35,8 +35,19 @@ export function clearAuthState() {
 }
 
 export function logout() {
-  // Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same.
-  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
+  endOnServer()
   void setAuthToken()
   announce('auth:logout')
+}
+
+/** Ends the login and nothing else: the person stays here, and their ledger open. */
+export function endLogin() {
+  endOnServer()
+  clearCloudCredential()
+  syncNativeAuthToken('')
+}
+
+/** Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same. */
+function endOnServer() {
+  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
 }
