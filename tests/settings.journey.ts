@@ -88,10 +88,6 @@ test('the page goes over to another server of the household, and takes no login 
   await expect(page.getByRole('listitem')).toContainText('火锅')
   expect(sent.filter(Boolean)).toEqual([])
   await chip.click()
-  await page
-    .getByRole('button', { name: /其他|切换/ })
-    .first()
-    .click()
   await fillRegistration(page, '13900139000')
   await expect(chip).toHaveText('已同步')
   await expect(page.getByRole('listitem')).toHaveCount(0)

@@ -4,7 +4,13 @@ import { announce } from '@/platform/events'
 import type { StoredUser } from '@/protocol/people'
 import { resetRepositorySession } from '@/storage/session'
 import { apiFetch } from '../requests/request'
-import { clearCloudCredential, EXPIRED_KEY, getAuthToken, storeCloudCredential } from './credentials'
+import {
+  clearCloudCredential,
+  EXPIRED_KEY,
+  getAuthToken,
+  markLoginExpired,
+  storeCloudCredential,
+} from './credentials'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
 /** Stores the token of a new login, or signs out. */
@@ -43,8 +49,7 @@ export function logout() {
 /** Ends the login and nothing else: the person stays here, and their ledger open. */
 export function endLogin() {
   endOnServer()
-  clearCloudCredential()
-  syncNativeAuthToken('')
+  markLoginExpired()
 }
 
 /** Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same. */

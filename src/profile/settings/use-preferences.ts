@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { sentenceOf } from '@/ledger/failure'
 import { fetchPreferences, getCachedPreferences, updatePreferences } from '@/link/preferences/preferences'
 import type { UserPreferences } from '@/protocol/preferences'
@@ -18,7 +18,7 @@ export function usePreferences() {
   /** One change after the other, so that the last one holds on the server, too. */
   let former = Promise.resolve()
   let isLeft = false
-  onBeforeUnmount(() => (isLeft = true))
+  onScopeDispose(() => (isLeft = true))
 
   function change(patch: UserPreferences) {
     const identity = captureIdentity()
