@@ -63,6 +63,7 @@ async function start(scope: Disposables) {
   notifyNativeAppReady()
   promptLoginIfNeeded()
   void syncSkinWithCloud()
+  void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
 }
 
