@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { startHousehold } from '../testing/household'
 
 const household = await startHousehold()
+const inBook = (id: string) => `/api/preferences?book_id=${id}`
 
 test('a skin goes with its person into every book, what is chosen for a book stays there', async () => {
   const [person, other] = [await household.register(), await household.register()]
   const trip = (await person.post('/api/books', { name: '旅行', currency: 'JPY' })).body.id
-  const inBook = (id: string) => `/api/preferences?book_id=${id}`
   const chosen = async (id = person.bookId) => (await person.get(inBook(id))).body
   expect(await chosen()).toEqual({})
 

@@ -49,7 +49,7 @@ async function start(scope: Disposables) {
   followBackButton(scope)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
-  scope.on(window, 'sync:completed', refreshAllViews)
+  for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
   scope.on(window, 'auth:reauthenticate', () => (open.login = true))
   scope.on(window, 'auth:login-success', loginSucceeded)
   scope.on(window, 'auth:logout', () => {
@@ -63,6 +63,7 @@ async function start(scope: Disposables) {
   notifyNativeAppReady()
   promptLoginIfNeeded()
   void syncSkinWithCloud()
+  void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
 }
 
