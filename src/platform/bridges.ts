@@ -22,6 +22,9 @@ export interface AndroidBridge {
   playNativeSound?(name: string): void
   performHaptic?(kind: string): void
   notifyWidgetsRefresh?(): void
+  /** Downloads a package and offers to install it. */
+  downloadAndInstallApk?(address: string): void
+  openInExternalBrowser?(address: string): void
   isNotificationEnabled?(): boolean
   requestNotificationPermission?(): void
   openNotificationSettings?(): void

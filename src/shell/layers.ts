@@ -31,6 +31,16 @@ export const settings = defineLayer(() => import('@/profile/settings/SettingsMod
   },
 })
 
+export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
+
+export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
+  on: { 'open-history': () => (open.versionHistory = true) },
+})
+
+export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
+
+export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))
+
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
   props: {
     bookId: live(getActiveBookId),

@@ -5,8 +5,10 @@ import {
   Cloud,
   Eye,
   FileText,
+  Info,
   Paintbrush,
   PencilLine,
+  ScrollText,
   Server,
   ShieldCheck,
   Timer,
@@ -31,7 +33,7 @@ export type SettingsPageName =
   | 'clearCaches'
 
 /** Screens of other rooms, which the application opens. */
-export type SettingsScreen = 'plans'
+export type SettingsScreen = 'plans' | 'versionHistory' | 'about'
 
 export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
 
@@ -49,6 +51,8 @@ export interface SettingsRow {
   text: string
   hint?: string
   value?: keyof SettingsValues
+  /** What always stands there. */
+  note?: string
   /** A row has one of these three. */
   page?: SettingsPageName
   screen?: SettingsScreen
@@ -120,6 +124,7 @@ export const SETTINGS: SettingsGroup[] = [
         icon: Trash2,
         text: '清空所有记账流水',
         hint: '清空当前账本所有记账明细，需输入密码安全核验',
+        note: '谨慎操作',
         page: 'clearRecords',
         warns: true,
       },
@@ -145,6 +150,14 @@ export const SETTINGS: SettingsGroup[] = [
     rows: [
       { icon: ShieldCheck, text: '系统权限', page: 'permissions' },
       { icon: Paintbrush, text: '清除缓存', page: 'clearCaches' },
+    ],
+  },
+  {
+    caption: '关于与软件信息',
+    tone: 'purple',
+    rows: [
+      { icon: ScrollText, text: '更新日志', note: '版本演进记录', screen: 'versionHistory' },
+      { icon: Info, text: '关于 禾禾记账', screen: 'about' },
     ],
   },
 ]
