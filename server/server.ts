@@ -9,6 +9,7 @@ import { openDatabase, type Database } from './database/database'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
+import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './people/profile-stats'
@@ -27,6 +28,7 @@ import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
+import { weatherRoutes } from './weather/routes'
 
 export interface Settings {
   host: string
@@ -80,6 +82,8 @@ export function createApp(
   app.register(async (person) => {
     requireLogin(person, database)
     profileRoutes(person, database, trials)
+    noticeRoutes(person, database)
+    weatherRoutes(person)
   })
 
   app.register(async (people) => {

@@ -18,6 +18,18 @@ export function addPerson(database: Database, id: string) {
   insert(database, 'user_preferences', { user_id: id, name: 'skin_theme', value: taste })
   insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
   addMember(database, id, id, 'owner')
+  insert(database, 'notices', {
+    id,
+    title: `secret of ${id}`,
+    content: '',
+    category: 'SYSTEM',
+    target_type: 'USER',
+    target_user_phone: id,
+    reward_type: 'POINTS',
+    reward_points: 5,
+    sent_at: DAY,
+    status: 'SENT',
+  })
   fillBook(database, id)
 }
 
@@ -65,7 +77,7 @@ function fillBook(database: Database, id: string) {
   insert(database, 'attachments', { id, book_id: id, sha256: id, media_type: 'image/png', content })
 }
 
-function insert(database: Database, table: string, row: Record<string, string | Buffer>) {
+function insert(database: Database, table: string, row: Record<string, string | number | Buffer>) {
   const columns = Object.keys(row)
   const values = columns.map((name) => `@${name}`)
   database.run(`INSERT INTO ${table} (${columns.join()}) VALUES (${values.join()})`, row)

@@ -48,6 +48,10 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/auth/verify-password', 'people', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'members'],
 
+  ['GET /api/notifications/active', 'people'],
+  ['POST /api/notifications/:id/claim', 'people'],
+  ['GET /api/v1/weather/current', 'people'],
+
   ['GET /api/books', 'people'],
   ['POST /api/books', 'people', { name: '东京' }],
 

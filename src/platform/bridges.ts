@@ -22,6 +22,7 @@ export interface AndroidBridge {
   playNativeSound?(name: string): void
   performHaptic?(kind: string): void
   notifyWidgetsRefresh?(): void
+  updateWidgetData?(snapshot: string): void
   /** Downloads a package and offers to install it. */
   downloadAndInstallApk?(address: string): void
   openInExternalBrowser?(address: string): void

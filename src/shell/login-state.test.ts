@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emptyDevice, signInHere } from '@/link/test-household'
+import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import { logout } from '@/link/login/change-login'
+import { createDisposables } from '@/platform/disposables'
 import { ledgerUsable, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { open } from './navigation'
+import { followWebEntryLogin } from './web-entry-login'
 
 const page = vi.hoisted(() => ({ webEntry: '' }))
 
@@ -42,4 +44,16 @@ test('only the page for borrowed browsers closes the ledger with the login', () 
   page.webEntry = 'x'.repeat(24)
   promptLoginIfNeeded()
   expect([ledgerUsable.value, open.login, open.keypad]).toEqual([false, true, false])
+})
+
+test('on a borrowed browser a login that was ended elsewhere closes the ledger', async () => {
+  page.webEntry = 'x'.repeat(24)
+  answerRequests({ 'GET /api/auth/me': refusal(401) })
+  const scope = createDisposables()
+  scope.on(window, 'auth:remote-expired', refreshLoginState)
+  followWebEntryLogin(scope)
+  expect(ledgerUsable.value).toBe(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await until(() => !ledgerUsable.value)
+  scope.dispose()
 })

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { countSendableEvents } from '@/storage/outbox'
+import { checkActiveNotifications } from './notices'
 import { refreshAllViews } from './refresh-views'
 import { syncSkinWithCloud } from './skin/use-skin'
 
 vi.mock('@/storage/outbox')
 vi.mock('./skin/use-skin')
+vi.mock('./notices')
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -12,8 +14,9 @@ afterEach(() => vi.useRealTimers())
 test.each([
   ['a quick line', 2_000],
   ['a slow one', 20_000],
-])('on %s a saved record and its sync ask for the skin once', (_line, sentAfter) => {
+])('on %s a saved record and its sync ask for the skin and for notices once', async (_line, sentAfter) => {
   vi.mocked(syncSkinWithCloud).mockClear()
+  vi.mocked(checkActiveNotifications).mockClear()
   vi.mocked(countSendableEvents).mockReturnValue(1)
   refreshAllViews()
   vi.advanceTimersByTime(sentAfter)
@@ -23,4 +26,6 @@ test.each([
   refreshAllViews()
   vi.runAllTimers()
   expect(syncSkinWithCloud).toHaveBeenCalledOnce()
+  await vi.dynamicImportSettled()
+  expect(checkActiveNotifications).toHaveBeenCalledOnce()
 })

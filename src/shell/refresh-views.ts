@@ -5,10 +5,14 @@ import { syncSkinWithCloud } from './skin/use-skin'
 /** A record and its sync ask for a refresh several times in a row. */
 const QUIET = 3_000
 
-// What still waits to be sent brings a sync, and that asks again.
-const askForSkin = createAlarm(() => countSendableEvents() || syncSkinWithCloud())
+const askServer = createAlarm(() => {
+  // What still waits to be sent brings a sync, and that asks again.
+  if (countSendableEvents()) return
+  void syncSkinWithCloud()
+  void import('./notices').then(({ checkActiveNotifications }) => checkActiveNotifications())
+})
 
 /** Asks for what only the server knows. The ledger itself is read live by whoever shows it. */
 export function refreshAllViews() {
-  askForSkin.set(QUIET)
+  askServer.set(QUIET)
 }

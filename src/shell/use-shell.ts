@@ -18,6 +18,7 @@ import { refreshAllViews } from './refresh-views'
 import { followScheduledPlans } from './run-scheduled-plans'
 import { syncSkinWithCloud } from './skin/use-skin'
 import { applyStatusBarHeight, applyStatusBarStyle } from './status-bar'
+import { followWebEntryLogin } from './web-entry-login'
 
 const LOGIN_KEYS = ['cq_token', 'cq_user', 'cq_remote_auth_required']
 const TOKEN_TO_SHELL_AFTER = 1800
@@ -35,6 +36,7 @@ async function start(scope: Disposables) {
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
   scope.on(window, 'auth:remote-expired', refreshLoginState)
+  followWebEntryLogin(scope)
   scope.on(window, 'auth:login', refreshLoginState)
   scope.on(window, 'storage', ({ key }: StorageEvent) => {
     if (key === null || LOGIN_KEYS.includes(key)) refreshLoginState()
@@ -63,8 +65,10 @@ async function start(scope: Disposables) {
   notifyNativeAppReady()
   promptLoginIfNeeded()
   void syncSkinWithCloud()
+  void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
+  void import('./notices').then(({ followNotices }) => followNotices(scope))
 }
 
 async function openLedger(scope: Disposables) {

@@ -1,19 +1,8 @@
 import { CURRENCY_EXPONENTS, formatMinorUnits } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
-import { withCurrencySign } from './currency-sign'
+import { withCurrencySign } from '@/ledger/money-text'
 
-const formats = new Map<number, Intl.NumberFormat>()
-
-/** A sum for the eye: grouped by thousands, with all digits of its currency. */
-export function moneyText(value: number | null | undefined, currency = 'CNY'): string {
-  const digits = CURRENCY_EXPONENTS[currency] ?? 2
-  let format = formats.get(digits)
-  if (!format) {
-    format = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: digits, maximumFractionDigits: digits })
-    formats.set(digits, format)
-  }
-  return format.format(value || 0)
-}
+export { moneyText } from '@/ledger/money-text'
 
 /** For sums with small decimals; a hidden one has none. */
 export function splitMoneyText(text: string): { integer: string; decimal: string } {

@@ -1,0 +1,24 @@
+import type { Database } from '../database/database'
+
+export interface Points {
+  points?: number
+  ai_points?: number
+}
+
+const KINDS = ['points', 'ai_points'] as const
+
+/** Gives points, or takes them with a negative amount. Call it within the transaction of what they are for. */
+export function bookPoints(database: Database, userId: string, booking: Points & { reason: string }) {
+  for (const kind of KINDS) {
+    const amount = booking[kind]
+    if (!amount) continue
+    database.run(
+      'INSERT INTO point_entries (user_id, kind, amount, reason, created_at) VALUES (?, ?, ?, ?, ?)',
+      userId,
+      kind,
+      amount,
+      booking.reason,
+      new Date().toISOString(),
+    )
+  }
+}
