@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
 import { logout } from '@/link/login/change-login'
-import { emptyDevice, signInHere } from '@/link/test-household'
+import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { appLocked } from '@/platform/app-lock'
 import { createDisposables } from '@/platform/disposables'
 import GlobalDialog from '@/ui/dialogs/GlobalDialog.vue'
@@ -17,6 +17,7 @@ let scope = createDisposables()
 
 beforeEach(async () => {
   emptyDevice()
+  answerRequests({})
   await signInHere()
   refreshLoginState()
   selectTab('detail')

@@ -11,6 +11,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
+import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { open } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
@@ -31,6 +32,7 @@ export function useShell() {
 }
 
 async function start(scope: Disposables) {
+  const asked = takeStartParameters()
   refreshLoginState()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
@@ -41,12 +43,12 @@ async function start(scope: Disposables) {
   })
   notifyNativeAppReady()
   applyStatusBarHeight()
+  followBackButton(scope)
 
   await openLedger(scope)
   void keypad.screen.prepare()
 
   scope.on(window, 'keydown', openKeypadByKeyboard)
-  followBackButton(scope)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
   scope.on(window, 'sync:completed', refreshAllViews)
@@ -60,8 +62,8 @@ async function start(scope: Disposables) {
     scope.on(window, event, shareLedgerIdentity)
   }
   shareLedgerIdentity()
-  notifyNativeAppReady()
   promptLoginIfNeeded()
+  void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
   void syncSkinWithCloud()
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
 }
