@@ -2,7 +2,7 @@ import { getCachedBooks } from '@/link/books/books'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
-import { initialDate, initialType, recordSaved } from './record-entry'
+import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { open } from './navigation'
 import { defineLayer } from './screen-row'
@@ -11,7 +11,7 @@ import { settingsRequest } from './settings-sections'
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
-  props: { initialDate, initialType },
+  props: { initialDate, initialType, initialCategory },
   on: { saved: recordSaved },
 })
 
@@ -47,6 +47,8 @@ export const review = defineLayer(() => import('@/recovery/SyncConflictReviewMod
     bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
   },
 })
+
+export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
