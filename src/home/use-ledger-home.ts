@@ -4,6 +4,7 @@ import { shortMonthName } from '@/ledger/date-names'
 import { monthOf } from '@/ledger/dates'
 import { sentenceOf } from '@/ledger/failure'
 import type { TransactionRow } from '@/ledger/types'
+import { hasUnread } from '@/link/notices/notices'
 import { deleteTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
@@ -40,6 +41,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     activeBook: activeBook.value,
     syncLabel: syncLabel.value,
     syncDotClass: syncDotClass.value,
+    hasUnreadNotifications: hasUnread.value,
     currentYear: selectedYearMonth.value.slice(0, 4),
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
@@ -68,7 +70,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: ['open-budget', 'open-asset'],
+    destinations: ['open-budget', 'open-asset', 'open-notifications', 'open-more'],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

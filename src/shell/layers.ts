@@ -4,9 +4,11 @@ import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
-import { open } from './navigation'
+import { open, selectTab } from './navigation'
 import { defineLayer } from './screen-row'
 import { settingsRequest } from './settings-sections'
+
+const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -29,6 +31,18 @@ export const settings = defineLayer(() => import('@/profile/settings/SettingsMod
     'open-screen': (screen) => (open[screen] = true),
     'navigation-handled': () => (settingsRequest.value = undefined),
   },
+})
+
+export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
+  on: { action: followLink },
+})
+
+export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
+  on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
+})
+
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
+  on: { 'open-budget': () => (open.budget = true), 'open-asset': () => selectTab('asset') },
 })
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))

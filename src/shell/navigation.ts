@@ -35,4 +35,3 @@ export function closeAllLayers() {
   for (const key of Object.keys(open) as LayerKey[]) if (key !== 'login') open[key] = false
   cancelDialog()
 }
-;(window as any).__open = open

@@ -15,6 +15,8 @@ export const detail = defineTab(DetailView, {
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
     'open-review': () => (open.review = true),
+    'open-notifications': () => (open.notifications = true),
+    'open-more': () => (open.more = true),
   },
 })
 

@@ -64,6 +64,7 @@ export function selectReleases(releases: AppVersionRecord[], device: 'android' |
 const PLATFORMS = new Map([
   ['harmonyos', '鸿蒙 HarmonyOS 专版'],
   ['android', 'Android 通用版'],
+  ['all', '全平台通用'],
 ])
 
 export const platformBadge = (platform?: string) => PLATFORMS.get(platform ?? '') ?? platform ?? ''

@@ -1,5 +1,6 @@
 import { activeTab, closeAllLayers, open, type LayerKey, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
+import { openSettingsSection, resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
 
@@ -15,7 +16,7 @@ const keypad = (details: Details) =>
 
 /**
  * What links call our screens, as in `coinquill://budget`, `?modal=budget` or `?view=asset`: a row for each name. A
- * screen without a row opens by no link.
+ * screen without a row opens by no link. The pages of the settings have names of their own.
  */
 const SCREENS: Record<string, (details: Details) => void> = {
   detail: tab('detail'),
@@ -23,11 +24,28 @@ const SCREENS: Record<string, (details: Details) => void> = {
   asset: tab('asset'),
   mine: tab('mine'),
 
+  // Their own pages are still to come.
+  badges: tab('mine'),
+  books: tab('mine'),
+  export: tab('mine'),
+  family_bill: tab('mine'),
+  points: tab('mine'),
+  points_center: tab('mine'),
+
+  about: layer('about'),
   auth: layer('login'),
   budget: layer('budget'),
+  help: layer('help'),
+  history: layer('versionHistory'),
   login: layer('login'),
+  messages: layer('notifications'),
+  notice: layer('notice'),
+  notifications: layer('notifications'),
   open_budget: layer('budget'),
-  scheduled: layer('plans'),
+  settings: layer('settings'),
+  update: layer('appUpdate'),
+  version_history: layer('versionHistory'),
+  version_update: layer('appUpdate'),
 
   add_bill: keypad,
   keypad,
@@ -37,8 +55,11 @@ const SCREENS: Record<string, (details: Details) => void> = {
 
 /** Clears the page and opens the screen. A name that nobody knows leaves everything as it is, and gives false. */
 export function openScreen(name: string | null | undefined, details: Details = new URLSearchParams()) {
-  if (!name || !Object.hasOwn(SCREENS, name)) return false
+  const section = resolveSettingsSection(name)
+  const screen = name && Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined
+  if (!section && !screen) return false
   closeAllLayers()
-  SCREENS[name]!(details)
+  if (section) openSettingsSection(section, details.get('sub') ?? undefined)
+  else screen!(details)
   return true
 }

@@ -1,6 +1,16 @@
 import { keepInvitation } from '../login/invitation'
 
-const PARAMETERS = ['view', 'modal', 'action', 'type', 'category', 'template_id', 'invite', 'invite_code']
+const PARAMETERS = [
+  'view',
+  'modal',
+  'sub',
+  'action',
+  'type',
+  'category',
+  'template_id',
+  'invite',
+  'invite_code',
+]
 
 /** What the address asks of the page. It leaves the address at once, so that a reload does not ask for it again. */
 export function takeStartParameters(): URLSearchParams {
