@@ -74,6 +74,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
 
   ['GET /api/transactions/month?year_month=2026-05', 'members'],
   ['GET /api/transactions/search', 'members'],
+  ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
   ['GET /api/analytics', 'members'],
   ['GET /api/assets/summary', 'members'],
   ['GET /api/assets/chart', 'members'],

@@ -11,6 +11,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
+import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { open } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
@@ -32,6 +33,7 @@ export function useShell() {
 }
 
 async function start(scope: Disposables) {
+  const asked = takeStartParameters()
   refreshLoginState()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
@@ -43,12 +45,12 @@ async function start(scope: Disposables) {
   })
   notifyNativeAppReady()
   applyStatusBarHeight()
+  followBackButton(scope)
 
   await openLedger(scope)
   void keypad.screen.prepare()
 
   scope.on(window, 'keydown', openKeypadByKeyboard)
-  followBackButton(scope)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
   for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
@@ -62,8 +64,8 @@ async function start(scope: Disposables) {
     scope.on(window, event, shareLedgerIdentity)
   }
   shareLedgerIdentity()
-  notifyNativeAppReady()
   promptLoginIfNeeded()
+  void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
   void syncSkinWithCloud()
   void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
