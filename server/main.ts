@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { readNeighbours } from './requests/headers'
 import { startServer } from './server'
 
 const {
@@ -8,6 +9,7 @@ const {
   HEHE_PORT = '8008',
   HEHE_DATA = join(homedir(), 'hehe-tally'),
   HEHE_REGISTER = 'on',
+  HEHE_ORIGINS = '',
 } = process.env
 
 // What the household writes down is for nobody else who uses this computer.
@@ -22,6 +24,7 @@ try {
     port: Number(HEHE_PORT),
     dataFolder: HEHE_DATA,
     takesNewcomers: HEHE_REGISTER === 'on',
+    neighbours: readNeighbours(HEHE_ORIGINS),
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   // Browsers make passkeys for a name only, and keep a ledger of its own for each address.

@@ -15,7 +15,7 @@ const { routes, ask } = await openFamily()
 const PEOPLE = ['nobody', 'outsider', 'onlooker', 'ours']
 
 test('it is settled whom each route is for', () => {
-  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*/, ''))
+  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=\w+/g, ''))
   const missing = routes.filter((route) => !settled.includes(route))
   const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'editors']`
   expect(missing, hint).toEqual([])

@@ -19,12 +19,14 @@ import { signInRoutes } from './people/sign-in'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
+import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
-import { addHeaders } from './requests/headers'
+import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { weatherRoutes } from './weather/routes'
 
@@ -36,11 +38,12 @@ export interface Settings {
   pageFolder: string
   /** Whether anyone who reaches the server may register. */
   takesNewcomers?: boolean
+  neighbours?: Neighbours
 }
 
-export async function startServer({ host, port, dataFolder, pageFolder, takesNewcomers }: Settings) {
+export async function startServer({ host, port, dataFolder, pageFolder, ...rules }: Settings) {
   const database = openDatabase(dataFolder)
-  const app = createApp(database, pageFolder, takesNewcomers)
+  const app = createApp(database, pageFolder, rules)
   app.addHook('onClose', () => database.close())
   try {
     const address = await app.listen({ host, port })
@@ -51,7 +54,11 @@ export async function startServer({ host, port, dataFolder, pageFolder, takesNew
   }
 }
 
-export function createApp(database: Database, pageFolder: string, takesNewcomers = true) {
+export function createApp(
+  database: Database,
+  pageFolder: string,
+  { takesNewcomers = true, neighbours }: Pick<Settings, 'takesNewcomers' | 'neighbours'> = {},
+) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
   const app: App = fastify({
     forceCloseConnections: true,
@@ -63,13 +70,13 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
     requestTimeout: 2 * 60_000,
   })
   const trials = createPasswordTrials()
-  addHeaders(app)
+  addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
   acceptJson(app)
   checkRequests(app)
 
-  app.get('/api/health', () => ({ status: 'ok' }))
+  releaseRoutes(app, database)
   signInRoutes(app, database, trials, takesNewcomers)
 
   app.register(async (person) => {
@@ -83,6 +90,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
     requireLogin(people, database)
     acceptJson(people, 2 ** 20)
     bookRoutes(people, database)
+    skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
 
@@ -94,7 +102,7 @@ export function createApp(database: Database, pageFolder: string, takesNewcomers
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
       syncRoutes(members, database)
-      recordRoutes(members, database)
+      recordRoutes(members, database, trials)
       assetRoutes(members, database)
       analyticsRoutes(members, database)
       budgetRoutes(members, database)

@@ -10,7 +10,7 @@ export interface RunningServer {
   address: string
   stop(): Promise<void>
   /** Starts it again after a stop, at the same address. */
-  start(): Promise<void>
+  start(settings?: Record<string, string>): Promise<void>
 }
 
 export interface DataFolder {
@@ -29,16 +29,16 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
   return {
     address,
     stop: () => running.stop(),
-    async start() {
-      running = await run(dataFolder, new URL(address).port)
+    async start(settings) {
+      running = await run(dataFolder, { HEHE_PORT: new URL(address).port, ...settings })
     },
   }
 }
 
 /** Runs the server as `npm start` does, and waits for the address that it prints. */
-async function run(dataFolder: string, port = '0') {
+async function run(dataFolder: string, settings: Record<string, string> = {}) {
   const child = spawn(process.execPath, [MAIN], {
-    env: { ...process.env, HEHE_DATA: dataFolder, HEHE_PORT: port, HEHE_HOST: '127.0.0.1' },
+    env: { ...process.env, HEHE_DATA: dataFolder, HEHE_PORT: '0', HEHE_HOST: '127.0.0.1', ...settings },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()))

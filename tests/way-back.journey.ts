@@ -1,33 +1,74 @@
+import type { Page } from '@playwright/test'
 import { expect, record, register, signIn, test } from './household'
 
-test('the back button closes what is open, returns through the tabs and then leaves', async ({ page }) => {
+test.use({ hasTouch: true })
+
+const WAYS_BACK = {
+  'the button of the browser': (page: Page) => page.evaluate(() => history.back()),
+  'the button of a phone': (page: Page) => page.evaluate(() => void window.__handleNativeBack!()),
+  'a swipe from the edge': (page: Page) => swipe(page, [10, 400], [110, 410]),
+}
+
+async function swipe(page: Page, from: [x: number, y: number], to: [x: number, y: number]) {
+  const screen = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: [x: number, y: number]) =>
+    screen.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: point ? [{ x: point[0], y: point[1] }] : [],
+    })
+  await touch('touchStart', from)
+  await touch('touchMove', to)
+  await touch('touchEnd')
+}
+
+const tabsOf = (page: Page) => page.getByRole('navigation', { name: '主页面导航' })
+
+for (const [way, goBack] of Object.entries(WAYS_BACK)) {
+  test(`${way} closes what is open, returns through the tabs and then leaves`, async ({ page }) => {
+    await register(page)
+    const tabs = tabsOf(page)
+    await tabs.getByRole('button', { name: '资产' }).click()
+    await tabs.getByRole('button', { name: '我的' }).click()
+    await page.getByRole('button', { name: '定时记账' }).click()
+    await page.keyboard.press('Control+n')
+    await page.getByPlaceholder('点击填写备注').fill('火锅')
+    await page.getByTitle(/点击切换扣款账户/).click()
+
+    const dialogs = page.getByRole('dialog')
+    await expect(dialogs).toHaveCount(3)
+    for (const left of [2, 1]) {
+      await goBack(page)
+      await expect(dialogs).toHaveCount(left)
+    }
+    await expect(dialogs).toHaveAccessibleName('定时记账')
+    await goBack(page)
+    await expect(dialogs).toHaveCount(0)
+    for (const tab of ['资产', '明细']) {
+      await goBack(page)
+      await expect(tabs.locator('[aria-current=page]')).toHaveText(tab)
+    }
+
+    // Closed by its own button: nothing is left to go back from.
+    await page.getByTitle('记一笔').click()
+    await page.getByRole('button', { name: '取消' }).click()
+    await expect(dialogs).toHaveCount(0)
+    await goBack(page)
+    if (way === 'the button of the browser') await expect(page).toHaveURL('about:blank')
+    else await expect(tabs.locator('[aria-current=page]')).toHaveText('明细')
+  })
+}
+
+test('a drag over the calendar turns its month, one beside it leads back', async ({ page }) => {
   await register(page)
-  const dialogs = page.getByRole('dialog')
-  const tabs = page.getByRole('navigation', { name: '主页面导航' })
-  const openTab = tabs.locator('[aria-current=page]')
-
-  await page.getByTitle('记一笔').click()
-  await page.getByPlaceholder('点击填写备注').fill('火锅')
-  await page.getByTitle(/点击切换扣款账户/).click()
-  await expect(dialogs).toHaveCount(2)
-  for (const left of [1, 0]) {
-    await page.evaluate(() => history.back())
-    await expect(dialogs).toHaveCount(left)
-  }
-
-  await tabs.getByRole('button', { name: '资产' }).click()
-  await tabs.getByRole('button', { name: '我的' }).click()
-  for (const tab of ['资产', '明细']) {
-    await page.evaluate(() => history.back())
-    await expect(openTab).toHaveText(tab)
-  }
-
-  // Closed by its own button: nothing is left to go back from.
-  await page.getByTitle('记一笔').click()
-  await page.getByRole('button', { name: '取消' }).click()
-  await expect(dialogs).toHaveCount(0)
-  await page.evaluate(() => history.back())
-  await expect(page).toHaveURL('about:blank')
+  await page.getByRole('button', { name: '记账日历' }).click()
+  const calendar = page.getByRole('dialog', { name: '预算日历' })
+  const month = calendar.getByRole('button', { name: /年\d+月/ })
+  const shown = await month.textContent()
+  const { x, y } = (await calendar.getByRole('button', { pressed: true }).boundingBox())!
+  await swipe(page, [x, y], [x + 150, y])
+  await expect(month).not.toHaveText(shown!)
+  await swipe(page, [100, 700], [250, 700])
+  await expect(calendar).toBeHidden()
 })
 
 test('whoever signs out finds the ledger again after the next login', async ({ page }) => {

@@ -28,6 +28,33 @@ test.each([...MIGRATIONS.keys()])(
   },
 )
 
+test('a skin that was chosen for a book becomes the choice of the person', () => {
+  const file = new Sqlite(join(folder, 'ledger.db'))
+  const moving = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE user_preferences'))
+  for (const migration of MIGRATIONS.slice(0, moving)) file.exec(migration)
+  file.pragma(`user_version = ${moving}`)
+  file.exec(`
+    INSERT INTO users (id, phone, password, invite_code, created_at)
+      VALUES ('mum', '1', '', '1', ''), ('dad', '2', '', '2', ''), ('kid', '3', '', '3', '');
+    INSERT INTO books (id, name, currency, created_at) VALUES ('first', '', '', ''), ('a trip', '', '', '');
+    INSERT INTO members VALUES ('first', 'mum', 'owner', 1, ''), ('a trip', 'mum', 'owner', 0, '');
+    INSERT INTO preferences VALUES
+      ('mum', 'a trip', 'skin_theme', '"space"'), ('mum', 'first', 'skin_theme', '"cherry"'),
+      ('mum', 'first', 'hide_amount', 'true'),
+      ('dad', 'a trip', 'skin_theme', '"matcha"'), ('dad', 'first', 'skin_theme', '"default"'),
+      ('kid', 'first', 'skin_theme', '"purple"');
+  `)
+  file.close()
+
+  const database = openDatabase(folder)
+  expect(database.all('SELECT user_id, value FROM user_preferences')).toEqual([
+    { user_id: 'dad', value: '"matcha"' },
+    { user_id: 'mum', value: '"cherry"' },
+  ])
+  expect(database.all('SELECT name FROM preferences')).toEqual([{ name: 'hide_amount' }])
+  database.close()
+})
+
 test('a file of a later version is left alone', () => {
   const file = new Sqlite(join(folder, 'ledger.db'))
   file.pragma(`user_version = ${MIGRATIONS.length + 1}`)

@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import { PasswordQuestion, type StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -10,11 +11,8 @@ import { describeUser } from './users'
 export function profileRoutes(app: App, database: Database, trials: PasswordTrials) {
   app.get('/api/auth/me', ({ user }): { user: StoredUser } => ({ user: describeUser(user) }))
 
-  // The login says whose password it must be; the name sent along may be another person's of this device.
   app.post('/api/auth/verify-password', takes(PasswordQuestion), async ({ body, login, user }) => {
-    // Strangers who guess at the same account must not keep its owner waiting.
-    const right = await trials.attempt({ login }, () => isPassword(body.password, user.password))
-    if (!right) throw new Refusal(400, '密码验证失败，请核对密码')
+    await confirmPassword(trials, { login, user }, body.password)
     return { status: 'ok' }
   })
 
@@ -22,4 +20,15 @@ export function profileRoutes(app: App, database: Database, trials: PasswordTria
     closeLogin(database, login)
     return { status: 'ok' }
   })
+}
+
+/** The login says whose password it must be; the name sent along may be another person's of this device. */
+export async function confirmPassword(
+  trials: PasswordTrials,
+  { login, user }: Pick<FastifyRequest, 'login' | 'user'>,
+  password: string,
+) {
+  // Strangers who guess at the same account must not keep its owner waiting.
+  const right = await trials.attempt({ login }, () => isPassword(password, user.password))
+  if (!right) throw new Refusal(400, '密码验证失败，请核对密码')
 }

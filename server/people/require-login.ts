@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
@@ -13,6 +14,12 @@ declare module 'fastify' {
   }
 }
 
+/** Who asks, as far as they are signed in. */
+export function findAsker(database: Database, { headers }: Pick<FastifyRequest, 'headers'>) {
+  const token = /^Bearer (\S+)$/.exec(headers.authorization ?? '')?.[1]
+  return token ? findLogin(database, token) : undefined
+}
+
 /**
  * Lets only signed-in people through to the routes of `scope`. Nothing else answers 401: the page takes it for the end
  * of the login.
@@ -21,8 +28,7 @@ export function requireLogin(scope: App, database: Database) {
   scope.decorateRequest('user')
   scope.decorateRequest('login')
   scope.addHook('onRequest', async (request) => {
-    const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '')?.[1]
-    const user = token && findLogin(database, token)
+    const user = findAsker(database, request)
     if (!user) throw new Refusal(401, '登录已失效，请重新登录')
     request.user = user
     request.login = user.token_digest

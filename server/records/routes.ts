@@ -1,11 +1,16 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
+import { PasswordQuestion } from '@/protocol/people'
 import { MonthQuestion, SearchQuestion, type MonthAnswer } from '@/protocol/records'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
-import { asks, type App } from '../requests/routes'
+import type { PasswordTrials } from '../people/password-trials'
+import { confirmPassword } from '../people/profile'
+import { Refusal } from '../requests/refusal'
+import { asks, takes, type App } from '../requests/routes'
+import { clearRecords } from './clear-records'
 import { openRecordSearch } from './search'
 
-export function recordRoutes(app: App, database: Database) {
+export function recordRoutes(app: App, database: Database, trials: PasswordTrials) {
   const searchRecords = openRecordSearch(database)
 
   app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
@@ -16,4 +21,15 @@ export function recordRoutes(app: App, database: Database) {
   app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({
     data: searchRecords(book, query),
   }))
+
+  app.post(
+    '/api/transactions/action/clear-all',
+    takes(PasswordQuestion),
+    async ({ book, body, user, login }) => {
+      if (book.role !== 'owner') throw new Refusal(403, '只有账本的主人可以清空它')
+      await confirmPassword(trials, { login, user }, body.password)
+      await clearRecords(database, openJournal(database, book.id))
+      return { message: `「${book.name}」的记账流水已清空` }
+    },
+  )
 }

@@ -14,6 +14,8 @@ const DAY = '2026-05-01'
 export function addPerson(database: Database, id: string) {
   const login = { phone: id, password: 'noodles', invite_code: id }
   insert(database, 'users', { id, ...login, nickname: `someone of ${id}`, created_at: DAY })
+  const taste = JSON.stringify(`secret of ${id}`)
+  insert(database, 'user_preferences', { user_id: id, name: 'skin_theme', value: taste })
   insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
   addMember(database, id, id, 'owner')
   insert(database, 'notices', {

@@ -29,7 +29,7 @@ export async function openFamily() {
 
   /** Tells what someone's request leads to, and undoes it. */
   async function ask(person: string, request: string, book: string, body?: object) {
-    const [method, url] = request.replace(/:\w+/g, 'ours').split(' ')
+    const [method, url] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
     // What members keep for themselves in the book is theirs to change there.
     const keeper = book === 'ours' ? person : ''
     const before = listThings(database, keeper)

@@ -23,13 +23,19 @@ const RECEIPT = new FormData()
 RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
 
+const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
+
 /**
  * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
- * Whatever is asked for by its id is the family's, and has the id `ours`.
+ * Whatever is asked for by its id is the family's, and has the id `ours`; what belongs to nobody is named: `:id=cherry`.
  */
 export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], body?: object][] = [
   ['GET /*', 'anyone'],
   ['GET /api/health', 'anyone'],
+  ['GET /api/system/health', 'anyone'],
+  ['GET /api/system/version/check?current_code=0&platform=all', 'anyone'],
+  ['GET /api/system/version/history', 'anyone'],
+  ['POST /api/system/version/download-track', 'anyone', DOWNLOAD],
 
   ['GET /api/auth/config', 'anyone'],
   ['POST /api/auth/register', 'anyone'],
@@ -63,11 +69,13 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/preferences', 'members'],
   ['PUT /api/preferences', 'members', { hide_amount: true }],
   ['PUT /api/preferences/skin?skin_theme=ink', 'members'],
+  ['POST /api/skins/:id=cherry/apply', 'people'],
   ['GET /api/preferences/scheduled-plans', 'members'],
   ['PUT /api/preferences/scheduled-plans', 'members', [{ id: 'rent' }]],
 
   ['GET /api/transactions/month?year_month=2026-05', 'members'],
   ['GET /api/transactions/search', 'members'],
+  ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
   ['GET /api/analytics', 'members'],
   ['GET /api/assets/summary', 'members'],
   ['GET /api/assets/chart', 'members'],

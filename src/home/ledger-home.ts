@@ -30,6 +30,8 @@ export interface LedgerHomeModel {
   /** Two digits. */
   currentMonth: string
   isHideAmount: boolean
+  /** The person has taken the calendar's button away. */
+  hidesCalendar?: boolean
   summary?: Pick<MonthView, 'total_income' | 'total_expense' | 'days'>
   localReadError: boolean
   loading: boolean

@@ -4,6 +4,7 @@ import { shortMonthName } from '@/ledger/date-names'
 import { monthOf } from '@/ledger/dates'
 import { sentenceOf } from '@/ledger/failure'
 import type { TransactionRow } from '@/ledger/types'
+import { hasUnread } from '@/link/notices/notices'
 import { deleteTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
@@ -13,6 +14,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { entryMoney } from '@/ui/money/money-text'
+import { CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import type { PullDone } from '@/ui/list/use-pull'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { entryTitle } from './entry-texts'
@@ -31,6 +33,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const ledger = useMonthLedger(isUserBusy)
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
+  const { on: showsCalendar } = useStoredSwitch(CALENDAR_ENTRY)
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
 
   const m = computed<LedgerHomeModel>(() => ({
@@ -38,9 +41,11 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     activeBook: activeBook.value,
     syncLabel: syncLabel.value,
     syncDotClass: syncDotClass.value,
+    hasUnreadNotifications: hasUnread.value,
     currentYear: selectedYearMonth.value.slice(0, 4),
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
+    hidesCalendar: !showsCalendar.value,
     summary: summary.value,
     localReadError: ledger.localReadError.value,
     loading: !summary.value,
@@ -65,7 +70,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: ['open-budget', 'open-asset'],
+    destinations: ['open-budget', 'open-asset', 'open-notifications', 'open-more'],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

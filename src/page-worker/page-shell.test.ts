@@ -50,7 +50,12 @@ function openCache(name: string) {
   const held = caches.get(name) ?? new Map<string, string>()
   caches.set(name, held)
   return {
-    match: async (url: string) => (held.has(url) ? new Response(held.get(url)) : undefined),
+    match: async (file: string | Request) => {
+      const url = typeof file === 'string' ? file : file.url
+      return held.has(url) ? new Response(held.get(url)) : undefined
+    },
+    keys: async () => [...held.keys()].map((url) => ({ url })),
+    delete: async ({ url }: Request) => held.delete(url),
     put: async (url: string, reply: Response) => {
       if (isFull) throw new DOMException('Quota exceeded', 'QuotaExceededError')
       held.set(url, await reply.text())
@@ -197,3 +202,25 @@ test.each(['installing', 'waiting'] as const)(
     expect(await open(second)).toBe('index.html of two')
   },
 )
+
+test('what may go is told in bytes, and when it has gone the application still starts', async () => {
+  const first = await publish('one')
+  const page = openPage()
+  await introduce(page, first, 'one')
+  const second = await publish('two')
+  await read(second, 'assets/bank.svg')
+  const ask = async (free = false) => {
+    const port = { postMessage: vi.fn() } as unknown as MessagePort
+    await second.hear({ type: 'coinquill:spare-files', free }, null, port)
+    return vi.mocked(port.postMessage).mock.calls[0]![0]
+  }
+
+  const picture = 'assets/bank.svg of two'.length
+  expect(await ask()).toEqual({ releases: 0, pictures: picture })
+  pages = []
+  const former = releaseOf('one').precache.reduce((sum, file) => sum + `${file} of one`.length, 0)
+  expect(await ask(true)).toEqual({ releases: former, pictures: picture })
+  expect(await ask()).toEqual({ releases: 0, pictures: 0 })
+  isOnline = false
+  expect(await open(second)).toBe('index.html of two')
+})

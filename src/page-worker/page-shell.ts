@@ -27,6 +27,13 @@ export interface WorkerScope {
   }
 }
 
+/** In bytes. */
+export interface SpareFiles {
+  /** Of former releases that no open page runs. */
+  releases: number
+  pictures: number
+}
+
 const CACHE_PREFIX = 'coinquill-shell-'
 const APPLICATION_PAGE = 'index.html'
 const FETCHED_AT_ONCE = 6
@@ -66,7 +73,10 @@ export function createPageShell(scope: WorkerScope, release: Release) {
     }
   }
 
-  async function hear(message: any, sender: WindowPage | null) {
+  async function hear(message: any, sender: WindowPage | null, reply?: MessagePort) {
+    if (message?.type === 'coinquill:spare-files') {
+      return reply?.postMessage(await measureSpare(message.free === true))
+    }
     if (message?.type !== 'coinquill:client-entry' || !sender?.id) return
     const entry = String(message.entry ?? '')
     clientEntries.set(sender.id, entry)
@@ -75,14 +85,35 @@ export function createPageShell(scope: WorkerScope, release: Release) {
   }
 
   async function dropOlderReleases() {
+    await Promise.all((await unusedReleases()).map((name) => scope.caches.delete(name)))
+  }
+
+  async function unusedReleases() {
     const pages = await scope.clients.matchAll({ type: 'window', includeUncontrolled: true })
     const upToDate = pages.filter(isAppWindow).every(({ id }) => allowed.has(clientEntries.get(id) ?? ''))
-    if (!upToDate) return
+    if (!upToDate) return []
     const older = (await ourCaches()).filter((name) => name !== cacheName)
     // One of them may belong to the next release, which is still on its way in.
     const { installing, waiting } = scope.registration
-    if (installing || waiting) return
-    await Promise.all(older.map((name) => scope.caches.delete(name)))
+    return installing || waiting ? [] : older
+  }
+
+  /** How many bytes could go without keeping any page from starting; with `free` they go. */
+  async function measureSpare(free: boolean): Promise<SpareFiles> {
+    const spare = { releases: 0, pictures: 0 }
+    for (const name of await unusedReleases()) {
+      const cache = await scope.caches.open(name)
+      for (const file of await cache.keys()) spare.releases += await sizeOf(cache, file)
+      if (free) await scope.caches.delete(name)
+    }
+    // They came one by one as they were seen, and come again.
+    const cache = await scope.caches.open(cacheName)
+    for (const file of await cache.keys()) {
+      if (precache.includes(file.url)) continue
+      spare.pictures += await sizeOf(cache, file)
+      if (free) await cache.delete(file)
+    }
+    return spare
   }
 
   const ourCaches = async () => (await scope.caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX))
@@ -126,3 +157,5 @@ export function createPageShell(scope: WorkerScope, release: Release) {
 /** The page gets its file from the network also when the device has no room left for a copy. */
 const keep = (cache: Cache, key: string, reply: Response) =>
   cache.put(key, reply).catch((error) => console.warn('[OfflineShell] 文件暂未缓存:', error))
+
+const sizeOf = async (cache: Cache, file: Request) => (await (await cache.match(file))?.blob())?.size ?? 0

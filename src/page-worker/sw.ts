@@ -6,6 +6,7 @@ interface WorkerEvent extends Event {
   request: Request
   data: unknown
   source: WindowPage | null
+  ports: readonly MessagePort[]
 }
 
 /** The build writes the list of its files here. */
@@ -18,7 +19,7 @@ const on = (name: string, handle: (event: WorkerEvent) => void) =>
 
 on('install', (event) => event.waitUntil(shell.install()))
 on('activate', (event) => event.waitUntil(shell.activate()))
-on('message', (event) => event.waitUntil(shell.hear(event.data, event.source)))
+on('message', (event) => event.waitUntil(shell.hear(event.data, event.source, event.ports[0])))
 on('fetch', (event) => {
   const reply = shell.answer(event.request)
   if (reply) event.respondWith(reply)

@@ -23,11 +23,23 @@ export interface AndroidBridge {
   performHaptic?(kind: string): void
   notifyWidgetsRefresh?(): void
   updateWidgetData?(snapshot: string): void
+  /** Downloads a package and offers to install it. */
+  downloadAndInstallApk?(address: string): void
+  openInExternalBrowser?(address: string): void
+  isNotificationEnabled?(): boolean
+  requestNotificationPermission?(): void
+  openNotificationSettings?(): void
+  sendTestNotification?(): void
+  scheduleDailyReminder?(hour: number, minute: number, enabled: boolean): void
   getPendingOutbox?(): string
 }
 
 export interface DesktopBridge {
   apiBaseUrl?: string
+  /** How the shell reaches a server, such as `local-service`. */
+  backendMode?: string
+  /** Tells what answers at an address, or throws. */
+  checkBackend?(address: string): Promise<{ service?: string; version?: string }>
   setAppLockProtection?(enabled: boolean): void
   readSecureCredential?(): string
   writeSecureCredential?(text: string): boolean

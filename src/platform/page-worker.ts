@@ -30,3 +30,23 @@ export function connectServiceWorker(registration: ServiceWorkerRegistration) {
   introduce()
   registration.update().catch(() => {})
 }
+
+/** In bytes: files of former releases that no open page runs, and pictures that come again when they are looked at. */
+export interface SpareFiles {
+  releases: number
+  pictures: number
+}
+
+const LONGEST_MEASURE = 10_000
+
+/** Asks the worker what it could do without; with `free` it lets go of it. Nothing when there is no worker to ask. */
+export function measureSpareFiles(free = false): Promise<SpareFiles | undefined> {
+  const worker = navigator.serviceWorker?.controller
+  if (!worker) return Promise.resolve(undefined)
+  const { port1, port2 } = new MessageChannel()
+  return new Promise((resolve) => {
+    port1.onmessage = ({ data }) => resolve(data)
+    setTimeout(() => resolve(undefined), LONGEST_MEASURE)
+    worker.postMessage({ type: 'coinquill:spare-files', free }, [port2])
+  }).finally(() => port1.close()) as Promise<SpareFiles | undefined>
+}

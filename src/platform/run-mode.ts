@@ -77,6 +77,16 @@ export function getClientVersionName(): string {
   return stored?.trim() ? withV(stored) : remember(VERSION_NAME_KEY, APP_DEFAULT_VERSION_NAME)
 }
 
+/** Notes the version that the server says this is. */
+export function rememberClientVersion(name: string, code: number) {
+  try {
+    localStorage.setItem(VERSION_NAME_KEY, name)
+    localStorage.setItem(VERSION_CODE_KEY, String(code))
+  } catch (error) {
+    console.warn('Persist client version failed:', error)
+  }
+}
+
 /** Tells the server which door a login comes through. */
 export function entryHeaders(): Record<string, string> {
   if (IS_ADMIN_CONSOLE) return { 'X-CoinQuill-Admin-Login': '1' }
@@ -95,7 +105,7 @@ function readCode(value: unknown) {
   return Number.isFinite(code) ? code : undefined
 }
 
-function withV(name: string) {
+export function withV(name: string) {
   const trimmed = name.trim()
   return trimmed.startsWith('v') ? trimmed : `v${trimmed}`
 }

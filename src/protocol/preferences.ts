@@ -6,7 +6,7 @@ const Words = Type.String({ maxLength: 200 })
 /** Null takes a choice back. */
 const choice = <Kind extends TSchema>(kind: Kind) => Type.Optional(nullable(kind))
 
-/** What a person has chosen for a book. A change names only what it changes. */
+/** What a person has chosen, for a book or for themselves. A change names only what it changes. */
 export type UserPreferences = Static<typeof UserPreferences>
 export const UserPreferences = Type.Object(
   {

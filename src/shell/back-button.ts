@@ -1,33 +1,62 @@
-import { nextTick, watch } from 'vue'
+import { computed, nextTick, watch } from 'vue'
+import { appLocked } from '@/platform/app-lock'
+import { androidBridge, askShell } from '@/platform/bridges'
 import type { Disposables } from '@/platform/disposables'
 import { countOpenDialogs, pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { ledgerUsable } from './login-state'
-import { returnToFormerTab, tabHistory } from './navigation'
+import { formerTabs, returnToFormerTab } from './navigation'
+import { followSwipes } from './swipe-back'
 
-/** How far back one can go inside the page. Whoever has to sign in can only leave it. */
-const steps = () => (ledgerUsable.value ? countOpenDialogs() + tabHistory.value.length - 1 : 0)
+/** How far back one can go inside the page. Behind the lock, and without a ledger, there are no tabs to return to. */
+const steps = computed(() => {
+  const tabs = ledgerUsable.value && !appLocked.value ? formerTabs.value.length : 0
+  return countOpenDialogs() + tabs
+})
 
-/** Back closes what was opened last, then returns through the tabs, and only then leaves the page. */
-export function followBackButton({ on, add }: Disposables) {
+/**
+ * Closes what was opened last, or else returns to the former tab. With nothing left to go back from it answers false:
+ * then the page can be left.
+ */
+export function goBack(): boolean {
+  if (!steps.value) return false
+  // Nobody sees what is open behind the lock. It stays, and the page with it.
+  if (appLocked.value) return true
+  if (countOpenDialogs()) pressEscape()
+  else returnToFormerTab()
+  return true
+}
+
+/** The button of the browser, the one of a phone and a swipe from the edge all go the same way back. */
+export function followBackButton(scope: Disposables) {
+  scope.expose(window, '__handleNativeBack', goBack)
+  scope.add(watch(() => steps.value > 0, tellShell, { immediate: true }))
+  followSwipes(scope, goBack)
+  followHistory(scope)
+}
+
+function followHistory({ on, add }: Disposables) {
   let place = placeInHistory()
 
   /** The browser asks the page first as long as its history holds an entry for each step. */
   function coverSteps() {
-    while (place < steps()) history.pushState({ step: ++place }, '')
+    while (place < steps.value) history.pushState({ step: ++place }, '')
   }
 
   add(watch(steps, coverSteps, { immediate: true, flush: 'post' }))
   on(window, 'popstate', async () => {
-    const wentBack = placeInHistory() < place
+    const former = place
     place = placeInHistory()
-    if (!wentBack) return
+    if (place >= former) return
     // An entry stays behind when its dialog is closed by a button of its own.
-    if (place >= steps()) return history.back()
-    if (countOpenDialogs()) pressEscape()
-    else returnToFormerTab()
+    if (place >= steps.value) return history.back()
+    // A new entry would not do: browsers pass over those that nobody has touched the page for.
+    if (appLocked.value) return history.go(former - place)
+    goBack()
     await nextTick()
     coverSteps()
   })
 }
+
+const tellShell = (canGoBack: boolean) => askShell(() => androidBridge()?.setCanGoBack?.(canGoBack))
 
 const placeInHistory = (): number => history.state?.step ?? 0

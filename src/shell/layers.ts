@@ -2,15 +2,19 @@ import { getCachedBooks } from '@/link/books/books'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
-import { initialDate, initialType, recordSaved } from './record-entry'
+import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
+import { open, selectTab } from './navigation'
 import { defineLayer } from './screen-row'
 import { shownAccount } from './shown-account'
+import { settingsRequest } from './settings-sections'
+
+const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
-  props: { initialDate, initialType },
+  props: { initialDate, initialType, initialCategory },
   on: { saved: recordSaved },
 })
 
@@ -30,12 +34,44 @@ export const transfer = defineLayer(() => import('@/assets/accounts/TransferModa
 
 export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAssetModal.vue'))
 
+export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
+  props: { navigationRequest: settingsRequest },
+  on: {
+    'open-screen': (screen) => (open[screen] = true),
+    'navigation-handled': () => (settingsRequest.value = undefined),
+  },
+})
+
+export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
+  on: { action: followLink },
+})
+
+export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
+  on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
+})
+
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
+  on: { 'open-budget': () => (open.budget = true), 'open-asset': () => selectTab('asset') },
+})
+
+export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
+
+export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
+  on: { 'open-history': () => (open.versionHistory = true) },
+})
+
+export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
+
+export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))
+
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
   props: {
     bookId: live(getActiveBookId),
     bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
   },
 })
+
+export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,

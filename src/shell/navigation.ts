@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { cancelDialog } from '@/ui/dialogs/dialogs'
 import type * as layers from './layers'
 import type * as tabs from './tabs'
@@ -15,13 +15,18 @@ export const tabHistory = ref<TabName[]>(['detail'])
 export const open = reactive({} as Record<LayerKey, boolean>)
 
 export function selectTab(tab: TabName) {
-  if (tab === activeTab.value) return
   activeTab.value = tab
-  tabHistory.value = [...tabHistory.value, tab].slice(-LONGEST_HISTORY)
+  if (tab !== tabHistory.value.at(-1)) tabHistory.value = [...tabHistory.value, tab].slice(-LONGEST_HISTORY)
 }
 
+/** The way back, the next tab last. A link shows a tab without a step of its own, and 明细 is where every way ends. */
+export const formerTabs = computed<TabName[]>(() => {
+  const tabs = tabHistory.value.slice(0, tabHistory.value.at(-1) === activeTab.value ? -1 : undefined)
+  return tabs.length || activeTab.value === 'detail' ? tabs : ['detail']
+})
+
 export function returnToFormerTab() {
-  tabHistory.value = tabHistory.value.slice(0, -1)
+  tabHistory.value = formerTabs.value
   activeTab.value = tabHistory.value.at(-1) ?? 'detail'
 }
 

@@ -6,9 +6,19 @@ import { ledgerUsable } from './login-state'
 import { open } from './navigation'
 import { refreshAllViews } from './refresh-views'
 
+type RecordType = 'EXPENSE' | 'INCOME'
+
 /** What the keypad begins with. Without a date that is today. */
 export const initialDate = ref('')
-export const initialType = ref<'EXPENSE' | 'INCOME'>('EXPENSE')
+export const initialType = ref<RecordType>('EXPENSE')
+export const initialCategory = ref('')
+
+interface RecordStart {
+  date?: string
+  type?: RecordType
+  /** Its name. */
+  category?: string
+}
 
 /** What is called on the view of a tab, as far as the view offers it. */
 interface TabView {
@@ -25,10 +35,19 @@ export function openKeypadOn(date: string) {
     open.login = true
     return
   }
+  beginRecord({ date })
+}
+
+/** Opens the keypad. When the ledger is still closed, the keypad waits for the login. */
+export function beginRecord({ date = '', type = preferredType(), category = '' }: RecordStart) {
   initialDate.value = date
-  initialType.value = getCachedPreferences().default_trans_type === 'INCOME' ? 'INCOME' : 'EXPENSE'
+  initialType.value = type
+  initialCategory.value = category
   open.keypad = true
 }
+
+const preferredType = (): RecordType =>
+  getCachedPreferences().default_trans_type === 'INCOME' ? 'INCOME' : 'EXPENSE'
 
 export function recordSaved(row: TransactionRow) {
   if (!ledgerUsable.value) return

@@ -16,6 +16,8 @@ export const detail = defineTab(DetailView, {
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
     'open-review': () => (open.review = true),
+    'open-notifications': () => (open.notifications = true),
+    'open-more': () => (open.more = true),
   },
 })
 
@@ -36,7 +38,7 @@ export const mine = defineTab(BeingBuilt, {
   props: {
     title: '我的',
     doors: [
-      { label: '定时记账', open: () => (open.plans = true) },
+      { label: '设置', open: () => (open.settings = true) },
       { label: '退出登录', open: signOut },
     ],
   },

@@ -11,6 +11,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
+import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, refreshLoginState } from './login-state'
 import { open } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
@@ -32,6 +33,7 @@ export function useShell() {
 }
 
 async function start(scope: Disposables) {
+  const asked = takeStartParameters()
   refreshLoginState()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
@@ -43,15 +45,15 @@ async function start(scope: Disposables) {
   })
   notifyNativeAppReady()
   applyStatusBarHeight()
+  followBackButton(scope)
 
   await openLedger(scope)
   void keypad.screen.prepare()
 
   scope.on(window, 'keydown', openKeypadByKeyboard)
-  followBackButton(scope)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
-  scope.on(window, 'sync:completed', refreshAllViews)
+  for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
   scope.on(window, 'auth:reauthenticate', () => (open.login = true))
   scope.on(window, 'auth:login-success', loginSucceeded)
   scope.on(window, 'auth:logout', () => {
@@ -62,10 +64,11 @@ async function start(scope: Disposables) {
     scope.on(window, event, shareLedgerIdentity)
   }
   shareLedgerIdentity()
-  notifyNativeAppReady()
   promptLoginIfNeeded()
+  void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
   void syncSkinWithCloud()
   void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
+  void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
   void import('./notices').then(({ followNotices }) => followNotices(scope))
 }

@@ -4,7 +4,13 @@ import { announce } from '@/platform/events'
 import type { StoredUser } from '@/protocol/people'
 import { resetRepositorySession } from '@/storage/session'
 import { apiFetch } from '../requests/request'
-import { clearCloudCredential, EXPIRED_KEY, getAuthToken, storeCloudCredential } from './credentials'
+import {
+  clearCloudCredential,
+  EXPIRED_KEY,
+  getAuthToken,
+  markLoginExpired,
+  storeCloudCredential,
+} from './credentials'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
 /** Stores the token of a new login, or signs out. */
@@ -35,8 +41,18 @@ export function clearAuthState() {
 }
 
 export function logout() {
-  // Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same.
-  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
+  endOnServer()
   void setAuthToken()
   announce('auth:logout')
+}
+
+/** Ends the login and nothing else: the person stays here, and their ledger open. */
+export function endLogin() {
+  endOnServer()
+  markLoginExpired()
+}
+
+/** Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same. */
+function endOnServer() {
+  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
 }

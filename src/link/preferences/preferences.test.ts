@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { logout } from '../login/change-login'
-import { fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
-import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
+import { askForPreferences, fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
+import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
 
 beforeEach(async () => {
   emptyDevice()
@@ -14,6 +14,7 @@ test('the last known preferences stand in for a server that is away, each book i
   expect(await fetchPreferences()).toEqual({ sound_enabled: false })
   answerRequests({ 'GET /api/preferences': refusal(503) })
   expect(await fetchPreferences()).toMatchObject({ sound_enabled: false, skin_theme: 'amber' })
+  expect(await askForPreferences()).toBeUndefined()
   setActiveBook('book-2')
   expect(getCachedPreferences()).toHaveProperty('sound_enabled', true)
   setActiveBook('book-1')
@@ -29,4 +30,17 @@ test('a refused change says why and changes nothing here', async () => {
     details: { revision: 3 },
   })
   expect(getCachedPreferences()).not.toHaveProperty('hide_amount')
+})
+
+test('what the server said before a change does not undo it here', async () => {
+  const answer = later<object>()
+  answerRequests({
+    'GET /api/preferences': () => answer.promise,
+    'PUT /api/preferences': { hide_amount: true },
+  })
+  const asked = fetchPreferences()
+  await updatePreferences({ hide_amount: true })
+  answer.settle({ hide_amount: false })
+  expect(await asked).toHaveProperty('hide_amount', true)
+  expect(getCachedPreferences()).toHaveProperty('hide_amount', true)
 })

@@ -27,24 +27,31 @@ export function getCachedPreferences(): UserPreferences {
 }
 
 /** The server's preferences, or the last known ones when it doesn't answer soon. */
-export async function fetchPreferences(): Promise<UserPreferences> {
-  if (!hasStoredUser()) return getCachedPreferences()
+export const fetchPreferences = async (): Promise<UserPreferences> =>
+  (await askForPreferences()) ?? getCachedPreferences()
+
+/** Rises when a change leaves and when its answer comes: what was asked for before may not know of it. */
+let changes = 0
+
+/** What the server says now, or nothing. A copy kept here is not its word, nor is an answer that a change overtook. */
+export async function askForPreferences(): Promise<UserPreferences | undefined> {
+  if (!hasStoredUser()) return undefined
+  const before = changes
   try {
     const request = within(5_000, get('/api/preferences'))
-    const received = await askServer<UserPreferences>(bookFetch, request, '设置暂不可用')
-    if (received) {
-      writeCopy(preferencesKey(), received)
-      return received
-    }
+    const received = await askServer<UserPreferences | null>(bookFetch, request, '设置暂不可用')
+    if (!received || before !== changes) return undefined
+    writeCopy(preferencesKey(), received)
+    return received
   } catch {
-    // The last known ones will do.
+    return undefined
   }
-  return getCachedPreferences()
 }
 
 /** Throws an error with the reply's `status` and its `details` when the server refuses. */
 export async function updatePreferences(patch: UserPreferences): Promise<UserPreferences> {
   const request = { method: 'PUT', body: JSON.stringify(patch) }
+  changes++
   const reply = await bookFetch('/api/preferences', request, '账号或账本已切换，取消旧设置响应')
   if (!reply.ok) {
     const body = await reply.json().catch(() => ({}))
@@ -52,6 +59,7 @@ export async function updatePreferences(patch: UserPreferences): Promise<UserPre
     throw Object.assign(refusal, { status: reply.status, details: body?.detail ?? body?.error })
   }
   const updated: UserPreferences = await reply.json()
+  changes++
   if (updated) writeCopy(preferencesKey(), updated)
   return updated
 }

@@ -28,8 +28,9 @@ export const apiUrl = (path: string) => getApiBase() + (path.startsWith('/') ? p
 /** Makes an address that the server handed out (a download, a link in a notice) usable on this device. */
 export function resolveServerUrl(url?: string | null): string {
   const address = url?.trim() ?? ''
-  if (address.startsWith('/')) return DEFAULT_BASE + address
-  return address.replace(/^https?:\/\/localhost(:\d+)?/, DEFAULT_BASE)
+  const base = getApiBase() || DEFAULT_BASE
+  if (address.startsWith('/')) return base + address
+  return address.replace(/^https?:\/\/localhost(:\d+)?/, base)
 }
 
 /** Writes ids and values into a path: serverPath`/api/skins/${id}/apply`. */

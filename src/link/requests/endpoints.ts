@@ -1,6 +1,5 @@
-import { announce } from '@/platform/events'
 import { serverPath, withQuery } from './addresses'
-import { askServer, detailOr, get, post } from './ask-server'
+import { askServer, detailOr, get, post, within } from './ask-server'
 import { bookFetch } from './book-fetch'
 import { apiFetch } from './request'
 
@@ -16,21 +15,11 @@ export function fetchAccountTransactions(id: string, year?: number, month?: numb
 
 // A skin is worn on this device at once, whatever the server says to it.
 
-export async function applySkin(skinId: string) {
-  localStorage.setItem('cq_skin_theme', skinId)
-  const request = post(serverPath`/api/skins/${skinId}/apply`)
-  const reply = await askServer(apiFetch, request, detailOr('佩戴装扮失败'))
-  announce('skin:changed', { skinTheme: skinId })
-  return reply
-}
+export const applySkin = (skinId: string) =>
+  askServer(apiFetch, within(10_000, post(serverPath`/api/skins/${skinId}/apply`)), detailOr('佩戴装扮失败'))
 
 /** Notes the skin among the user's preferences, and tells whether the server has taken it. */
 export async function saveSkinTheme(skinId: string): Promise<boolean> {
-  localStorage.setItem('cq_skin_theme', skinId)
-  try {
-    const path = serverPath`/api/preferences/skin?skin_theme=${skinId}`
-    return (await bookFetch(path, { method: 'PUT' })).ok
-  } finally {
-    announce('skin:changed', { skinTheme: skinId })
-  }
+  const options = { method: 'PUT', signal: AbortSignal.timeout(10_000) }
+  return (await bookFetch(serverPath`/api/preferences/skin?skin_theme=${skinId}`, options)).ok
 }

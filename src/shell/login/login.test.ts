@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { keepInvitation } from './invitation'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
 import { useRegistration } from './use-registration'
@@ -165,11 +166,10 @@ describe('registration', () => {
     expect(server.registerAccount).not.toHaveBeenCalled()
   })
 
-  test('takes an invitation from the address and uses it up', async () => {
-    history.replaceState(null, '', '/?invite=%20ab12')
+  test('takes the invitation that waits and uses it up', async () => {
+    keepInvitation(' ab12')
     const { sheet, registration } = login()
     registration.pickUpInvite()
-    history.replaceState(null, '', '/')
     expect(sheet.screen.value).toBe('register')
     expect(localStorage.getItem('cq_pending_invite')).toBe('AB12')
 

@@ -1,13 +1,12 @@
 import { ref } from 'vue'
 import { registerAccount } from '@/link/login/sign-in'
 import { appStorage } from '@/platform/app-storage'
-import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { rememberAccount } from './last-account'
+import { forgetInvitation, waitingInvitation } from './invitation'
 import { isPhone, normalizePhone } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
 import type { SmsCode } from './use-sms-code'
 
-const PENDING_INVITE = 'cq_pending_invite'
 const SHORTEST_PASSWORD = 6
 
 export type Registration = ReturnType<typeof useRegistration>
@@ -18,15 +17,10 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
   const code = ref('')
   const inviteCode = ref('')
 
-  /** An invitation in the address waits on the device until someone registers with it. */
   function pickUpInvite() {
-    if (WEB_ENTRY_ID) return
-    const address = new URLSearchParams(location.search)
-    const invite =
-      address.get('invite') || address.get('invite_code') || localStorage.getItem(PENDING_INVITE) || ''
-    if (!invite.trim()) return
-    inviteCode.value = invite.trim().toUpperCase()
-    localStorage.setItem(PENDING_INVITE, inviteCode.value)
+    const invite = waitingInvitation()
+    if (!invite) return
+    inviteCode.value = invite
     if (!appStorage.getItem('cq_token')) sheet.goTo('register')
   }
 
@@ -52,7 +46,7 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
         ...(invite && { invite_code: invite }),
       })
       rememberAccount(number)
-      if (invite) localStorage.removeItem(PENDING_INVITE)
+      if (invite) forgetInvitation()
       sheet.signedIn(user!)
       tell(message || '注册成功并已为您创建独立专属账本！', '注册成功', '🎉')
     },

@@ -1,67 +1,159 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { getAuthToken } from '@/link/login/credentials'
-import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
-import { fetchPreferences } from '@/link/preferences/preferences'
-import { announce } from '@/platform/events'
+import { logout } from '@/link/login/change-login'
+import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
+import { announce, listen } from '@/platform/events'
+import { setActiveBook } from '@/storage/active-book'
+import { builtinSkins } from '@/ui/skins/skins'
 import { installSkin, useSkin } from './use-skin'
 
-vi.mock('@/link/login/credentials')
-vi.mock('@/link/requests/endpoints')
-vi.mock('@/link/preferences/preferences')
-
 const { currentSkinId, currentTheme, selectSkin, applySkinLocally, syncSkinWithCloud } = useSkin()
+
+/** What the server knows of each person's choice. Their name is their login. */
+let chosen: Record<string, string | undefined>
+/** What a request meets on its way. */
+let onTheWay: (request: SentRequest) => unknown
 let stop = () => {}
 
-function signIn(id: string) {
-  localStorage.setItem('cq_token', 'local-session:1')
-  localStorage.setItem('cq_user', JSON.stringify({ id }))
-  announce('auth:login-success', { id })
-}
-
-function signOut() {
-  localStorage.removeItem('cq_token')
-  localStorage.removeItem('cq_user')
-  announce('auth:logout')
-}
-
 beforeEach(() => {
-  vi.resetAllMocks()
-  localStorage.clear()
-  vi.mocked(fetchPreferences).mockResolvedValue({})
+  vi.spyOn(console, 'warn').mockReturnValue()
+  emptyDevice()
+  chosen = {}
+  onTheWay = () => {}
+  const take = (skin: string) => async (request: SentRequest) => {
+    await onTheWay(request)
+    chosen[nameOf(request)] = request.query.skin_theme ?? skin
+    return {}
+  }
+  answerRequests({
+    'GET /api/preferences': async (request: SentRequest) => {
+      const skin_theme = chosen[nameOf(request)]
+      await onTheWay(request)
+      return { skin_theme }
+    },
+    'PUT /api/preferences/skin': take(''),
+    ...Object.fromEntries(builtinSkins.map(({ id }) => [`POST /api/skins/${id}/apply`, take(id)])),
+  })
 })
-afterEach(() => stop())
+
+afterEach(() => {
+  stop()
+  delete window.AndroidBridge
+})
+
+const nameOf = ({ headers }: SentRequest) => headers.get('Authorization')!.replace('Bearer ', '')
+
+/** Opens the page with what is stored on the device. */
+function start() {
+  stop()
+  stop = installSkin()
+}
+
+async function signIn(name: string) {
+  await signInHere({ userId: name, token: name })
+  announce('auth:login-success')
+  await syncSkinWithCloud()
+}
+
+/** Devices of one person. Taking one puts the other away with all that is stored on it. */
+function openDevices() {
+  const stored = new Map<string, Record<string, string>[]>()
+  const storages = [localStorage, sessionStorage]
+  let inHand = ''
+
+  async function take(device: string) {
+    if (device === inHand) return
+    stored.set(
+      inHand,
+      storages.map((storage) => ({ ...storage })),
+    )
+    inHand = device
+    for (const [index, storage] of storages.entries()) {
+      storage.clear()
+      const values = Object.entries(stored.get(device)?.[index] ?? {})
+      for (const [key, value] of values) storage.setItem(key, value)
+    }
+    start()
+    if (!stored.has(device)) await signIn('mum')
+  }
+
+  return { take, isOffline: new Set<string>() }
+}
+
+const noLine = () => Promise.reject(new TypeError('Failed to fetch'))
 
 test('starts with the skin chosen on this device, whatever it was called then', () => {
-  stop = installSkin()
+  start()
   expect(currentSkinId.value).toBe('amber_gold')
-  stop()
   localStorage.setItem('cq_skin_selection:guest', 'purple')
-  stop = installSkin()
+  start()
   expect(currentTheme.value.id).toBe('space')
   expect(document.documentElement.dataset.skin).toBe('space')
 })
 
-test('every user of the device finds the own skin again', () => {
-  stop = installSkin()
-  signIn('1')
-  applySkinLocally('cherry')
-  signOut()
-  expect(currentSkinId.value).toBe('amber_gold')
-  signIn('2')
-  expect(currentSkinId.value).toBe('amber_gold')
-  applySkinLocally('matcha')
-  signIn('1')
-  expect(currentSkinId.value).toBe('cherry')
+test.each([
+  [
+    'stands on the other after its next sync',
+    'phone cherry, tablet sync',
+    { phone: 'cherry', tablet: 'cherry' },
+  ],
+  [
+    'can be the one that everybody begins with',
+    'phone cherry, tablet sync, phone amber_gold, tablet sync',
+    { phone: 'amber_gold', tablet: 'amber_gold' },
+  ],
+  [
+    'without a network is sent before the server is asked',
+    'tablet matcha, phone sync, phone offline, phone cherry, phone start, phone online, phone sync, tablet sync',
+    { phone: 'cherry', tablet: 'cherry' },
+  ],
+  [
+    'outlives starts without a network, in whatever book',
+    'phone matcha, phone sync, phone cherry, phone offline, phone start, phone sync, phone book, phone sync',
+    { phone: 'cherry', tablet: 'amber_gold' },
+  ],
+  [
+    'reaches the other when that is online again',
+    'phone cherry, tablet sync, phone matcha, tablet offline, tablet sync, tablet online, tablet sync',
+    { phone: 'matcha', tablet: 'matcha' },
+  ],
+])('a skin chosen on one device %s', async (_, story, worn) => {
+  const { take, isOffline } = openDevices()
+  let inHand = ''
+  onTheWay = () => isOffline.has(inHand) && noLine()
+  const deeds: Record<string, () => unknown> = {
+    sync: syncSkinWithCloud,
+    start,
+    book: () => setActiveBook('another book'),
+    offline: () => isOffline.add(inHand),
+    online: () => isOffline.delete(inHand),
+  }
+  for (const step of story.split(', ')) {
+    const [device, deed] = step.split(' ') as [string, string]
+    await take((inHand = device))
+    await (deeds[deed] ?? (() => selectSkin(deed)))()
+  }
+  for (const [device, skin] of Object.entries(worn)) {
+    await take(device)
+    expect(currentSkinId.value, device).toBe(skin)
+  }
 })
 
-test('a choice holds although the server cannot be reached', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  vi.mocked(applySkin).mockRejectedValue(new Error('offline'))
-  vi.mocked(saveSkinTheme).mockRejectedValue(new Error('offline'))
+test("every user of the device finds the own skin again, and tells nobody else's", async () => {
+  start()
+  await signIn('mum')
+  onTheWay = noLine
   await selectSkin('cherry')
-  expect(currentSkinId.value).toBe('cherry')
-  expect(localStorage.getItem('cq_skin_selection:guest')).toBe('cherry')
-  expect(saveSkinTheme).toHaveBeenCalledWith('cherry')
+  logout()
+  expect(currentSkinId.value).toBe('amber_gold')
+
+  onTheWay = () => {}
+  await signIn('dad')
+  expect(currentSkinId.value).toBe('amber_gold')
+  await selectSkin('matcha')
+  expect(chosen).toEqual({ dad: 'matcha' })
+  // Without a sign-out in between, as when a login has ended.
+  await signIn('mum')
+  expect([currentSkinId.value, chosen.mum]).toEqual(['cherry', 'cherry'])
 })
 
 test.each([
@@ -71,21 +163,66 @@ test.each([
   ['purple', 'cherry'],
   [`usr_${'a'.repeat(32)}`, 'cherry'],
 ])('when the server says %s, the skin is %s', async (choice, skin) => {
-  vi.mocked(getAuthToken).mockReturnValue('token')
-  vi.mocked(fetchPreferences).mockResolvedValue({ skin_theme: choice })
+  await signInHere({ token: 'mum' })
+  chosen.mum = choice
   applySkinLocally('cherry')
   await syncSkinWithCloud()
   expect(currentSkinId.value).toBe(skin)
 })
 
-test('what the server says too late changes nothing', async () => {
-  vi.mocked(getAuthToken).mockReturnValue('token')
-  let answer!: (preferences: object) => void
-  vi.mocked(fetchPreferences).mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  applySkinLocally('cherry')
+test('a server that refuses a skin still notes it as a preference', async () => {
+  await signInHere({ token: 'mum' })
+  onTheWay = ({ path }) => path.endsWith('/apply') && noLine()
+  await selectSkin('cherry')
+  expect(chosen.mum).toBe('cherry')
+})
+
+test.each([
+  ['', 'space', 'space'],
+  ['amber_gold', 'space', 'amber_gold'],
+  ['cherry', 'space', 'cherry'],
+  ['', 'amber_gold', ''],
+])('the server says "%s" and an older shell %s: the choice is %s', async (known, ofShell, choice) => {
+  window.AndroidBridge = { getNativeSkin: () => ofShell }
+  await signInHere({ token: 'mum' })
+  chosen.mum = known
+  start()
+  await syncSkinWithCloud()
+  expect([currentSkinId.value, chosen.mum]).toEqual([choice || 'amber_gold', choice])
+})
+
+test('in a shell nobody is taken to have chosen what the one before them wore', async () => {
+  let ofShell = ''
+  window.AndroidBridge = { getNativeSkin: () => ofShell, saveNativeSkin: (skin) => (ofShell = skin) }
+  await signInHere({ userId: 'mum', token: 'mum' })
+  start()
+  await selectSkin('space')
+  await signInHere({ userId: 'dad', token: 'dad' })
+  await syncSkinWithCloud()
+  await signIn('dad')
+  expect([currentSkinId.value, chosen]).toEqual(['amber_gold', { mum: 'space' }])
+})
+
+test('of choices made one after the other the last one wins, whatever is still on the way', async () => {
+  await signInHere({ token: 'mum' })
+  chosen.mum = 'matcha'
+  const worn: string[] = []
+  const stopListening = listen('skin:changed', ({ detail }) => worn.push(detail.skinTheme))
+  const { promise, settle } = later()
+  onTheWay = () => promise
   const asked = syncSkinWithCloud()
-  await selectSkin('sunset')
-  answer({ skin_theme: 'matcha' })
-  await asked
-  expect(currentSkinId.value).toBe('sunset')
+  const choices = [selectSkin('sunset'), selectSkin('cherry')]
+  settle()
+  await Promise.all([asked, ...choices])
+  expect(chosen.mum).toBe('cherry')
+
+  const next = later()
+  onTheWay = () => next.promise
+  const first = selectSkin('space')
+  const last = selectSkin('aurora')
+  next.settle()
+  await Promise.all([first, last])
+  stopListening()
+  expect(chosen.mum).toBe('aurora')
+  expect(worn).toEqual(['sunset', 'cherry', 'space', 'aurora'])
 })

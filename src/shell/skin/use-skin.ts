@@ -1,13 +1,14 @@
 import { Failure } from '@/ledger/failure'
 import { getAuthToken } from '@/link/login/credentials'
-import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
-import { fetchPreferences } from '@/link/preferences/preferences'
+import { askForPreferences } from '@/link/preferences/preferences'
+import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
 import { remember } from '@/platform/remember'
 import { builtinSkins, clearCustomSkins, DEFAULT_SKIN, resolveSkin } from '@/ui/skins/skins'
 import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
+import { choiceToSend, keepChoiceToSend, sendChoice } from './skin-choice'
 
 const DEVICE_KEYS = ['cq_skin_theme', 'cq_custom_theme']
 /** What the server says for people who never chose a skin. */
@@ -15,8 +16,8 @@ const NO_CHOICE = ['', 'default', 'purple']
 
 /** Rises with every change of the skin: whatever waited meanwhile comes too late. */
 let generation = 0
-/** While the server is being told of a choice, what it says is the choice before. */
-let choicesUnderWay = 0
+/** Whom the skin was put on for. Right after a login that may still be somebody else. */
+let wearer = ''
 
 export function useSkin() {
   return {
@@ -31,8 +32,10 @@ export function useSkin() {
 
 /** Shows the skin last chosen on this device, and from then on follows sign-in and sign-out. */
 export function installSkin() {
+  wearer = getUserKey()
   wearSkin(rememberedSkin())
   const stops = [
+    listen('visibilitychange', () => document.visibilityState === 'visible' && syncSkinWithCloud()),
     listen('skin:changed', ({ detail }) => followAnnouncedSkin(detail?.skinTheme)),
     listen('custom-theme-changed', ({ detail }) => followAnnouncedSkin(detail)),
     listen('auth:login-success', showSkinOfUser),
@@ -41,19 +44,16 @@ export function installSkin() {
   return () => stops.forEach((stop) => stop())
 }
 
-/** The person's own choice: it holds here at once, and the server is told. */
+/** The person's own choice: it holds here at once, and the server is told as soon as it can be. */
 export async function selectSkin(id: string) {
   if (!isAvailable(id)) throw new Failure('皮肤未安装或账号已切换')
+  choose(id)
+  await syncSkinWithCloud()
+}
+
+function choose(id: string) {
+  keepChoiceToSend(resolveSkin(id).id)
   applySkinLocally(id)
-  choicesUnderWay++
-  try {
-    await applySkin(id)
-  } catch (error) {
-    console.warn('Failed to apply skin on server, fallback to updateSkinTheme:', error)
-    await saveSkinTheme(id).catch(() => {})
-  } finally {
-    choicesUnderWay--
-  }
 }
 
 export function applySkinLocally(id: string) {
@@ -66,18 +66,34 @@ export function applySkinLocally(id: string) {
   announce('custom-theme-changed', skinTheme)
 }
 
-/** Takes over the skin that the person chose on another device. */
-export async function syncSkinWithCloud() {
-  if (!getAuthToken() || choicesUnderWay) return
-  const [user, began] = [getUserKey(), generation]
+/** Tells the server what the person chose here, or takes over what they chose on another device. */
+export const syncSkinWithCloud = coalesceRuns(async () => {
+  if (!getAuthToken()) return
   try {
-    const choice = (await fetchPreferences()).skin_theme ?? ''
-    if (user !== getUserKey() || began !== generation) return
-    if (NO_CHOICE.includes(choice) || !isAvailable(choice)) return
-    if (resolveSkin(choice).id !== currentSkinId.value) applySkinLocally(choice)
+    // Of a choice that it has not taken yet the server knows nothing: what it says is older.
+    if (!choiceToSend()) await adoptChoice()
+    await sendChoice()
   } catch (error) {
     console.debug('syncSkinWithCloud skipped:', error)
   }
+})
+
+async function adoptChoice() {
+  const [user, began] = [getUserKey(), generation]
+  const preferences = await askForPreferences()
+  if (!preferences || user !== getUserKey() || began !== generation) return
+  const choice = preferences.skin_theme ?? ''
+  if (NO_CHOICE.includes(choice)) {
+    if (wearer === user) adoptSkinOfShell()
+  } else if (isAvailable(choice) && resolveSkin(choice).id !== currentSkinId.value) {
+    applySkinLocally(choice)
+  }
+}
+
+/** Whoever chose a skin in an older shell brings it along. */
+function adoptSkinOfShell() {
+  const skin = skinOfShell()
+  if (skin && isAvailable(skin) && resolveSkin(skin).id !== DEFAULT_SKIN) choose(skin)
 }
 
 /** Another part of the page has chosen and stored a skin. */
@@ -87,7 +103,7 @@ function followAnnouncedSkin(id: unknown) {
 
 function showSkinOfUser() {
   clearCustomSkins()
-  change(localStorage.getItem(selectionKey()) || DEFAULT_SKIN)
+  applySkinLocally(localStorage.getItem(selectionKey()) || DEFAULT_SKIN)
   void syncSkinWithCloud()
 }
 
@@ -98,18 +114,20 @@ function returnToDefaultSkin() {
 
 function change(id: string) {
   generation++
+  wearer = getUserKey()
   wearSkin(resolveSkin(id).id)
 }
 
 function rememberedSkin() {
   return (
     localStorage.getItem(selectionKey()) ||
-    askShell(() => androidBridge()?.getNativeSkin?.())?.trim() ||
+    skinOfShell() ||
     DEVICE_KEYS.map((key) => localStorage.getItem(key)).find(Boolean) ||
     DEFAULT_SKIN
   )
 }
 
+const skinOfShell = () => askShell(() => androidBridge()?.getNativeSkin?.()?.trim())
 const selectionKey = () => `cq_skin_selection:${getUserKey()}`
 
 /** A skin from a package has to be installed before it can be shown, and nothing installs packages yet. */

@@ -10,6 +10,8 @@ export interface Layer {
   panel?: Readonly<Ref<HTMLElement | null>>
   /** It waits for an answer, and nothing opens over it. */
   insists?: boolean
+  /** It can't be closed now, and what lies below it can't be reached. */
+  stays?: () => boolean
 }
 
 /** The page and its tab bar lie below, the notice of a new version lies above. */
@@ -27,7 +29,7 @@ export const openDialogs = () => openLayers.filter(({ panel }) => panel)
 export const isOpen = (layer: Layer) => openLayers.includes(layer)
 
 /** For the setup of a component: whatever is opened inside it belongs to its layer. */
-export function createLayer(traits: Pick<Layer, 'panel' | 'insists'> = {}): Layer {
+export function createLayer(traits: Pick<Layer, 'panel' | 'insists' | 'stays'> = {}): Layer {
   const layer = { ...traits, zIndex: ref(LOWEST), within: inject(AROUND, undefined) }
   provide(AROUND, layer)
   return layer

@@ -1,7 +1,7 @@
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { createLayer, isOpen, openDialogs, putOnTop, takeAway, type Layer } from './open-layers'
 
-interface DialogFocusOptions extends Pick<Layer, 'insists'> {
+interface DialogFocusOptions extends Pick<Layer, 'insists' | 'stays'> {
   /** Where the focus goes first; without it, to what is marked `autofocus`, or else to the dialog itself. */
   first?: () => HTMLElement | null
   onEscape?: () => void
@@ -9,7 +9,9 @@ interface DialogFocusOptions extends Pick<Layer, 'insists'> {
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
-export const countOpenDialogs = () => openDialogs().length
+/** How many dialogs can be closed, one after the other. */
+export const countOpenDialogs = () =>
+  openDialogs().reduce((count, { stays }) => (stays?.() ? 0 : count + 1), 0)
 
 /** For a phone's back button, which does what Escape does on a keyboard, whatever has the focus. */
 export function pressEscape() {
@@ -24,7 +26,8 @@ export function useDialogFocus(
   shown: () => boolean,
   options: DialogFocusOptions = {},
 ) {
-  const layer = createLayer({ panel, insists: options.insists })
+  const { insists, stays } = options
+  const layer = createLayer({ panel, insists, stays })
   const isOnTop = () => openDialogs().at(-1) === layer
   let opener: Element | null = null
   // While a closing dialog fades out, the ref is empty already.
@@ -69,7 +72,7 @@ export function useDialogFocus(
     // One press closes one dialog: the one below becomes the topmost while the event still travels.
     if (!isOnTop() || event.defaultPrevented || event.isComposing) return
     if (event.key === 'Tab') keepInside(event)
-    if (event.key === 'Escape' && options.onEscape) {
+    if (event.key === 'Escape' && options.onEscape && !stays?.()) {
       event.preventDefault()
       options.onEscape()
     }

@@ -1,10 +1,16 @@
-import { onBeforeUnmount, ref } from 'vue'
+import { onBeforeUnmount, ref, watch } from 'vue'
+import { getCachedPreferences } from '@/link/preferences/preferences'
 import { announce, listen } from '@/platform/events'
+import { live } from '@/storage/live'
 
 const STORAGE_KEY = 'cq_hide_amount'
 const CHANGED = 'hide-amount-changed'
 
-const isStored = () => localStorage.getItem(STORAGE_KEY) === '1'
+/** A device where nobody has chosen yet does as its user's others do. */
+const isStored = () => {
+  const own = localStorage.getItem(STORAGE_KEY)
+  return own === null ? Boolean(getCachedPreferences().hide_amount) : own === '1'
+}
 const isAskedByAddress = () => new URLSearchParams(location.search).get('hide_amount') === '1'
 
 /** Whether totals are hidden from other eyes: one switch for the whole device. */
@@ -17,6 +23,7 @@ export function useHiddenAmounts() {
   }
 
   onBeforeUnmount(listen(CHANGED, () => (hidden.value = isStored())))
+  watch(live(isStored), (stored) => (hidden.value = stored))
 
   return { hidden, toggle }
 }

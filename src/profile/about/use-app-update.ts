@@ -1,0 +1,110 @@
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { checkAppVersion, trackDownload } from '@/link/releases/releases'
+import { androidBridge, askShell } from '@/platform/bridges'
+import { getClientPlatform, isNativeRuntime, isPlainWeb } from '@/platform/run-mode'
+import type { VersionAnswer } from '@/protocol/releases'
+import { useAppVersion } from '@/shell/app-version'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
+import { isWebAddress } from './web-address'
+
+/** The browser tells nothing of a download: it counts as begun for so long. */
+const DOWNLOAD_BEGINS = 2_000
+
+/** Whether the server has a newer release for this device, and the ways to get it. */
+export function useAppUpdate() {
+  const isWeb = isPlainWeb()
+  const platform = getClientPlatform()
+  const { clientVersionName, clientVersionCode } = useAppVersion()
+
+  const answer = shallowRef<VersionAnswer>()
+  const latest = computed(() => answer.value?.latest_version ?? undefined)
+  const isForced = computed(() => !isWeb && Boolean(latest.value?.is_force))
+  const downloading = ref(false)
+  const { busy: checking, failure, ask } = useRequest()
+
+  let downloadEnds: ReturnType<typeof setTimeout>
+  onScopeDispose(() => clearTimeout(downloadEnds))
+
+  function check() {
+    downloading.value = false
+    return ask(async (current) => {
+      answer.value = await current(isWeb ? checkAppVersion(0, 'all') : checkAppVersion())
+      if (!isWeb || !latest.value?.version_name) return
+      clientVersionName.value = latest.value.version_name
+      clientVersionCode.value = latest.value.version_code || clientVersionCode.value
+    }, '检查版本更新失败')
+  }
+
+  /** The shell fetches the package and offers to install it; a browser downloads a file. */
+  function download() {
+    const address = latest.value?.download_url
+    if (!countDownload(address)) return
+    downloading.value = true
+    const bridge = androidBridge()
+    if (!bridge?.downloadAndInstallApk) {
+      saveFile(address!)
+      downloadEnds = setTimeout(() => (downloading.value = false), DOWNLOAD_BEGINS)
+      return
+    }
+    const isTaken = askShell(() => {
+      bridge.downloadAndInstallApk!(address!)
+      return true
+    }, 'AndroidBridge call failed, falling back to browser:')
+    if (!isTaken) openOutside(address!)
+  }
+
+  function downloadInBrowser() {
+    const address = latest.value?.download_url || latest.value?.backup_download_url
+    if (!countDownload(address)) return
+    const bridge = androidBridge()
+    if (bridge?.openInExternalBrowser || isNativeRuntime()) openOutside(address!)
+    else saveFile(address!)
+  }
+
+  function countDownload(address?: string) {
+    if (!isWebAddress(address)) {
+      void showAppAlert('下载链接无效，请联系管理员')
+      return false
+    }
+    const invite_code = localStorage.getItem('cq_pending_invite') || undefined
+    const version_code = String(latest.value?.version_code || '')
+    void trackDownload({ platform, version_code, invite_code, user_agent: navigator.userAgent })
+    return true
+  }
+
+  return {
+    isWeb,
+    platform,
+    clientVersionName,
+    clientVersionCode,
+    answer,
+    latest,
+    isForced,
+    checking,
+    failure,
+    downloading,
+    check,
+    download,
+    downloadInBrowser,
+  }
+}
+
+function openOutside(address: string) {
+  const isOpened = askShell(() => {
+    androidBridge()!.openInExternalBrowser!(address)
+    return true
+  })
+  if (!isOpened) window.open(address, '_blank', 'noopener,noreferrer')
+}
+
+function saveFile(address: string) {
+  const ending = /\.(apk|hap|exe|msi|dmg|zip)(?=$|[?#])/i.exec(address)?.[0] ?? ''
+  const link = Object.assign(document.createElement('a'), {
+    href: address,
+    download: `禾禾记账${ending}`,
+    target: '_blank',
+    rel: 'noopener noreferrer',
+  })
+  link.click()
+}

@@ -1,0 +1,166 @@
+import {
+  Bell,
+  CalendarDays,
+  Clock,
+  Cloud,
+  Eye,
+  FileText,
+  Info,
+  Paintbrush,
+  PencilLine,
+  ScrollText,
+  Server,
+  ShieldCheck,
+  Timer,
+  Trash2,
+  Volume2,
+  AlarmClock,
+  type LucideIcon,
+} from '@lucide/vue'
+import type { SettingsSection } from '@/shell/settings-sections'
+
+/** Pages and dialogs of the settings themselves. */
+export type SettingsPageName =
+  | 'calendar'
+  | 'monthStartDay'
+  | 'defaultType'
+  | 'soundHaptic'
+  | 'reminders'
+  | 'serverAddress'
+  | 'syncStatus'
+  | 'clearRecords'
+  | 'permissions'
+  | 'clearCaches'
+
+/** Screens of other rooms, which the application opens. */
+export type SettingsScreen = 'plans' | 'versionHistory' | 'about'
+
+export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
+
+/** What stands at the right of a row that tells how things are. */
+export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
+
+export interface SettingsValue {
+  label: string
+  /** Classes of the dot before it. */
+  dot?: string
+}
+
+export interface SettingsRow {
+  icon: LucideIcon
+  text: string
+  hint?: string
+  value?: keyof SettingsValues
+  /** What always stands there. */
+  note?: string
+  /** A row has one of these three. */
+  page?: SettingsPageName
+  screen?: SettingsScreen
+  switch?: SettingsSwitch
+  /** By which links find the row. */
+  section?: SettingsSection
+  /** It destroys something. */
+  warns?: true
+}
+
+export interface SettingsGroup {
+  caption?: string
+  /** Of the tiles behind its icons. */
+  tone: 'brand' | 'purple' | 'amber' | 'rose' | 'emerald' | 'sky' | 'slate'
+  rows: SettingsRow[]
+}
+
+/** Everything that can be set. Whoever builds a page adds its line. */
+export const SETTINGS: SettingsGroup[] = [
+  {
+    caption: '功能设置',
+    tone: 'purple',
+    rows: [
+      { icon: CalendarDays, text: '日历设置', page: 'calendar', section: 'calendar_settings' },
+      {
+        icon: Clock,
+        text: '每月开始于',
+        value: 'monthStartDay',
+        page: 'monthStartDay',
+        section: 'month_start_day',
+      },
+      {
+        icon: FileText,
+        text: '默认记账类型',
+        value: 'defaultType',
+        page: 'defaultType',
+        section: 'default_type',
+      },
+    ],
+  },
+  {
+    caption: '个性化设置',
+    tone: 'rose',
+    rows: [
+      { icon: Volume2, text: '声音与触感', page: 'soundHaptic', section: 'sound_haptic' },
+      { icon: AlarmClock, text: '定时提醒', page: 'reminders', section: 'reminders' },
+    ],
+  },
+  {
+    caption: '数据安全',
+    tone: 'emerald',
+    rows: [
+      { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
+      {
+        icon: Server,
+        text: '四端服务器连接配置',
+        hint: '配置云端后端地址，实现 Web/桌面/App/小程序共享同一数据库',
+        value: 'connection',
+        page: 'serverAddress',
+      },
+      {
+        icon: Cloud,
+        text: '云端互通',
+        hint: '四端实时互通、本地事务队列与数据安全池状态',
+        value: 'sync',
+        page: 'syncStatus',
+      },
+      {
+        icon: Trash2,
+        text: '清空所有记账流水',
+        hint: '清空当前账本所有记账明细，需输入密码安全核验',
+        note: '谨慎操作',
+        page: 'clearRecords',
+        warns: true,
+      },
+    ],
+  },
+  {
+    caption: '快捷使用',
+    tone: 'sky',
+    rows: [
+      { icon: Timer, text: '定时记账', screen: 'plans', section: 'scheduled' },
+      {
+        icon: PencilLine,
+        text: '快捷编辑',
+        hint: '开启后，可在首页快捷修改记账明细',
+        switch: 'quickEdit',
+      },
+      { icon: Bell, text: '通知栏快捷入口', switch: 'notificationEntry' },
+    ],
+  },
+  {
+    caption: '系统设置',
+    tone: 'slate',
+    rows: [
+      { icon: ShieldCheck, text: '系统权限', page: 'permissions' },
+      { icon: Paintbrush, text: '清除缓存', page: 'clearCaches' },
+    ],
+  },
+  {
+    caption: '关于与软件信息',
+    tone: 'purple',
+    rows: [
+      { icon: ScrollText, text: '更新日志', note: '版本演进记录', screen: 'versionHistory' },
+      { icon: Info, text: '关于 禾禾记账', screen: 'about' },
+    ],
+  },
+]
+
+export const findSection = (section: SettingsSection) =>
+  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { answerRequests, emptyDevice, later, refusal, signInHere } from '@/link/test-household'
+import { resolveSettingsSection } from '@/shell/settings-sections'
+import { globalDialog } from '@/ui/dialogs/dialogs'
+import { readType } from './default-type'
+import { readReminders, saveReminders } from './reminders'
+import { connectionLabel, readAddress } from './server-address'
+import { findSection } from './settings-rows'
+import { usePreferences } from './use-preferences'
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+})
+
+test.each([
+  ['lock', 'security_lock'],
+  ['sound_haptic', 'sound_haptic'],
+  ['Lock', undefined],
+  [' lock', undefined],
+  ['settings', undefined],
+  [null, undefined],
+])('a link to %s leads to %s', (named, section) => expect(resolveSettingsSection(named)).toBe(section))
+
+test('a link to a page that does not exist yet finds no row', () => {
+  expect(findSection('scheduled')?.screen).toBe('plans')
+  expect(findSection('reconciliation')).toBeUndefined()
+})
+
+test.each([
+  ['income', 'INCOME'],
+  ['收入', 'INCOME'],
+  ['EXPENSE', 'EXPENSE'],
+  ['', 'EXPENSE'],
+  [undefined, 'EXPENSE'],
+])('%s is the type %s', (stored, type) => expect(readType(stored)).toBe(type))
+
+test('what the server refuses is taken back, and the person reads why', async () => {
+  const answer = later<Response>()
+  answerRequests({ 'GET /api/preferences': {}, 'PUT /api/preferences': () => answer.promise })
+  const { preferences, change } = effectScope().run(usePreferences)!
+  const changed = change({ month_start_day: 15 })
+  expect(preferences.value.month_start_day).toBe(15)
+  answer.settle(refusal(422, { detail: '每月开始于 1 到 28 日' }))
+  await changed
+  expect(preferences.value.month_start_day).toBeUndefined()
+  expect(globalDialog).toMatchObject({ visible: true, message: '每月开始于 1 到 28 日' })
+})
+
+const times = (...enabled: boolean[]) =>
+  ['99:99', '7:05', '21:00'].map((time, index) => ({ time, enabled: enabled[index]! }))
+
+test('the first time that is switched on and can be rung is the one that the phone rings', () => {
+  const scheduleDailyReminder = vi.fn()
+  window.AndroidBridge = { scheduleDailyReminder }
+  expect(readReminders()).toEqual([{ time: '20:30', enabled: true }])
+  saveReminders(times(true, true, true))
+  saveReminders(times(true, false, true))
+  saveReminders(times(true, false, false))
+  expect(scheduleDailyReminder.mock.calls).toEqual([
+    [7, 5, true],
+    [21, 0, true],
+    [0, 0, false],
+  ])
+  expect(readReminders()).toEqual(times(true, false, false))
+  delete window.AndroidBridge
+})
+
+test('an address is one of a web server', () => {
+  expect(readAddress(' https://ledger.example:8008// ')).toBe('https://ledger.example:8008')
+  expect(readAddress('  ')).toBe('')
+  for (const address of ['javascript:alert(1)', 'ledger.example', 'file:///etc']) {
+    expect(() => readAddress(address)).toThrow('https://')
+  }
+  expect(connectionLabel(undefined, 'http://127.0.0.1:8008')).toBe('本地单机')
+  expect(connectionLabel('local-service', '')).toBe('本机服务')
+})

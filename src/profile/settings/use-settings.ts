@@ -1,0 +1,40 @@
+import { computed } from 'vue'
+import { updatePreferences } from '@/link/preferences/preferences'
+import { useSyncStatus } from '@/link/sync/sync-status'
+import { useStoredSwitch } from '@/ui/stored-switch'
+import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
+import { connectionLabel } from './server-address'
+import type { SettingsSwitch, SettingsValues } from './settings-rows'
+import { syncLightOf } from './sync-light'
+import { usePreferences } from './use-preferences'
+
+/** What the rows of the settings show, and what their switches do. */
+export function useSettings() {
+  const { preferences, change } = usePreferences()
+  const { hidden, toggle } = useHiddenAmounts()
+  const { syncState, isOnline, totalCount } = useSyncStatus()
+
+  const values = computed<SettingsValues>(() => ({
+    monthStartDay: { label: `${preferences.value.month_start_day || 1}日` },
+    defaultType: { label: preferences.value.default_trans_type === 'INCOME' ? '收入' : '支出' },
+    connection: { label: connectionLabel() },
+    sync: syncLightOf({ state: syncState.value, isOnline: isOnline.value, waiting: totalCount.value }),
+  }))
+
+  /** This device's own choice, which new devices of the same person begin with. */
+  function toggleHideAmount() {
+    toggle()
+    updatePreferences({ hide_amount: hidden.value }).catch(() => {})
+  }
+
+  const quickEdit = useStoredSwitch('cq_setting_quick_edit')
+  const notificationEntry = useStoredSwitch('cq_setting_notification_entry')
+
+  const switches: Record<SettingsSwitch, { on: () => boolean; toggle: () => void }> = {
+    hideAmount: { on: () => hidden.value, toggle: toggleHideAmount },
+    quickEdit: { on: () => quickEdit.on.value, toggle: quickEdit.toggle },
+    notificationEntry: { on: () => notificationEntry.on.value, toggle: notificationEntry.toggle },
+  }
+
+  return { preferences, change, values, switches }
+}

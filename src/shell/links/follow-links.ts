@@ -1,0 +1,40 @@
+import { dispatchPendingAppEvent, subscribeAppEvents, type AppEventHandlers } from '@/platform/app-events'
+import { notifyNativeAppReady } from '@/platform/bridges'
+import type { Disposables } from '@/platform/disposables'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { closeAllLayers, open, selectTab } from '../navigation'
+import { beginRecord } from '../record-entry'
+import { openActionUrl } from './action-urls'
+import { openScreen } from './linked-screens'
+import { quickRecordFromTemplate } from './quick-record'
+
+const handlers: AppEventHandlers = {
+  'app:open_budget': () => openScreen('budget'),
+  'app:open_keypad': ({ detail }) => beginOnClearPage(detail),
+  'app:quick_punch': () => openScreen('points'),
+  'app:quick_template': ({ detail }) => {
+    beginOnClearPage({ type: 'EXPENSE' })
+    const message = `已激活常用模板「${detail.name || '常用模板'}」，请核对金额入账。`
+    void showAppAlert(message, '模板快速入账', '☕')
+  },
+  'app:switch_tab': ({ detail }) => {
+    closeAllLayers()
+    selectTab(detail)
+  },
+  'app:action_url': ({ detail }) => openActionUrl(detail),
+  'app:show_welcome_intro': () => (open.welcomeIntro = true),
+}
+
+/** Does what the shell asks from now on, what it asked while the page was not ready, and what the address asked. */
+export function followLinks({ add }: Disposables, asked: URLSearchParams) {
+  add(subscribeAppEvents(handlers))
+  notifyNativeAppReady()
+  dispatchPendingAppEvent()
+  for (const parameter of ['view', 'modal', 'action']) openScreen(asked.get(parameter), asked)
+  if (asked.get('action') === 'template_record') void quickRecordFromTemplate(asked.get('template_id'))
+}
+
+function beginOnClearPage(start: Parameters<typeof beginRecord>[0]) {
+  closeAllLayers()
+  beginRecord(start)
+}

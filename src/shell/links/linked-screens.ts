@@ -1,0 +1,71 @@
+import { activeTab, closeAllLayers, open, type LayerKey, type TabName } from '../navigation'
+import { beginRecord } from '../record-entry'
+import { openAccount } from '../shown-account'
+import { openSettingsSection, resolveSettingsSection } from '../settings-sections'
+
+type Details = URLSearchParams
+
+// A link shows its tab without a step in the history: back leads to where one was.
+const tab = (name: TabName) => () => (activeTab.value = name)
+const layer = (name: LayerKey) => () => (open[name] = true)
+
+const keypad = (details: Details) =>
+  beginRecord({
+    type: details.get('type') === 'INCOME' ? 'INCOME' : 'EXPENSE',
+    category: details.get('category') ?? '',
+  })
+
+/**
+ * What links call our screens, as in `coinquill://budget`, `?modal=budget` or `?view=asset`: a row for each name. A
+ * screen without a row opens by no link. The pages of the settings have names of their own.
+ */
+const SCREENS: Record<string, (details: Details) => void> = {
+  detail: tab('detail'),
+  chart: tab('chart'),
+  asset: tab('asset'),
+  mine: tab('mine'),
+
+  account_detail: (details) => {
+    activeTab.value = 'asset'
+    openAccount(details.get('account_id') ?? '')
+  },
+
+  // Their own pages are still to come.
+  badges: tab('mine'),
+  books: tab('mine'),
+  export: tab('mine'),
+  family_bill: tab('mine'),
+  points: tab('mine'),
+  points_center: tab('mine'),
+
+  about: layer('about'),
+  auth: layer('login'),
+  budget: layer('budget'),
+  help: layer('help'),
+  history: layer('versionHistory'),
+  login: layer('login'),
+  messages: layer('notifications'),
+  notice: layer('notice'),
+  notifications: layer('notifications'),
+  open_budget: layer('budget'),
+  settings: layer('settings'),
+  update: layer('appUpdate'),
+  version_history: layer('versionHistory'),
+  version_update: layer('appUpdate'),
+
+  add_bill: keypad,
+  keypad,
+  quick_record: keypad,
+  record: keypad,
+}
+
+/** Clears the page and opens the screen. A name that nobody knows leaves everything as it is, and gives false. */
+export function openScreen(name: string | null | undefined, details: Details = new URLSearchParams()) {
+  const section = resolveSettingsSection(name)
+  const screen = name && Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined
+  if (!section && !screen) return false
+  closeAllLayers()
+  if (section) openSettingsSection(section, details.get('sub') ?? undefined)
+  else screen!(details)
+  return true
+}

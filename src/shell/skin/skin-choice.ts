@@ -1,0 +1,33 @@
+import { readCopy, writeCopy } from '@/link/copies/local-copies'
+import { scopedStorageKey } from '@/link/copies/scoped-keys'
+import { hasStoredUser } from '@/link/login/credentials'
+import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
+import { getUserKey } from '@/platform/app-storage'
+
+// What a person has chosen is kept for them until the server has taken it, also when the page is closed before.
+
+const choiceKey = () => scopedStorageKey('cq_skin_to_send', false)
+
+export const choiceToSend = () => readCopy<string>(choiceKey())
+
+export function keepChoiceToSend(skin: string) {
+  if (hasStoredUser()) writeCopy(choiceKey(), skin)
+}
+
+export async function sendChoice() {
+  const [key, skin] = [choiceKey(), choiceToSend()]
+  // Another one may have been chosen meanwhile.
+  if (skin && (await isTaken(skin)) && readCopy(key) === skin) localStorage.removeItem(key)
+}
+
+async function isTaken(skin: string): Promise<boolean> {
+  const user = getUserKey()
+  try {
+    await applySkin(skin)
+    return true
+  } catch (error) {
+    console.warn('Failed to apply skin on server, fallback to updateSkinTheme:', error)
+    // Whoever has signed in meanwhile has a skin of their own.
+    return user === getUserKey() && saveSkinTheme(skin).catch(() => false)
+  }
+}

@@ -1,0 +1,21 @@
+import { live, tellChange } from '@/storage/live'
+
+/** Whether the home page leads to the calendar. */
+export const CALENDAR_ENTRY = 'cq_setting_calendar_entry'
+/** Whether days show what was earned and spent on them. */
+export const DAILY_AMOUNT = 'cq_setting_daily_amount'
+
+/** On as long as nobody has switched it off. */
+export const isSwitchedOn = (key: string) => (localStorage.getItem(key) ?? '1') === '1'
+
+/** A switch that belongs to this device: all who show it follow. */
+export function useStoredSwitch(key: string) {
+  const on = live(() => isSwitchedOn(key))
+
+  function toggle() {
+    localStorage.setItem(key, on.value ? '0' : '1')
+    tellChange()
+  }
+
+  return { on, toggle }
+}

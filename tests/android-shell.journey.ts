@@ -1,0 +1,61 @@
+import type { Page } from '@playwright/test'
+import { expect, record, register, test } from './household'
+
+/** Puts an Android shell around the page that writes down what it is told, and gives the answers that it is given. */
+async function putInShell(page: Page, answers: Record<string, unknown> = {}) {
+  await page.addInitScript((given) => {
+    const told: string[] = []
+    const hear =
+      (member: string) =>
+      (...details: unknown[]) => {
+        told.push(`${member}(${details.join()})`)
+        return given[member]
+      }
+    window.AndroidBridge = new Proxy({}, { get: (_, member: string) => hear(member) })
+    Object.assign(window, { told })
+  }, answers)
+}
+
+/** What the shell was told since the last question, as far as it is about these members. */
+const toldShell = (page: Page, ...members: string[]) =>
+  page.evaluate((names) => {
+    const { told } = window as unknown as { told: string[] }
+    return told.splice(0).filter((call) => names.some((name) => call.startsWith(`${name}(`)))
+  }, members)
+
+test('an Android shell hears what it needs, and is heard', async ({ page }) => {
+  await putInShell(page)
+  await register(page)
+  await expect(page.getByText('本月还没有记账哦')).toBeVisible()
+  const start = await toldShell(page, 'notifyAppReady', 'consumePendingAppEvent', 'syncLedgerIdentity')
+  const owner = await page.evaluate(() => {
+    const { id } = JSON.parse(localStorage.getItem('cq_user')!)
+    return `${id},${localStorage.getItem(`cq_active_book_${id}`)}`
+  })
+  expect(start.slice(0, 4)).toEqual([
+    'notifyAppReady()',
+    'syncLedgerIdentity(,)',
+    'notifyAppReady()',
+    'consumePendingAppEvent()',
+  ])
+  expect(start.at(-1)).toBe(`syncLedgerIdentity(${owner})`)
+
+  await record(page, { amount: '18', category: '餐饮' })
+  expect(await toldShell(page, 'setCanGoBack', 'notifyWidgetsRefresh')).toEqual([
+    'setCanGoBack(true)',
+    'notifyWidgetsRefresh()',
+    'setCanGoBack(false)',
+  ])
+
+  const detail = { type: 'INCOME', category: '奖金' }
+  await putInShell(page, {
+    consumePendingAppEvent: JSON.stringify({ version: 1, type: 'app:open_keypad', detail }),
+  })
+  await page.reload()
+  const keypad = page.getByRole('dialog', { name: '记一笔' })
+  await expect(keypad.getByRole('button', { name: '奖金', pressed: true })).toBeVisible()
+  expect(await toldShell(page, 'setCanGoBack')).toEqual(['setCanGoBack(false)', 'setCanGoBack(true)'])
+  expect(await page.evaluate(() => window.__handleNativeBack!())).toBe(true)
+  await expect(keypad).toBeHidden()
+  expect(await page.evaluate(() => window.__handleNativeBack!())).toBe(false)
+})
