@@ -20,6 +20,6 @@ test('what is kept of a month is small, and its sums are whole', async () => {
 
   await completeLogin({ token: 'token-2', user: { id: 'user-1' } })
   expect(readKeptMonth()).toMatchObject({ total_expense: 40, days: [{ total_expense: 40 }] })
-  expect(readKeptMonth()!.days[0]!.items).toHaveLength(30)
-  expect(JSON.stringify(readKeptMonth()).length).toBeLessThan(20_000)
+  expect(readKeptMonth()!.days[0]!.items).toHaveLength(15)
+  expect(JSON.stringify(readKeptMonth()).length).toBeLessThan(10_000)
 })

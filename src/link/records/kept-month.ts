@@ -8,8 +8,8 @@ import { buildMonthBill } from './month-views'
 // last seen.
 
 const VIEW = 'month'
-/** More than the first screen shows, and little enough to be read and drawn at once. */
-const MOST_RECORDS = 30
+/** As many as the first screen shows: they are read and drawn at once. */
+const MOST_RECORDS = 15
 const LONGEST_NOTES = 100
 
 export function keepMonth() {
