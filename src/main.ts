@@ -33,6 +33,7 @@ registerPageWorker()
 // The page begins with its login. One that is slow to come is announced when it is there.
 const LONGEST_WAIT = 500
 const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
+// The first screen is built in a task of its own: each stays short, on slow phones too.
 void Promise.race([takeUpLogin(), patience])
   .then(nextTurn)
   .then(() => application.mount('#app'))
