@@ -35,7 +35,7 @@ const USUAL_VIEW = 800
 const USUAL_BAR = 36
 const MOST_ANCHORS = 5
 /** They fill the view, and are drawn without holding up the page. */
-const ROWS_AT_ONCE = 20
+const ROWS_AT_ONCE = 12
 
 /**
  * Decides which rows of a long list are drawn. The rows under the reader's eyes stay where they are when rows above
@@ -202,7 +202,9 @@ export function useLedgerWindow(
     { flush: 'post' },
   )
 
-  onMounted(() => {
+  onMounted(async () => {
+    // Asked for places at once, the browser would have to lay out the whole page in the same task.
+    await nextTurn()
     scroller = scrollerOf(list.value)
     if (!scroller) return
     scrollerWidth = scroller.clientWidth
