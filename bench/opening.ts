@@ -1,4 +1,5 @@
 import { formatLocalMonth } from '@/ledger/calendar'
+import { monthOf } from '@/ledger/dates'
 import { syncNow } from '@/link/sync/sync-engine'
 import { storedUserId } from '@/platform/app-storage'
 import { LocalStore } from '@/storage/store/store'
@@ -25,6 +26,15 @@ export async function fillThisMonth(count: number) {
   const month = formatLocalMonth()
   const rows = sampleRecords(count, 28)
   await fillStore(rows.map((row) => ({ ...row, trans_date: `${month}-${row.trans_date.slice(8)}` })))
+}
+
+/** The newest of so many records stand in the current month, and fill it. */
+export async function fillTenYears(count: number) {
+  await syncNow()
+  const month = formatLocalMonth()
+  const rows = sampleRecords(count, 3650)
+  const newest = monthOf(rows[0]!.trans_date)
+  await fillStore(rows.map((row) => ({ ...row, trans_date: row.trans_date.replace(newest, month) })))
 }
 
 async function readBare(database: IDBDatabase) {

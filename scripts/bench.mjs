@@ -3,6 +3,7 @@
 import { get } from 'node:http'
 import { join } from 'node:path'
 import { countDraws } from '../bench/count-draws.mjs'
+import { watchStart } from '../bench/watch-start.mjs'
 import { buildWhenChanged, installPackages, root } from './prepare.mjs'
 
 installPackages()
@@ -20,7 +21,7 @@ await build({
 })
 
 const wanted = process.argv.slice(2)
-for (const bench of [startup, saving, opening, scrolling, drawing, syncing, figures]) {
+for (const bench of [startup, starting, saving, opening, scrolling, drawing, syncing, figures]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
     await bench()
@@ -48,6 +49,44 @@ function bytesSent(url) {
     })
     request.on('error', reject)
   })
+}
+
+/** Opening the page again, in turn without a login, with an empty ledger and with a large one. */
+async function starting() {
+  const address = await startServer()
+  const [login, empty, large] = [
+    await openDevice(address),
+    await openDevice(address),
+    await openDevice(address),
+  ]
+  await login.page.evaluate(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
+  await large.call('fillTenYears', 10_000)
+  const devices = [login, empty, large]
+  for (const { page } of devices) {
+    await page.addInitScript(watchStart)
+    await startAt(page, address)
+  }
+
+  const starts = devices.map(() => [])
+  for (let round = 0; round < 9; round++) {
+    for (const [index, { page }] of devices.entries()) starts[index].push(await startAt(page, address))
+  }
+  const [atLogin, withNone, withMany] = starts.map((those) => ({
+    shownAfter: median(those.map(({ shownAfter }) => shownAfter)),
+    longestTask: median(those.map(({ longestTask }) => longestTask)),
+  }))
+  const times = `${withMany.shownAfter.toFixed(0)} ms，空账本 ${withNone.shownAfter.toFixed(0)} ms`
+  const slower = (withMany.shownAfter / withNone.shownAfter).toFixed(2)
+  print('一万笔的账本显示当月', `${slower} 倍（${times}）`, '至多 1.3')
+  print('启动时最长的任务，登录页', task(atLogin.longestTask), '至多 50 ms')
+  print('启动时最长的任务，一万笔的账本', task(withMany.longestTask), '至多 50 ms')
+}
+
+async function startAt(page, address) {
+  await page.goto(address)
+  await page.waitForFunction(() => start.shownAfter)
+  await page.waitForTimeout(2000)
+  return page.evaluate(() => start)
 }
 
 async function saving() {
@@ -165,6 +204,10 @@ async function figures() {
 
 function ratio({ ours, bare }) {
   return `${(ours / bare).toFixed(2)} 倍（${ours.toFixed(2)} ms，平台本身 ${bare.toFixed(2)} ms）`
+}
+
+function median(values) {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
 function slow(frames) {

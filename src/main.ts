@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { nextTurn } from '@/ledger/slices'
 import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { registerPageWorker } from '@/platform/page-worker'
@@ -32,4 +33,7 @@ registerPageWorker()
 // The page begins with its login. One that is slow to come is announced when it is there.
 const LONGEST_WAIT = 500
 const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
-void Promise.race([takeUpLogin(), patience]).then(() => application.mount('#app'))
+// The first screen is built in a task of its own: each stays short, on slow phones too.
+void Promise.race([takeUpLogin(), patience])
+  .then(nextTurn)
+  .then(() => application.mount('#app'))

@@ -4,10 +4,13 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { loadBookList } from '@/link/books/books'
-import { createTransaction, deleteTransaction } from '@/link/records/entries'
+import { createTransaction, deleteTransaction, updateTransaction } from '@/link/records/entries'
+import { installLink } from '@/link/install'
 import { loadMonthBill } from '@/link/records/month-views'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
+import { resetRepositorySession } from '@/storage/session'
+import { listAllRows } from '@/storage/views'
 import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import DetailView from './DetailView.vue'
 
@@ -254,6 +257,72 @@ describe('deleting a record', () => {
     confirmDialog()
     await flushPromises()
     expect(deleteTransaction).not.toHaveBeenCalled()
+  })
+})
+
+const showAs = (state: DocumentVisibilityState) => {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state)
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+/** The page is left, and opened again later. */
+function leave() {
+  const uninstall = installLink()
+  showAs('hidden')
+  uninstall()
+  showAs('visible')
+}
+
+describe('until the ledger has been read', () => {
+  beforeEach(async () => {
+    await spend('火锅', 68)
+    await spend('地铁', 18, '2027-01-14')
+    leave()
+  })
+
+  test('the month stands as it was last seen, and what came later follows', async () => {
+    await spend('奶茶', 15)
+    resetRepositorySession()
+    await open()
+    expect([shown(), spent()]).toEqual([['火锅', '地铁'], '86.00'])
+    await until(() => shown().length === 3)
+    expect(spent()).toBe('101.00')
+  })
+
+  test.each([
+    ['another person', () => signInHere({ userId: 'user-2' })],
+    ['another book', () => setActiveBook('book-2')],
+    ['another month', () => vi.setSystemTime(new Date('2027-02-01T12:00:00+08:00'))],
+  ])('%s does not see it', async (_, change) => {
+    await change()
+    resetRepositorySession()
+    await open()
+    expect([shown(), spent()]).toEqual([[], '—'])
+    await until(() => view.text().includes('本月还没有记账哦'))
+  })
+
+  test('a record that is tapped opens as it stands, unless it is gone', async () => {
+    const [newest, older] = ['火锅', '地铁'].map((notes) => listAllRows().find((row) => row.notes === notes)!)
+    await updateTransaction(newest!.id, { amount: 70 })
+    await deleteTransaction(older!.id)
+    resetRepositorySession()
+    await open()
+    for (const row of view.findAll('[role=listitem] > div').reverse()) await row.trigger('click')
+    expect(view.vm.showEditTransactionModal).toBe(false)
+    await until(() => view.vm.showEditTransactionModal)
+    expect(view.vm.editingTransaction).toMatchObject({ id: newest!.id, amount_minor: 7000 })
+  })
+
+  test('and when it can not be read, that is told', async () => {
+    resetRepositorySession()
+    vi.stubGlobal('indexedDB', {
+      open: () => {
+        throw new Failure('打不开')
+      },
+    })
+    await open()
+    await until(() => view.text().includes('本机账目暂时无法读取'))
+    expect(shown()).toEqual([])
   })
 })
 

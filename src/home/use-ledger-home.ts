@@ -64,7 +64,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     handlePullRefresh,
     reloadPageAfterReadError: () => location.reload(),
     loadPreviousMonth: ledger.loadPreviousMonth,
-    openEdit: dialogs.openEdit,
+    openEdit,
     openSync,
     openSearch: () => (dialogs.showSearchModal.value = true),
     openCalendar: () => (dialogs.showCalendarModal.value = true),
@@ -88,7 +88,14 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     }
   }
 
-  async function remove(row: TransactionRow) {
+  async function openEdit(chosen: TransactionRow) {
+    const row = await ledger.asItStands(chosen)
+    if (row) dialogs.openEdit(row)
+  }
+
+  async function remove(chosen: TransactionRow) {
+    const row = await ledger.asItStands(chosen)
+    if (!row) return
     const identity = captureIdentity()
     const isConfirmed = await showAppConfirm(
       `确定删除该笔 「${entryTitle(row)}」 ${entryMoney(row)} 的记账流水吗？删除后将无法恢复。`,

@@ -1,13 +1,15 @@
 import { computed, ref, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
+import type { TransactionRow } from '@/ledger/types'
 import { getCachedBooks, loadBookList } from '@/link/books/books'
+import { readKeptMonth } from '@/link/records/kept-month'
 import { listMonthsWithRecords } from '@/link/records/month-totals'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { getRepositoryRevision, isRepositoryHydrated } from '@/storage/session'
+import { ensureRepositoryReady, getRepositoryRevision, isRepositoryHydrated } from '@/storage/session'
 import { useRequest } from '@/ui/use-request'
 
 /**
@@ -28,7 +30,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   })
   const activeBook = live(() => getCachedBooks().find(({ id }) => id === getActiveBookId()))
   const monthsWithRecords = live(listMonthsWithRecords)
-  const summary = live(() => {
+  const held = live(() => {
     if (!isRepositoryHydrated()) return undefined
     const { id, revision } = leaving.value
     const without = revision === getRepositoryRevision() ? id : undefined
@@ -37,6 +39,9 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     const months = [newest, ...older].map((month) => buildMonthBill(month, without))
     return { ...months[0]!, days: months.flatMap(({ days }) => days) }
   })
+  const kept = live(() => (isRepositoryHydrated() ? undefined : readKeptMonth(selectedYearMonth.value)))
+  /** Until the ledger has been read, the month stands as it was last seen here. */
+  const summary = computed(() => held.value ?? (failure.value ? undefined : kept.value))
 
   /** The month that the list goes on with. */
   const nextOlderMonth = computed(() => monthAfter(oldestMonth.value, -1))
@@ -78,6 +83,13 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     } else if (await older.ask(answer)) oldestMonth.value = month
   }
 
+  /** The record as the ledger holds it, for whoever chose it in the list before that was read; nothing when it is gone. */
+  async function asItStands(row: TransactionRow): Promise<TransactionRow | undefined> {
+    if (isRepositoryHydrated()) return row
+    await ensureRepositoryReady()
+    return summary.value?.days.flatMap(({ items }) => items).find(({ id }) => id === row.id)
+  }
+
   function removeTransactionOptimistically(id: string) {
     leaving.value = { id, revision: getRepositoryRevision() }
   }
@@ -98,6 +110,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     loadData,
     loadPreviousMonth,
     setTargetYearMonth,
+    asItStands,
     removeTransactionOptimistically,
   }
 }

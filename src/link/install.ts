@@ -2,13 +2,15 @@ import { createDisposables } from '@/platform/disposables'
 import { refreshEntryMetadata } from './metadata/entry-metadata'
 import { takeUpLogin } from './login/credentials'
 import { lockPrivileges } from './login/privileges'
+import { keepMonth } from './records/kept-month'
 import { setMetadataRefreshHandler } from './requests/book-fetch'
 
-/** Lets the parts of the link hear of each other, of the app lock and of a login in another page. The result ends it. */
+/** Lets the parts of the link hear of each other, and of what happens to the page. The result ends it. */
 export function installLink(): () => void {
   setMetadataRefreshHandler(refreshEntryMetadata)
   const { on, dispose } = createDisposables()
   on(window, 'cq:app-locked', lockPrivileges)
   on(window, 'storage', ({ key }: StorageEvent) => key === 'cq_token' && takeUpLogin())
+  on(document, 'visibilitychange', () => document.visibilityState === 'hidden' && keepMonth())
   return dispose
 }

@@ -27,6 +27,7 @@ const TOKEN_TO_SHELL_AFTER = 1800
 /** What must happen when the page starts, and what the application follows from then on. */
 export function useShell() {
   const scope = createDisposables()
+  refreshLoginState()
   watch(() => open.keypad, applyStatusBarStyle, { immediate: true })
   onMounted(() => start(scope))
   onBeforeUnmount(scope.dispose)
@@ -34,7 +35,6 @@ export function useShell() {
 
 async function start(scope: Disposables) {
   const asked = takeStartParameters()
-  refreshLoginState()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
   scope.on(window, 'auth:remote-expired', refreshLoginState)

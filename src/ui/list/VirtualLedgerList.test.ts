@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
 import type { DayGroup, TransactionRow } from '@/ledger/types'
 import VirtualLedgerList from './VirtualLedgerList.vue'
@@ -29,9 +29,11 @@ function mountList(count: number) {
 
 afterEach(() => (document.body.innerHTML = ''))
 
-test('up to 80 records are all drawn, of more only those near the view', () => {
+test('up to 80 records are all drawn, those in view first; of more only those near the view', async () => {
   const short = mountList(80)
-  expect([short.drawn(), short.wrapper.attributes('data-virtualized')]).toEqual([80, 'false'])
+  expect(short.drawn()).toBeLessThan(40)
+  await vi.waitFor(() => expect(short.drawn()).toBe(80))
+  expect(short.wrapper.attributes('data-virtualized')).toBe('false')
   const long = mountList(81)
   expect(long.drawn()).toBeLessThan(40)
   expect(long.wrapper.attributes('data-virtualized')).toBe('true')

@@ -10,6 +10,7 @@ import {
   type Directive,
   type Ref,
 } from 'vue'
+import { nextTurn } from '@/ledger/slices'
 import type { DayGroup } from '@/ledger/types'
 import {
   MOST_UNWINDOWED,
@@ -33,6 +34,8 @@ interface Anchor {
 const USUAL_VIEW = 800
 const USUAL_BAR = 36
 const MOST_ANCHORS = 5
+/** They fill the view, and are drawn without holding up the page. */
+const ROWS_AT_ONCE = 12
 
 /**
  * Decides which rows of a long list are drawn. The rows under the reader's eyes stay where they are when rows above
@@ -56,6 +59,18 @@ export function useLedgerWindow(
   const viewHeight = ref(USUAL_VIEW)
   const focusedKey = ref('')
 
+  /** A list that is drawn whole is so bit by bit at first. */
+  const reached = ref(ROWS_AT_ONCE)
+  watch(
+    [rows, reached],
+    async () => {
+      if (windowed.value || reached.value >= rows.value.length) return
+      await nextTurn()
+      reached.value += ROWS_AT_ONCE
+    },
+    { immediate: true },
+  )
+
   // Whole numbers, so that scrolling draws anew only when a row comes or goes.
   const firstRow = computed(() =>
     windowed.value ? rowAt(offsets.value, Math.max(0, scrolled.value - ROWS_BEYOND_VIEW)) : 0,
@@ -63,7 +78,7 @@ export function useLedgerWindow(
   const lastRow = computed(() =>
     windowed.value
       ? rowAt(offsets.value, scrolled.value + viewHeight.value + ROWS_BEYOND_VIEW)
-      : rows.value.length - 1,
+      : Math.min(reached.value, rows.value.length) - 1,
   )
   const focusedRow = computed(() =>
     focusedKey.value ? rows.value.findIndex(({ key }) => key === focusedKey.value) : -1,
@@ -187,7 +202,9 @@ export function useLedgerWindow(
     { flush: 'post' },
   )
 
-  onMounted(() => {
+  onMounted(async () => {
+    // Asked for places at once, the browser would have to lay out the whole page in the same task.
+    await nextTurn()
     scroller = scrollerOf(list.value)
     if (!scroller) return
     scrollerWidth = scroller.clientWidth
