@@ -6,7 +6,7 @@ test.use({ hasTouch: true })
 const WAYS_BACK = {
   'the button of the browser': (page: Page) => page.evaluate(() => history.back()),
   'the button of a phone': (page: Page) => page.evaluate(() => void window.__handleNativeBack!()),
-  'a swipe from the edge': (page: Page) => swipe(page, [10, 400], [110, 410]),
+  'a swipe from the edge': (page: Page) => swipe(page, [10, 400], [310, 410]),
 }
 
 async function swipe(page: Page, from: [x: number, y: number], to: [x: number, y: number]) {
@@ -17,14 +17,16 @@ async function swipe(page: Page, from: [x: number, y: number], to: [x: number, y
       touchPoints: point ? [{ x: point[0], y: point[1] }] : [],
     })
   await touch('touchStart', from)
-  await touch('touchMove', to)
+  for (let part = 1; part <= 10; part++) {
+    await touch('touchMove', [from[0] + ((to[0] - from[0]) * part) / 10, to[1]])
+  }
   await touch('touchEnd')
 }
 
 const tabsOf = (page: Page) => page.getByRole('navigation', { name: '主页面导航' })
 
 for (const [way, goBack] of Object.entries(WAYS_BACK)) {
-  test(`${way} closes what is open, returns through the tabs and then leaves`, async ({ page }) => {
+  test(`${way} closes what was opened last, then returns through the tabs`, async ({ page }) => {
     await register(page)
     const tabs = tabsOf(page)
     await tabs.getByRole('button', { name: '资产' }).click()
@@ -47,16 +49,21 @@ for (const [way, goBack] of Object.entries(WAYS_BACK)) {
       await goBack(page)
       await expect(tabs.locator('[aria-current=page]')).toHaveText(tab)
     }
-
-    // Closed by its own button: nothing is left to go back from.
+    // Each time it was one step, and the page is still there.
     await page.getByTitle('记一笔').click()
-    await page.getByRole('button', { name: '取消' }).click()
-    await expect(dialogs).toHaveCount(0)
-    await goBack(page)
-    if (way === 'the button of the browser') await expect(page).toHaveURL('about:blank')
-    else await expect(tabs.locator('[aria-current=page]')).toHaveText('明细')
+    await expect(dialogs).toHaveCount(1)
   })
 }
+
+test('when nothing is left to close, the page can be left', async ({ page }) => {
+  await register(page)
+  await page.getByTitle('记一笔').click()
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(await page.evaluate(() => window.__handleNativeBack!())).toBe(false)
+  await page.evaluate(() => history.back())
+  await expect(page).toHaveURL('about:blank')
+})
 
 test('a drag over the calendar turns its month, one beside it leads back', async ({ page }) => {
   await register(page)

@@ -7,6 +7,10 @@ import { ledgerUsable } from './login-state'
 import { formerTabs, returnToFormerTab } from './navigation'
 import { followSwipes } from './swipe-back'
 
+/** Some browsers go back by themselves when someone swipes, and so long after it that is the same step. */
+const SAME_SWIPE = 800
+let swipedAt = -Infinity
+
 /** How far back one can go inside the page. Behind the lock, and without a ledger, there are no tabs to return to. */
 const steps = computed(() => {
   const tabs = ledgerUsable.value && !appLocked.value ? formerTabs.value.length : 0
@@ -17,7 +21,7 @@ const steps = computed(() => {
  * Closes what was opened last, or else returns to the former tab. With nothing left to go back from it answers false:
  * then the page can be left.
  */
-export function goBack(): boolean {
+function goBack(): boolean {
   if (!steps.value) return false
   // Nobody sees what is open behind the lock. It stays, and the page with it.
   if (appLocked.value) return true
@@ -30,7 +34,7 @@ export function goBack(): boolean {
 export function followBackButton(scope: Disposables) {
   scope.expose(window, '__handleNativeBack', goBack)
   scope.add(watch(() => steps.value > 0, tellShell, { immediate: true }))
-  followSwipes(scope, goBack)
+  followSwipes(scope, () => goBack() && (swipedAt = Date.now()))
   followHistory(scope)
 }
 
@@ -47,10 +51,11 @@ function followHistory({ on, add }: Disposables) {
     const former = place
     place = placeInHistory()
     if (place >= former) return
+    const isDone = Date.now() - swipedAt < SAME_SWIPE
     // An entry stays behind when its dialog is closed by a button of its own.
-    if (place >= steps.value) return history.back()
+    if (place >= steps.value) return isDone || history.back()
     // A new entry would not do: browsers pass over those that nobody has touched the page for.
-    if (appLocked.value) return history.go(former - place)
+    if (isDone || appLocked.value) return history.go(former - place)
     goBack()
     await nextTick()
     coverSteps()
