@@ -10,6 +10,7 @@ const {
   HEHE_DATA = join(homedir(), 'hehe-tally'),
   HEHE_REGISTER = 'on',
   HEHE_ORIGINS = '',
+  HEHE_RATES_URL = '',
 } = process.env
 
 // What the household writes down is for nobody else who uses this computer.
@@ -25,6 +26,7 @@ try {
     dataFolder: HEHE_DATA,
     takesNewcomers: HEHE_REGISTER === 'on',
     neighbours: readNeighbours(HEHE_ORIGINS),
+    ratesUrl: HEHE_RATES_URL,
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   // Browsers make passkeys for a name only, and keep a ledger of its own for each address.

@@ -29,6 +29,7 @@ import type { App } from './requests/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { weatherRoutes } from './weather/routes'
+import { exchangeRateRoutes } from './tools/exchange-rates'
 
 export interface Settings {
   host: string
@@ -39,6 +40,8 @@ export interface Settings {
   /** Whether anyone who reaches the server may register. */
   takesNewcomers?: boolean
   neighbours?: Neighbours
+  /** Who tells the newest exchange rates. */
+  ratesUrl?: string
 }
 
 export async function startServer({ host, port, dataFolder, pageFolder, ...rules }: Settings) {
@@ -57,7 +60,7 @@ export async function startServer({ host, port, dataFolder, pageFolder, ...rules
 export function createApp(
   database: Database,
   pageFolder: string,
-  { takesNewcomers = true, neighbours }: Pick<Settings, 'takesNewcomers' | 'neighbours'> = {},
+  { takesNewcomers = true, neighbours, ratesUrl }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
 ) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
   const app: App = fastify({
@@ -77,6 +80,7 @@ export function createApp(
   checkRequests(app)
 
   releaseRoutes(app, database)
+  exchangeRateRoutes(app, ratesUrl)
   signInRoutes(app, database, trials, takesNewcomers)
 
   app.register(async (person) => {

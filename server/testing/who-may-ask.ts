@@ -37,6 +37,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/system/version/history', 'anyone'],
   ['POST /api/system/version/download-track', 'anyone', DOWNLOAD],
 
+  ['GET /api/v1/tools/exchange-rates', 'anyone'],
   ['GET /api/auth/config', 'anyone'],
   ['POST /api/auth/register', 'anyone'],
   ['POST /api/auth/login', 'anyone'],

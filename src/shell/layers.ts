@@ -51,8 +51,19 @@ export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.v
 })
 
 export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
-  on: { 'open-budget': () => (open.budget = true), 'open-asset': () => selectTab('asset') },
+  on: {
+    'open-budget': () => (open.budget = true),
+    'open-asset': () => selectTab('asset'),
+    'open-mortgage': () => (open.mortgage = true),
+    'open-currency': () => (open.currency = true),
+  },
 })
+
+export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
+
+export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
+
+export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 

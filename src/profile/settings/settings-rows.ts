@@ -1,6 +1,7 @@
 import {
   Bell,
   CalendarDays,
+  ChartLine,
   Clock,
   Cloud,
   Eye,
@@ -33,7 +34,7 @@ export type SettingsPageName =
   | 'clearCaches'
 
 /** Screens of other rooms, which the application opens. */
-export type SettingsScreen = 'plans' | 'versionHistory' | 'about'
+export type SettingsScreen = 'plans' | 'cashFlow' | 'versionHistory' | 'about'
 
 export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
 
@@ -105,6 +106,7 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '数据安全',
     tone: 'emerald',
     rows: [
+      { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
       {
         icon: Server,

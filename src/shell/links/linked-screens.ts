@@ -41,6 +41,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   about: layer('about'),
   auth: layer('login'),
   budget: layer('budget'),
+  currency: layer('currency'),
+  mortgage: layer('mortgage'),
   help: layer('help'),
   history: layer('versionHistory'),
   login: layer('login'),

@@ -1,0 +1,52 @@
+import { ref } from 'vue'
+import { OFFLINE_RATES, readRates } from '@/ledger/exchange-rates'
+import { readCopy, writeCopy } from '@/link/copies/local-copies'
+import { apiUrl } from '@/link/requests/addresses'
+import type { ExchangeRatesReply } from '@/protocol/exchange-rates'
+
+const CACHE = 'cq_exchange_rates'
+const BENCHMARK = '当前为离线基准参考汇率 (更新于2026-09)'
+const LONGEST_WAIT = 2_500
+
+/** The newest exchange rates that can be had: there are always some. */
+export function useRates() {
+  const rates = ref<Readonly<Record<string, number>>>(OFFLINE_RATES)
+  const isOffline = ref(false)
+  const loading = ref(false)
+  const source = ref(BENCHMARK)
+
+  async function loadExchangeRates() {
+    loading.value = true
+    const cached = readCopy<{ rates?: unknown; time?: string }>(CACHE)
+    const known = readRates(cached?.rates)
+    if (known) {
+      rates.value = { ...OFFLINE_RATES, ...known }
+      source.value = cached!.time || '本地缓存'
+    }
+    const reply = await askServer()
+    const received = readRates(reply?.success && reply.rates)
+    if (reply && received) {
+      isOffline.value = reply.source === 'offline_benchmark'
+      rates.value = { ...OFFLINE_RATES, ...received }
+      source.value = reply.updated_at || (isOffline.value ? BENCHMARK : '今日 在线实时')
+      writeCopy(CACHE, { rates: rates.value, time: source.value })
+    } else {
+      isOffline.value = true
+      source.value = BENCHMARK
+    }
+    loading.value = false
+  }
+
+  return { rates, isOffline, loading, source, loadExchangeRates }
+}
+
+/** Anybody may ask, so the request says nothing of who does. */
+async function askServer(): Promise<ExchangeRatesReply | undefined> {
+  try {
+    const signal = AbortSignal.timeout(LONGEST_WAIT)
+    const reply = await fetch(apiUrl('/api/v1/tools/exchange-rates'), { signal, credentials: 'omit' })
+    return reply.ok ? await reply.json() : undefined
+  } catch {
+    return undefined
+  }
+}
