@@ -56,14 +56,6 @@ export function createChecks(household: Household, model: Model) {
     compare(`a refused record on the ${device.name}`, ofThose(entriesOn(app)), stands)
   }
 
-  /** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */
-  function checkSent({ app, device }: Page) {
-    const { unknownCount, pendingCount } = app.useSyncStatus()
-    if (!unknownCount.value && !pendingCount.value) return
-    const left = app.listOutbox().filter(({ state }) => state !== 'REJECTED')
-    throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
-  }
-
   async function checkServer(id: string) {
     const book = model.books.get(id)!
     const rows: TransactionRow[] = (await household.ask('/api/sync/bootstrap', id)).body.rows
@@ -90,7 +82,15 @@ export function createChecks(household: Household, model: Model) {
     }
   }
 
-  return { checkScreen, checkRefused, checkSent, checkServer }
+  return { checkScreen, checkRefused, checkServer }
+}
+
+/** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */
+export function checkSent({ app, device }: Page) {
+  const { unknownCount, pendingCount } = app.useSyncStatus()
+  if (!unknownCount.value && !pendingCount.value) return
+  const left = app.listOutbox().filter(({ state }) => state !== 'REJECTED')
+  throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
 }
 
 const balancesOf = (money: NonNullable<ReturnType<typeof moneyOn>>) =>

@@ -1,4 +1,4 @@
-import { createChecks, watchArrivals } from './checks'
+import { checkSent, createChecks, watchArrivals } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
@@ -41,7 +41,7 @@ async function play(world: World, startPage: PageStarter) {
   const household = await openHousehold(world, startPage, watchArrivals(world, model))
   const { books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
-  const { checkScreen, checkRefused, checkSent, checkServer } = createChecks(household, model)
+  const { checkScreen, checkRefused, checkServer } = createChecks(household, model)
   const deeds = createDeeds(world, household, model)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
