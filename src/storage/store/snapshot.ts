@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
+import { inPieces } from './chunks'
 import { joined } from './pages'
 import type { MetaRecord, StoreName } from './schema'
 import type { LocalStore } from './store'
@@ -48,8 +49,8 @@ export function snapshotSlice(
 ): Promise<StoreSnapshot> {
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
-      Promise.all(rowKeys.map((key) => transaction.get('transactions', key))),
-      syncIds ? Promise.all(syncIds.map((id) => transaction.get('outbox', id))) : transaction.all('outbox'),
+      inPieces(rowKeys, (key) => transaction.get('transactions', key)),
+      syncIds ? inPieces(syncIds, (id) => transaction.get('outbox', id)) : transaction.all('outbox'),
       readMeta(transaction, skipObserved, knownToken),
     ])
     return { rows: rows.filter(isPresent), outbox: outbox.filter(isPresent), ...meta }
@@ -92,7 +93,7 @@ async function readMeta(
   if (skipObserved && knownToken) {
     const changed = knownToken === metaToken ? [] : knownToken === head?.previous ? head.keys : null
     if (changed) {
-      const records = await Promise.all(changed.map((key) => transaction.meta.record(key)))
+      const records = await inPieces(changed, (key) => transaction.meta.record(key))
       const metaDeleted = changed.filter((_, index) => !records[index])
       return { meta: records.filter(isPresent), metaComplete: false, metaDeleted, metaToken }
     }
