@@ -77,10 +77,11 @@ test('a locked application asks nothing', async () => {
   expect(server.sent).toEqual([])
 })
 
+const names = () => getCachedCategories().map(({ name }) => name)
+
 describe('one changed category does not pass for the whole list', () => {
   const food = { id: 'c1', book_id: 'book-1', name: '餐饮', type: 'EXPENSE', sort_order: 1 }
   const pets = { ...food, id: 'c2', name: '宠物', sort_order: 2 }
-  const names = () => getCachedCategories().map(({ name }) => name)
 
   beforeEach(() => {
     server.feed.push({ seq: 1, entity_type: 'category', entity_id: 'c2', action: 'CREATE', payload: pets })

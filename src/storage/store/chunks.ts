@@ -1,7 +1,5 @@
-const PIECE = 100
-
 /** Cuts a list into pieces, so that the page can draw between the work on one and the next. */
-export function* chunksOf<T>(items: T[], size: number): Generator<T[]> {
+export function* chunksOf<T>(items: T[], size = 100): Generator<T[]> {
   for (let start = 0; start < items.length; start += size) yield items.slice(start, start + size)
 }
 
@@ -11,6 +9,6 @@ export function* chunksOf<T>(items: T[], size: number): Generator<T[]> {
  */
 export async function inPieces<T, Result>(items: T[], work: (item: T) => Promise<Result>): Promise<Result[]> {
   const results: Result[] = []
-  for (const some of chunksOf(items, PIECE)) results.push(...(await Promise.all(some.map(work))))
+  for (const some of chunksOf(items)) results.push(...(await Promise.all(some.map(work))))
   return results
 }

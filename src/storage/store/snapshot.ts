@@ -39,14 +39,26 @@ export function snapshot(
   })
 }
 
-/** Reads the named rows and events, or all events when none are named, and what changed in `meta` since a token. */
-export function snapshotSlice(
+/**
+ * Reads the named rows and events, or all events when none are named, and what changed in `meta` since a token. After a
+ * write of this page, which names what it touched, that may have been read already.
+ */
+export async function snapshotSlice(
   store: LocalStore,
   rowKeys: RowKey[],
   syncIds?: string[],
   skipObserved = false,
   knownToken?: string,
 ): Promise<StoreSnapshot> {
+  const left = store.takeLeft()
+  if (left && skipObserved && knownToken && left.head.previous === knownToken) {
+    const { rows, outbox, meta, head } = left
+    return {
+      rows: rows.filter(isPresent),
+      outbox: outbox.filter(isPresent),
+      ...changedMeta(head.keys!, meta, head.token),
+    }
+  }
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
       inPieces(rowKeys, (key) => transaction.get('transactions', key)),
@@ -94,12 +106,22 @@ async function readMeta(
     const changed = knownToken === metaToken ? [] : knownToken === head?.previous ? head.keys : null
     if (changed) {
       const records = await inPieces(changed, (key) => transaction.meta.record(key))
-      const metaDeleted = changed.filter((_, index) => !records[index])
-      return { meta: records.filter(isPresent), metaComplete: false, metaDeleted, metaToken }
+      return changedMeta(changed, records, metaToken)
     }
   }
   const meta = await transaction.meta.everything(skipObserved)
   return { meta, metaComplete: true, metaDeleted: [], metaToken }
 }
+
+const changedMeta = (
+  keys: string[],
+  records: (MetaRecord | undefined)[],
+  metaToken?: string,
+): MetaSnapshot => ({
+  meta: records.filter(isPresent),
+  metaComplete: false,
+  metaDeleted: keys.filter((_, index) => !records[index]),
+  metaToken,
+})
 
 const isPresent = <T>(record: T | undefined): record is T => record !== undefined
