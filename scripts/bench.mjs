@@ -20,8 +20,9 @@ await build({
   build: { outDir: join(root, 'dist/bench'), emptyOutDir: true, target: 'es2022' },
 })
 
+const PIN = '246810'
 const wanted = process.argv.slice(2)
-for (const bench of [startup, starting, saving, opening, scrolling, drawing, syncing, figures]) {
+for (const bench of [startup, starting, saving, opening, unlocking, scrolling, drawing, syncing, figures]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
     await bench()
@@ -99,6 +100,59 @@ async function opening() {
   const result = await call('openRecords', 100_000, 7)
   print('打开十万笔的账本', ratio(result), '至多 1.5')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
+}
+
+/** From the right PIN to the home page with 5,000 records in this month, beside the derivation of its key alone. */
+async function unlocking() {
+  const address = await startServer()
+  const { page, call } = await openDevice(address)
+  await call('fillThisMonth', 5000)
+  await call('lockWith', PIN)
+  await page.goto(address)
+  await page.getByLabel('本机解锁 PIN').fill(PIN)
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').first().waitFor()
+  await page.waitForTimeout(1000)
+  const times = await page.evaluate(unlockAndDerive, PIN)
+  const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
+  print(
+    '输入正确的 PIN 后回到账本',
+    ratio({ ours: median(times.ours), bare: median(times.bare) }),
+    '至多 1.2',
+  )
+}
+
+/** Runs in the page, one in turn with the other. */
+async function unlockAndDerive(pin) {
+  const times = { ours: [], bare: [] }
+  const time = async (list, run) => {
+    const began = performance.now()
+    await run()
+    list.push(performance.now() - began)
+  }
+  const frame = () => new Promise(requestAnimationFrame)
+  const lock = () => document.querySelector('[data-lock-overlay]')
+  for (let round = 0; round < 25; round++) {
+    await time(times.bare, async () => {
+      const key = await crypto.subtle.importKey('raw', new TextEncoder().encode(pin), 'PBKDF2', false, [
+        'deriveBits',
+      ])
+      const way = { name: 'PBKDF2', hash: 'SHA-256', salt: new Uint8Array(16), iterations: 600_000 }
+      await crypto.subtle.deriveBits(way, key, 256)
+    })
+    window.dispatchEvent(new Event('lock-app-now'))
+    while (!lock()) await frame()
+    const field = lock().querySelector('input')
+    field.value = pin
+    field.dispatchEvent(new Event('input'))
+    await time(times.ours, async () => {
+      field.form.requestSubmit()
+      while (lock()) await frame()
+      // What comes after a frame finds it painted.
+      await new Promise((painted) => setTimeout(painted))
+    })
+  }
+  return times
 }
 
 /** The home page itself, with 5,000 records in this month, beside a page that is nothing but long. */
