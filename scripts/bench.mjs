@@ -113,8 +113,12 @@ async function unlocking() {
   await page.keyboard.press('Enter')
   await page.getByRole('listitem').first().waitFor()
   await page.waitForTimeout(1000)
-  const times = await page.evaluate(unlockAndDerive, PIN)
-  const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
+
+  const times = { ours: [], bare: [] }
+  for (let round = 0; round < 25; round++) {
+    times.bare.push(await page.evaluate(deriveKey, PIN))
+    times.ours.push(await page.evaluate(unlock, PIN))
+  }
   print(
     '输入正确的 PIN 后回到账本',
     ratio({ ours: median(times.ours), bare: median(times.bare) }),
@@ -122,37 +126,30 @@ async function unlocking() {
   )
 }
 
-/** Runs in the page, one in turn with the other. */
-async function unlockAndDerive(pin) {
-  const times = { ours: [], bare: [] }
-  const time = async (list, run) => {
-    const began = performance.now()
-    await run()
-    list.push(performance.now() - began)
+/** Runs in the page, and gives the milliseconds. */
+async function deriveKey(pin) {
+  const began = performance.now()
+  const secret = new TextEncoder().encode(pin)
+  const key = await crypto.subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits'])
+  const way = { name: 'PBKDF2', hash: 'SHA-256', salt: new Uint8Array(16), iterations: 600_000 }
+  await crypto.subtle.deriveBits(way, key, 256)
+  return performance.now() - began
+}
+
+/** Runs in the page, and gives the milliseconds until the ledger is painted again. */
+async function unlock(pin) {
+  window.dispatchEvent(new Event('lock-app-now'))
+  let field
+  while (!(field = document.querySelector('[data-lock-overlay] input'))) {
+    await new Promise(requestAnimationFrame)
   }
-  const frame = () => new Promise(requestAnimationFrame)
-  const lock = () => document.querySelector('[data-lock-overlay]')
-  for (let round = 0; round < 25; round++) {
-    await time(times.bare, async () => {
-      const key = await crypto.subtle.importKey('raw', new TextEncoder().encode(pin), 'PBKDF2', false, [
-        'deriveBits',
-      ])
-      const way = { name: 'PBKDF2', hash: 'SHA-256', salt: new Uint8Array(16), iterations: 600_000 }
-      await crypto.subtle.deriveBits(way, key, 256)
-    })
-    window.dispatchEvent(new Event('lock-app-now'))
-    while (!lock()) await frame()
-    const field = lock().querySelector('input')
-    field.value = pin
-    field.dispatchEvent(new Event('input'))
-    await time(times.ours, async () => {
-      field.form.requestSubmit()
-      while (lock()) await frame()
-      // What comes after a frame finds it painted.
-      await new Promise((painted) => setTimeout(painted))
-    })
-  }
-  return times
+  field.value = pin
+  field.dispatchEvent(new Event('input'))
+  const began = performance.now()
+  field.form.requestSubmit()
+  while (field.isConnected) await new Promise(requestAnimationFrame)
+  await new Promise((painted) => setTimeout(painted))
+  return performance.now() - began
 }
 
 /** The home page itself, with 5,000 records in this month, beside a page that is nothing but long. */
