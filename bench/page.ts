@@ -6,9 +6,12 @@ import { openLedger } from './ledger'
 import * as opening from './opening'
 import * as saving from './saving'
 import * as syncing from './syncing'
+import * as unlocking from './unlocking'
 
 installRepository()
 installLink()
 
 // `npm run bench` calls these from outside, each in a browser profile of its own.
-Object.assign(window, { bench: { openLedger, ...saving, ...opening, ...syncing, ...figures, ...engines } })
+Object.assign(window, {
+  bench: { openLedger, ...saving, ...opening, ...unlocking, ...syncing, ...figures, ...engines },
+})

@@ -20,8 +20,9 @@ await build({
   build: { outDir: join(root, 'dist/bench'), emptyOutDir: true, target: 'es2022' },
 })
 
+const PIN = '246810'
 const wanted = process.argv.slice(2)
-for (const bench of [startup, starting, saving, opening, scrolling, drawing, syncing, figures]) {
+for (const bench of [startup, starting, saving, opening, unlocking, scrolling, drawing, syncing, figures]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
     await bench()
@@ -99,6 +100,55 @@ async function opening() {
   const result = await call('openRecords', 100_000, 7)
   print('打开十万笔的账本', ratio(result), '至多 1.5')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
+}
+
+/** From the right PIN to the home page with 5,000 records in this month, beside the derivation of its key alone. */
+async function unlocking() {
+  const address = await startServer()
+  const { page, call } = await openDevice(address)
+  await call('fillThisMonth', 5000)
+  await call('lockWith', PIN)
+  await page.goto(address)
+  await page.getByLabel('本机解锁 PIN').fill(PIN)
+  await page.keyboard.press('Enter')
+  await page.getByRole('listitem').first().waitFor()
+  await page.waitForTimeout(1000)
+
+  const times = { ours: [], bare: [] }
+  for (let round = 0; round < 15; round++) {
+    // Whoever types a PIN takes their time: what a lock and an unlock bring with them is over by then.
+    await page.waitForTimeout(500)
+    times.bare.push(await page.evaluate(deriveKey, PIN))
+    await page.evaluate(() => window.dispatchEvent(new Event('lock-app-now')))
+    await page.getByLabel('本机解锁 PIN').fill(PIN)
+    await page.waitForTimeout(500)
+    times.ours.push(await page.evaluate(unlock))
+  }
+  print(
+    '输入正确的 PIN 后回到账本',
+    ratio({ ours: median(times.ours), bare: median(times.bare) }),
+    '至多 1.2',
+  )
+}
+
+/** Runs in the page, and gives the milliseconds. */
+async function deriveKey(pin) {
+  const began = performance.now()
+  const secret = new TextEncoder().encode(pin)
+  const key = await crypto.subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits'])
+  const way = { name: 'PBKDF2', hash: 'SHA-256', salt: new Uint8Array(16), iterations: 600_000 }
+  await crypto.subtle.deriveBits(way, key, 256)
+  return performance.now() - began
+}
+
+/** Runs in the page, and gives the milliseconds until the ledger is painted again. */
+async function unlock() {
+  const field = document.querySelector('[data-lock-overlay] input')
+  const began = performance.now()
+  field.form.requestSubmit()
+  while (field.isConnected) await new Promise(requestAnimationFrame)
+  await new Promise((painted) => setTimeout(painted))
+  return performance.now() - began
 }
 
 /** The home page itself, with 5,000 records in this month, beside a page that is nothing but long. */

@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import { nextTurn } from '@/ledger/slices'
 import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
+import { installAppLock } from '@/platform/app-lock'
 import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
@@ -16,6 +17,7 @@ import '@/ui/style.css'
 
 installRepository()
 installLink()
+installAppLock()
 installSkin()
 installCategoryTags()
 installReceiptNotices()

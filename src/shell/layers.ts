@@ -89,3 +89,5 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   props: { canClose: isUserStored },
   on: { 'login-success': loginSucceeded },
 })
+
+export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'))

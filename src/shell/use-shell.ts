@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { getAuthToken } from '@/link/login/credentials'
 import { startSyncEngine } from '@/link/sync/sync-engine'
 import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } from '@/platform/bridges'
+import { appLocked } from '@/platform/app-lock'
 import { storedUserId } from '@/platform/app-storage'
 import { createDisposables, type Disposables } from '@/platform/disposables'
 import { captureIdentity } from '@/storage/identity'
@@ -84,7 +85,7 @@ async function openLedger(scope: Disposables) {
 }
 
 function openKeypadByKeyboard(event: KeyboardEvent) {
-  if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'n') return
+  if (appLocked.value || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'n') return
   event.preventDefault()
   openKeypadWithDefaults()
 }

@@ -40,10 +40,10 @@ export type StatusQuestion = (
 
 const MOST_QUESTIONS = 100
 
-/** What goes into the next request. */
+/** What goes into the next request, as it lies in memory: it must be left as it is. */
 export function selectOutboxBatch(mostEvents = Infinity, mostBytes = Infinity): OutboxEvent[] {
   if (!storedUserId()) return []
-  return structuredClone(fitPushBatch(sendableEvents(ensureSession()), mostEvents, mostBytes))
+  return fitPushBatch(sendableEvents(ensureSession()), mostEvents, mostBytes)
 }
 
 export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {

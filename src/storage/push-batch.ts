@@ -9,6 +9,7 @@ export const toPushedEvent = (event: OutboxEvent) =>
     client_timestamp: event.client_timestamp,
   }) as PushedEvent
 
+const UTF_8 = new TextEncoder()
 const EMPTY_REQUEST = bytesOf({ events: [] })
 
 /** The first events that fit into one request. One that is too large alone goes alone. */
@@ -24,5 +25,5 @@ export function fitPushBatch(events: OutboxEvent[], mostEvents: number, mostByte
 }
 
 function bytesOf(value: unknown) {
-  return new TextEncoder().encode(JSON.stringify(value)).length
+  return UTF_8.encode(JSON.stringify(value)).length
 }

@@ -85,6 +85,14 @@ export function createChecks(household: Household, model: Model) {
   return { checkScreen, checkRefused, checkServer }
 }
 
+/** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */
+export function checkSent({ app, device }: Page) {
+  const { unknownCount, pendingCount } = app.useSyncStatus()
+  if (!unknownCount.value && !pendingCount.value) return
+  const left = app.listOutbox().filter(({ state }) => state !== 'REJECTED')
+  throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
+}
+
 const balancesOf = (money: NonNullable<ReturnType<typeof moneyOn>>) =>
   new Map([...money].map(([account, { balance }]) => [account, balance]))
 

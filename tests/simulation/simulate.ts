@@ -1,4 +1,4 @@
-import { createChecks, watchArrivals } from './checks'
+import { checkSent, createChecks, watchArrivals } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
@@ -117,7 +117,10 @@ async function play(world: World, startPage: PageStarter) {
     await household.killServer(page)
   }
 
-  /** The lines hold, and people open one book after the other until nothing is left to send or to decide. */
+  /**
+   * The lines hold. Whoever opens the main book only need not think of the others: what was done in them is sent all the
+   * same. Then people open them, too, until nothing is left to decide.
+   */
   async function comeToRest() {
     story.tell('all', 'is well again')
     line.isBad = false
@@ -126,7 +129,10 @@ async function play(world: World, startPage: PageStarter) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
-    await clock.pass(3 * MINUTE)
+    for (const device of devices) await clock.wait([...device.pages][0]!.app.switchBook(books[0]!))
+    await clock.pass(5 * MINUTE)
+    for (const page of pages()) checkSent(page)
+
     for (let round = 0; round < MOST_ROUNDS; round++) {
       for (const device of devices) {
         for (const book of books) await lookThrough([...device.pages][0]!, book)

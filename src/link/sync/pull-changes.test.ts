@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
 import { getSyncCursor } from '@/storage/intake'
@@ -77,11 +77,29 @@ test('a locked application asks nothing', async () => {
   expect(server.sent).toEqual([])
 })
 
-test('one changed category does not pass for the whole list', async () => {
+const names = () => getCachedCategories().map(({ name }) => name)
+
+describe('one changed category does not pass for the whole list', () => {
   const food = { id: 'c1', book_id: 'book-1', name: '餐饮', type: 'EXPENSE', sort_order: 1 }
-  localStorage.setItem('cq_cached_categories_ALL:u:user-1:b:book-1', JSON.stringify([food]))
   const pets = { ...food, id: 'c2', name: '宠物', sort_order: 2 }
-  server.feed.push({ seq: 1, entity_type: 'category', entity_id: 'c2', action: 'CREATE', payload: pets })
-  await pullDeltaChanges()
-  expect(getCachedCategories().map(({ name }) => name)).toEqual(['餐饮', '宠物'])
+
+  beforeEach(() => {
+    server.feed.push({ seq: 1, entity_type: 'category', entity_id: 'c2', action: 'CREATE', payload: pets })
+  })
+
+  test('when the device has a copy of the others', async () => {
+    localStorage.setItem('cq_cached_categories_ALL:u:user-1:b:book-1', JSON.stringify([food]))
+    await pullDeltaChanges()
+    expect(names()).toEqual(['餐饮', '宠物'])
+  })
+
+  test('when the line breaks before the others have come', async () => {
+    server.categories = [food]
+    server.interrupt = ({ path }) => (path === '/api/categories' ? lineCut() : undefined)
+    expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 0, completed: false })
+    expect(names()).toEqual([])
+    server.interrupt = undefined
+    expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 1, completed: true })
+    expect(names()).toEqual(['餐饮', '宠物'])
+  })
 })

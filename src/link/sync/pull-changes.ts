@@ -4,6 +4,7 @@ import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
 import { broadcastSyncMessage } from '@/storage/sync-bus'
+import { getMetadataRevision } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken } from '../login/credentials'
@@ -51,7 +52,7 @@ async function pullPage(identity: SessionIdentity) {
 
   const { changes } = page
   for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
-    if (changes.some((change) => change.entity_type === kind)) await completeEntryList(kind)
+    if (changes.some((change) => change.entity_type === kind)) await requireEntryList(kind)
   }
   assertSameBook(identity, '账本已切换，取消旧增量响应')
 
@@ -59,4 +60,10 @@ async function pullPage(identity: SessionIdentity) {
   if (page.has_more && getSyncCursor(bookId) <= cursor) throw new Failure('增量游标没有推进')
   if (page.has_more && !changes.length) throw new Failure('增量页面为空但仍有后续数据')
   return { count, hasMore: page.has_more }
+}
+
+/** A change laid over no list at all would pass for the whole of it. */
+async function requireEntryList(kind: MetadataKind) {
+  await completeEntryList(kind)
+  if (!getMetadataRevision(kind)) throw new Failure('分类与账户尚未下载完整')
 }

@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import { nextTurn } from '@/ledger/slices'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
@@ -90,6 +91,9 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined
+    // To put a large request into words takes its time.
+    await nextTurn()
+    if (!isIdentityCurrent(identity)) return undefined
     const reply = await pushEventBatch(lease.events)
     if (!reply) throw new Failure('云端未返回同步确认')
     const sent = new Set(lease.events.map((event) => event.sync_id))

@@ -17,6 +17,11 @@ const LUNCH: EntryInput = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-
 
 const { syncLabel, syncState, lastSyncedAt } = useSyncStatus()
 const untilLabel = (label: string) => until(() => syncLabel.value === label)
+/** As many as the application needs to start a request. */
+async function turns() {
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
+}
+
 const pushes = () => server.sent.filter(({ path }) => path.endsWith('batch-push'))
 
 let server: ReturnType<typeof startSyncServer>
@@ -60,6 +65,20 @@ test('a record reaches the server two seconds later, and the chip says where it 
   expect(server.feed).toMatchObject([{ entity_id: id, client_mutation_id: expect.any(String) }])
   expect(listBookRows()).toMatchObject([{ id, sync_status: 'synced' }])
   expect(lastSyncedAt.value).toMatch(/^\d\d:\d\d:\d\d$/)
+})
+
+test.each([
+  ['reaches the server', undefined, '已同步', 13_000],
+  ['does not get through', lineCut, '同步未完成 · 本机保留', 3_000],
+])('one sync is enough for a record that %s', async (_, interrupt, label, quietFor) => {
+  server.interrupt = interrupt
+  await createTransaction(LUNCH)
+  vi.advanceTimersByTime(2_000)
+  await untilLabel(label)
+  server.sent.length = 0
+  vi.advanceTimersByTime(quietFor)
+  await turns()
+  expect(server.sent).toEqual([])
 })
 
 test('a record saved while a sync goes on is never called synced, whatever another look has found', async () => {
@@ -217,7 +236,7 @@ test('after a first download that took its time, the first news comes no later',
   server.sent.length = 0
   for (let passed = 0; passed < 15_000; passed += 200) {
     vi.advanceTimersByTime(200)
-    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve))
+    await turns()
   }
   expect(server.paths()).toContain('delta')
 })

@@ -139,8 +139,11 @@ export const backgroundSyncTick = coalesceRuns(async () => {
     if (!isIdentityCurrent(identity)) return
     kickReceiptUpload()
     if (progress.inCycle) return
-    if (countSendableEvents()) await runSyncCycle()
-    else if (performance.now() - lastPullAt >= PULL_EVERY_MS) {
+    if (countSendableEvents()) {
+      // What this push would have taken along goes now, and after a failure the back-off counts.
+      nextPush.clear()
+      await runSyncCycle()
+    } else if (performance.now() - lastPullAt >= PULL_EVERY_MS) {
       lastPullAt = performance.now()
       await pullAndConfirm(identity)
     }

@@ -12,6 +12,7 @@ export function startSyncServer() {
     /** Codes by the note of a record: what the server refuses. */
     refuses: {} as Record<string, string>,
     pageSize: 500,
+    categories: [] as unknown[],
     interrupt: undefined as ((request: SentRequest) => unknown) | undefined,
     sent: [] as SentRequest[],
     paths: () => server.sent.map(({ path }) => path.replace('/api/sync/', '')),
@@ -60,6 +61,7 @@ export function startSyncServer() {
 
   const answers: Record<string, (request: SentRequest) => unknown> = {
     'GET /api/health': () => ({ status: 'ok' }),
+    'GET /api/categories': () => server.categories,
     'GET /api/sync/bootstrap': ({ query }) => ({
       book_id: query.book_id,
       snapshot_id: 'empty',

@@ -2,6 +2,7 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionPayload } from '@/ledger/types'
 import { isDeletion } from '../mirror/delta-change'
 import { readMirrorRow, takeChange, writeMirrorRow, type MirrorRow } from '../mirror/mirror-row'
+import { inPieces } from '../store/chunks'
 import { newestRemote, type ConflictReview } from '../store/conflict-review'
 import { intentKey, observedKey } from '../store/meta-keys'
 import type { StoreName } from '../store/schema'
@@ -22,23 +23,19 @@ export async function acknowledge(store: LocalStore, syncIds: string[]) {
 }
 
 export async function acknowledgeEvents(transaction: StoreTransaction, syncIds: string[]) {
-  const found = await Promise.all(syncIds.map((id) => transaction.get('outbox', id)))
+  const found = await inPieces(syncIds, (id) => transaction.get('outbox', id))
   const events = found.filter((event) => event !== undefined)
   const accepted = new Set(events.map((event) => event.sync_id))
   const reviews = await openRemoteReviews(transaction, events)
-  await Promise.all(
-    events.map(async (event) => {
-      transaction.delete('outbox', event.sync_id)
-      await setAdjustmentLogState(transaction, event, 'SYNCED')
-      const isLast = await acknowledgeIntents(transaction, event, accepted)
-      if (event.entity_type !== 'transaction' || !isLast) return
-      await Promise.all(
-        intentIds(event).map((id) =>
-          settleRow(transaction, event, id, reviews.get(`${event.book_id}:${id}`)),
-        ),
-      )
-    }),
-  )
+  await inPieces(events, async (event) => {
+    transaction.delete('outbox', event.sync_id)
+    await setAdjustmentLogState(transaction, event, 'SYNCED')
+    const isLast = await acknowledgeIntents(transaction, event, accepted)
+    if (event.entity_type !== 'transaction' || !isLast) return
+    await Promise.all(
+      intentIds(event).map((id) => settleRow(transaction, event, id, reviews.get(`${event.book_id}:${id}`))),
+    )
+  })
 }
 
 /**

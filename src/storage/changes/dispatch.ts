@@ -2,6 +2,7 @@ import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { MutationResult } from '@/protocol/push'
+import { inPieces } from '../store/chunks'
 import { OUTBOX_SEQ } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
@@ -46,22 +47,26 @@ export async function setDispatch(
 ): Promise<OutboxEvent[]> {
   if (!syncIds.length) return []
   return store.trackedTransaction(['outbox', 'meta'], 'readwrite', async (transaction) => {
-    const sendable = await readSendable(transaction, syncIds, known)
-    guard()
     const dispatch = { id: dispatchId, started_at: Date.now() }
-    const claimed = sendable.map((event): OutboxEvent => ({ ...event, dispatch }))
-    for (const event of claimed) transaction.put('outbox', event)
-    return claimed
+    const claimed = await inPieces(await chooseSendable(transaction, syncIds, known), async ({ sync_id }) => {
+      const event = await transaction.get('outbox', sync_id)
+      if (!event || event.state === 'REJECTED' || event.dispatch) return []
+      const claim: OutboxEvent = { ...event, dispatch }
+      transaction.put('outbox', claim)
+      return claim
+    })
+    guard()
+    return claimed.flat()
   })
 }
 
 /** Gives up the claims of one attempt. An event that another attempt has claimed since stays claimed. */
 export async function releaseDispatch(store: LocalStore, syncIds: string[], dispatchId: string) {
   await store.trackedTransaction(['outbox'], 'readwrite', async (transaction) => {
-    const events = await Promise.all(syncIds.map((id) => transaction.get('outbox', id)))
-    for (const event of events) {
+    await inPieces(syncIds, async (id) => {
+      const event = await transaction.get('outbox', id)
       if (event?.dispatch?.id === dispatchId) transaction.put('outbox', withoutDispatch(event))
-    }
+    })
   })
 }
 
@@ -118,7 +123,7 @@ async function settle(
 }
 
 /** Reading the whole outbox for each of many pushes would cost more than the pushes themselves. */
-async function readSendable(
+async function chooseSendable(
   transaction: StoreTransaction,
   syncIds: string[],
   known?: KnownOutbox,
@@ -127,7 +132,5 @@ async function readSendable(
     return selectSendableEvents(await transaction.all('outbox'), syncIds)
   }
   const wanted = new Set(syncIds)
-  const chosen = known.sendable.filter((event) => wanted.has(event.sync_id))
-  const stored = await Promise.all(chosen.map((event) => transaction.get('outbox', event.sync_id)))
-  return stored.flatMap((event) => (event && event.state !== 'REJECTED' && !event.dispatch ? event : []))
+  return known.sendable.filter((event) => wanted.has(event.sync_id))
 }

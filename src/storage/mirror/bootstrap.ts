@@ -10,6 +10,7 @@ import {
   observedKey,
   wholeSeqKey,
 } from '../store/meta-keys'
+import { chunksOf } from '../store/chunks'
 import type { BootstrapState } from '../store/meta-values'
 import { bookRange } from '../store/snapshot'
 import type { LocalStore } from '../store/store'
@@ -20,7 +21,7 @@ import { removeStagedRows, snapshotRange } from './staged-rows'
 const LONGEST_PAGE = 500
 
 /** So few that the page can draw in between. */
-const ROWS_AT_ONCE = 250
+const ROWS_AT_ONCE = 100
 
 export async function bootstrapState(store: LocalStore, bookId: string): Promise<BootstrapState | null> {
   const state = await store.trackedTransaction(['meta'], 'readonly', ({ meta }) =>
@@ -49,8 +50,11 @@ export async function stageBootstrapPage(
     if (cursor && !continues) throw new Failure('恢复分页已过期或被另一标签推进，请重新加载')
 
     if (!cursor) await removeStagedRows(transaction, 'bootstrap_rows', book_id, snapshot_id)
-    for (const row of rows) {
-      transaction.put('bootstrap_rows', { book_id, snapshot_id, id: row.id, row, observed_seq })
+    for (const some of chunksOf(rows)) {
+      for (const row of some) {
+        transaction.put('bootstrap_rows', { book_id, snapshot_id, id: row.id, row, observed_seq })
+      }
+      await transaction.pause()
     }
     transaction.meta.set(bootstrapKey(book_id), {
       snapshot_id,

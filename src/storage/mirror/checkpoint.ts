@@ -1,6 +1,7 @@
 import type { FinancialCheckpoint, FinancialFact } from '@/ledger/checkpoint'
 import { Failure } from '@/ledger/failure'
 import type { FinancialCheckpointPage } from '@/protocol/downloads'
+import { chunksOf } from '../store/chunks'
 import { checkpointKey, requiredSeqKey, stagedCheckpointKey } from '../store/meta-keys'
 import type { StagedCheckpoint, StoredCheckpoint } from '../store/meta-values'
 import { joined } from '../store/pages'
@@ -62,7 +63,10 @@ export async function stageFinancialCheckpoint(
     const next = nextStage(page, cursor ? stage : undefined, settled)
     // What an earlier download left, of this snapshot too, makes room for the new one.
     if (!cursor) await removeStagedRows(transaction, 'projection_rows', book_id, active?.snapshot_id)
-    for (const row of rows) transaction.add('projection_rows', { book_id, snapshot_id, id: row.id, row })
+    for (const some of chunksOf(rows)) {
+      for (const row of some) transaction.add('projection_rows', { book_id, snapshot_id, id: row.id, row })
+      await transaction.pause()
+    }
     transaction.meta.set(stagedCheckpointKey(book_id), next)
   })
 }

@@ -88,9 +88,9 @@ export class MetaTable {
     if (!key.startsWith(OBSERVED)) this.changed.add(key)
   }
 
-  /** Ends a transaction that may have written here. */
-  async noteChanges() {
-    if (!this.formerHead || (this.tracked && !this.changed.size)) return
+  /** Ends a transaction that may have written here. Gives what it has noted. */
+  async noteChanges(): Promise<MetaChangeHead | undefined> {
+    if (!this.formerHead || (this.tracked && !this.changed.size)) return undefined
     const former = await this.formerHead
     const noted = this.tracked && this.changed.size <= MOST_NOTED_KEYS
     const head: MetaChangeHead = {
@@ -100,6 +100,7 @@ export class MetaTable {
       keys: noted ? [...this.changed] : null,
     }
     this.transaction.objectStore(META_CHANGES).put(head)
+    return head
   }
 }
 

@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Failure } from '@/ledger/failure'
 import type { MetaTable } from './meta-table'
 import { snapshot, snapshotSlice, transactionPage } from './snapshot'
-import type { LocalStore } from './store'
-import { BOOK, openLedger, record } from './test-ledger'
+import { LocalStore } from './store'
+import { BOOK, change, openLedger, record } from './test-ledger'
 
 const changeMeta = (store: LocalStore, body: (meta: MetaTable) => void) =>
   store.trackedTransaction(['meta'], 'readwrite', (transaction) => body(transaction.meta))
@@ -63,6 +63,33 @@ test('too many changes, or changes nobody noted, are read in full', async () => 
 
   await store.transaction(['meta'], 'readwrite', () => {})
   expect(await snapshotSlice(store, [], [], true, many.metaToken)).toMatchObject({ metaComplete: true })
+})
+
+test('what a page has just written it need not read again, unless another one wrote in between', async () => {
+  const store = openLedger()
+  const save = async () => {
+    const row = record()
+    await store.trackedTransaction(['transactions', 'outbox', 'meta'], 'readwrite', (transaction) => {
+      transaction.put('transactions', row)
+      transaction.add('outbox', change('CREATE', row))
+      transaction.meta.put({ key: 'kept', value: row.id })
+      transaction.meta.delete('gone')
+    })
+    return store.takeTouched()
+  }
+  const token = await tokenOf(store)
+  const { row_keys, sync_ids } = await save()
+  const readings = vi.spyOn(store, 'trackedTransaction')
+  const read = () => snapshotSlice(store, row_keys!, sync_ids, true, token)
+  const known = await read()
+  expect(readings).not.toHaveBeenCalled()
+  expect(known).toMatchObject({ rows: [{}], outbox: [{}], meta: [{ key: 'kept' }], metaDeleted: ['gone'] })
+  expect(await read()).toEqual(known)
+
+  await changeMeta(new LocalStore(store.userId), (meta) => meta.put({ key: 'elsewhere', value: 1 }))
+  const next = await save()
+  const { meta } = await snapshotSlice(store, next.row_keys!, next.sync_ids, true, known.metaToken)
+  expect(meta.map(({ key }) => key)).toContain('elsewhere')
 })
 
 test('a whole ledger arrives in pages of 1000 rows', async () => {

@@ -1,6 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
+import { inPieces } from './chunks'
 import { joined } from './pages'
 import type { MetaRecord, StoreName } from './schema'
 import type { LocalStore } from './store'
@@ -38,18 +39,30 @@ export function snapshot(
   })
 }
 
-/** Reads the named rows and events, or all events when none are named, and what changed in `meta` since a token. */
-export function snapshotSlice(
+/**
+ * Reads the named rows and events, or all events when none are named, and what changed in `meta` since a token. After a
+ * write of this page, which names what it touched, that may have been read already.
+ */
+export async function snapshotSlice(
   store: LocalStore,
   rowKeys: RowKey[],
   syncIds?: string[],
   skipObserved = false,
   knownToken?: string,
 ): Promise<StoreSnapshot> {
+  const left = store.takeLeft()
+  if (left && skipObserved && knownToken && left.head.previous === knownToken) {
+    const { rows, outbox, meta, head } = left
+    return {
+      rows: rows.filter(isPresent),
+      outbox: outbox.filter(isPresent),
+      ...changedMeta(head.keys!, meta, head.token),
+    }
+  }
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
-      Promise.all(rowKeys.map((key) => transaction.get('transactions', key))),
-      syncIds ? Promise.all(syncIds.map((id) => transaction.get('outbox', id))) : transaction.all('outbox'),
+      inPieces(rowKeys, (key) => transaction.get('transactions', key)),
+      syncIds ? inPieces(syncIds, (id) => transaction.get('outbox', id)) : transaction.all('outbox'),
       readMeta(transaction, skipObserved, knownToken),
     ])
     return { rows: rows.filter(isPresent), outbox: outbox.filter(isPresent), ...meta }
@@ -92,13 +105,23 @@ async function readMeta(
   if (skipObserved && knownToken) {
     const changed = knownToken === metaToken ? [] : knownToken === head?.previous ? head.keys : null
     if (changed) {
-      const records = await Promise.all(changed.map((key) => transaction.meta.record(key)))
-      const metaDeleted = changed.filter((_, index) => !records[index])
-      return { meta: records.filter(isPresent), metaComplete: false, metaDeleted, metaToken }
+      const records = await inPieces(changed, (key) => transaction.meta.record(key))
+      return changedMeta(changed, records, metaToken)
     }
   }
   const meta = await transaction.meta.everything(skipObserved)
   return { meta, metaComplete: true, metaDeleted: [], metaToken }
 }
+
+const changedMeta = (
+  keys: string[],
+  records: (MetaRecord | undefined)[],
+  metaToken?: string,
+): MetaSnapshot => ({
+  meta: records.filter(isPresent),
+  metaComplete: false,
+  metaDeleted: keys.filter((_, index) => !records[index]),
+  metaToken,
+})
 
 const isPresent = <T>(record: T | undefined): record is T => record !== undefined

@@ -1,7 +1,7 @@
 import { MetaTable } from './meta-table'
 import { keyOf, pagesOf } from './pages'
 import { answer } from './request'
-import type { StagingTable, StoreName, StoreRecords } from './schema'
+import type { MetaChangeHead, MetaRecord, StagingTable, StoreName, StoreRecords } from './schema'
 
 export type RowKey = [bookId: string, id: string]
 
@@ -10,6 +10,17 @@ export interface Touched {
   row_keys?: RowKey[]
   sync_ids?: string[]
 }
+
+/** The rows, events and records of `meta` that a write touched, in the order of their keys. */
+export interface LeftState {
+  rows: (StoreRecords['transactions'] | undefined)[]
+  outbox: (StoreRecords['outbox'] | undefined)[]
+  meta: (MetaRecord | undefined)[]
+  head: MetaChangeHead
+}
+
+/** More would hold up the page, and the end of the write. */
+const MOST_READ_BACK = 50
 
 type Table = Exclude<StoreName, 'meta'>
 type Query = IDBValidKey | IDBKeyRange
@@ -79,6 +90,11 @@ export class StoreTransaction {
     this.table(name).delete(key)
   }
 
+  /** Gives the page a turn in the midst of many writes: only a request keeps the transaction open meanwhile. */
+  async pause() {
+    await answer(this.transaction.objectStore(this.transaction.objectStoreNames[0]!).getKey(''))
+  }
+
   /** Only what no page holds in memory can go without being named. */
   deleteRange(name: StagingTable, range: IDBKeyRange) {
     this.table(name).delete(range)
@@ -87,6 +103,21 @@ export class StoreTransaction {
   /** When most of a ledger is new, pages are quicker to read all of it than row by row. */
   touchAll() {
     this.touched = {}
+  }
+
+  /**
+   * What a small write leaves of all that it touched. The answers come before the write has ended, so that its page need
+   * not read a second time.
+   */
+  async readLeft({ row_keys, sync_ids }: Touched, head: MetaChangeHead): Promise<LeftState | undefined> {
+    if (!row_keys || !sync_ids || !head.keys) return undefined
+    if (row_keys.length + sync_ids.length + head.keys.length > MOST_READ_BACK) return undefined
+    const [rows, outbox, meta] = await Promise.all([
+      Promise.all(row_keys.map((key) => this.get('transactions', key))),
+      Promise.all(sync_ids.map((id) => this.get('outbox', id))),
+      Promise.all(head.keys.map((key) => this.meta.record(key))),
+    ])
+    return { rows, outbox, meta, head }
   }
 
   private touch(name: Table, key: IDBValidKey) {

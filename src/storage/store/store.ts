@@ -1,6 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
-import { StoreTransaction, type Touched } from './store-transaction'
+import { StoreTransaction, type LeftState, type Touched } from './store-transaction'
 
 type Mode = 'readonly' | 'readwrite'
 type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
@@ -8,7 +8,8 @@ type Body<T> = (transaction: StoreTransaction) => Promise<T> | T
 /** The local ledger of one user. Every operation on it runs in one transaction: all of it lands, or nothing. */
 export class LocalStore {
   private connection: Promise<IDBDatabase> | undefined
-  private touched: Touched[] = []
+  private writes: { touched: Touched; left?: LeftState }[] = []
+  private left: LeftState | undefined
 
   constructor(readonly userId: string) {
     if (!userId || userId === 'guest') throw new Failure('请登录后再使用离线账本')
@@ -44,12 +45,17 @@ export class LocalStore {
     try {
       const scope = new StoreTransaction(transaction, tracked)
       const result = await body(scope)
-      await scope.meta.noteChanges()
+      // Whoever reads has all the answers, and need not wait for the end.
+      if (mode === 'readonly') return result
+      const head = await scope.meta.noteChanges()
+      const touched = joinTouched([scope.touched])
+      const left = head && scope.readLeft(touched, head)
+      left?.catch(() => {})
       // Without this the database would first report every write, and only then begin to save.
-      if (mode === 'readwrite') transaction.commit()
+      transaction.commit()
       const failure = await outcome
       if (failure) throw failure
-      if (mode === 'readwrite') this.touched.push(scope.touched)
+      this.writes.push({ touched, left: await left })
       return result
     } catch (error) {
       abort(transaction)
@@ -60,13 +66,16 @@ export class LocalStore {
 
   /** What the writes since the last call have touched. */
   takeTouched(): Touched {
-    const writes = this.touched.splice(0)
-    if (writes.some(({ row_keys }) => !row_keys)) return {}
-    const rowKeys = writes.flatMap(({ row_keys = [] }) => row_keys)
-    return {
-      row_keys: [...new Map(rowKeys.map((key) => [key.join(':'), key])).values()],
-      sync_ids: [...new Set(writes.flatMap(({ sync_ids = [] }) => sync_ids))],
-    }
+    const writes = this.writes.splice(0)
+    this.left = writes.length === 1 ? writes[0]!.left : undefined
+    return joinTouched(writes.map(({ touched }) => touched))
+  }
+
+  /** What stands there now of all that `takeTouched` has just named, if that was read already. */
+  takeLeft(): LeftState | undefined {
+    const { left } = this
+    this.left = undefined
+    return left
   }
 
   async close() {
@@ -76,6 +85,15 @@ export class LocalStore {
       (database) => database.close(),
       () => {},
     )
+  }
+}
+
+function joinTouched(writes: Touched[]): Touched {
+  if (writes.some(({ row_keys }) => !row_keys)) return {}
+  const rowKeys = writes.flatMap(({ row_keys = [] }) => row_keys)
+  return {
+    row_keys: [...new Map(rowKeys.map((key) => [key.join(':'), key])).values()],
+    sync_ids: [...new Set(writes.flatMap(({ sync_ids = [] }) => sync_ids))],
   }
 }
 

@@ -1,6 +1,7 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
+import { appLocked } from '@/platform/app-lock'
 import SheetFrame from '../frames/SheetFrame.vue'
 import { countOpenDialogs, pressEscape } from './use-dialog-focus'
 
@@ -33,7 +34,10 @@ beforeEach(() => {
   page = mount(Page, { attachTo: document.body, global: { stubs: { transition: false } } })
   focus('opener')
 })
-afterEach(() => page.unmount())
+afterEach(() => {
+  page.unmount()
+  appLocked.value = false
+})
 
 test('a sheet takes the focus, keeps Tab inside and gives the focus back', async () => {
   await show({ lower: true })
@@ -77,4 +81,14 @@ test('a back button closes one sheet after the other', async () => {
     expect(countOpenDialogs()).toBe(left)
   }
   expect(focused()).toBe('opener')
+})
+
+test('a sheet that opens behind the app lock leaves the keyboard to it', async () => {
+  appLocked.value = true
+  await show({ lower: true })
+  expect(focused()).toBe('opener')
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(tab)
+  await press('Escape')
+  expect([tab.defaultPrevented, page.vm.lower]).toEqual([false, true])
 })

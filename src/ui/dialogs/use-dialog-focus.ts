@@ -1,4 +1,5 @@
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
+import { appLocked } from '@/platform/app-lock'
 import { createLayer, isOpen, openDialogs, putOnTop, takeAway, type Layer } from './open-layers'
 
 interface DialogFocusOptions extends Pick<Layer, 'insists' | 'stays'> {
@@ -28,7 +29,8 @@ export function useDialogFocus(
 ) {
   const { insists, stays } = options
   const layer = createLayer({ panel, insists, stays })
-  const isOnTop = () => openDialogs().at(-1) === layer
+  /** Behind the app lock a dialog may open, too, but the keyboard belongs to the lock. */
+  const isOnTop = () => !appLocked.value && openDialogs().at(-1) === layer
   let opener: Element | null = null
   // While a closing dialog fades out, the ref is empty already.
   let taken: HTMLElement | null = null
@@ -56,39 +58,40 @@ export function useDialogFocus(
     document.removeEventListener('keydown', onKeydown)
     const active = document.activeElement
     const isFree = !active || active === document.body || taken?.contains(active)
-    if (isFree) focusBelow()
+    if (isFree) giveFocusBack(opener)
     opener = taken = null
-  }
-
-  /** The button that opened the dialog may be gone, or covered meanwhile: then the focus goes to what is on top. */
-  function focusBelow() {
-    const top = topmostPanel()
-    const isInSight = opener?.isConnected && (!top || top.contains(opener))
-    const below = isInSight ? opener : top
-    if (below instanceof HTMLElement) below.focus({ preventScroll: true })
   }
 
   function onKeydown(event: KeyboardEvent) {
     // One press closes one dialog: the one below becomes the topmost while the event still travels.
     if (!isOnTop() || event.defaultPrevented || event.isComposing) return
-    if (event.key === 'Tab') keepInside(event)
+    if (event.key === 'Tab') keepTabInside(event, panel.value)
     if (event.key === 'Escape' && options.onEscape && !stays?.()) {
       event.preventDefault()
       options.onEscape()
     }
   }
 
-  function keepInside(event: KeyboardEvent) {
-    const controls = controlsIn(panel.value)
-    const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]]
-    const active = document.activeElement
-    const isInside = active !== panel.value && panel.value?.contains(active)
-    if (isInside && active !== from) return
-    event.preventDefault()
-    to?.focus()
-  }
-
   return { isOnTop, focusFirst, zIndex: layer.zIndex }
+}
+
+/** What had the focus may be gone, or covered meanwhile: then the focus goes to what is on top. */
+export function giveFocusBack(former: Element | null) {
+  const top = topmostPanel()
+  const isInSight = former?.isConnected && (!top || top.contains(former))
+  const below = isInSight ? former : top
+  if (below instanceof HTMLElement) below.focus({ preventScroll: true })
+}
+
+/** After the last control comes the first one again. */
+export function keepTabInside(event: KeyboardEvent, panel: HTMLElement | null) {
+  const controls = controlsIn(panel)
+  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]]
+  const active = document.activeElement
+  const isInside = active !== panel && panel?.contains(active)
+  if (isInside && active !== from) return
+  event.preventDefault()
+  to?.focus()
 }
 
 const topmostPanel = () => openDialogs().at(-1)?.panel?.value

@@ -1,0 +1,3 @@
+import { generateLockRecoveryCode, setAppLockPin } from '@/platform/app-lock/unlock'
+
+export const lockWith = (pin: string) => setAppLockPin(pin, '', generateLockRecoveryCode())
