@@ -1,5 +1,6 @@
 import { installLink } from '@/link/install'
 import { installRepository } from '@/storage/install'
+import * as badges from './badges'
 import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
@@ -11,4 +12,6 @@ installRepository()
 installLink()
 
 // `npm run bench` calls these from outside, each in a browser profile of its own.
-Object.assign(window, { bench: { openLedger, ...saving, ...opening, ...syncing, ...figures, ...engines } })
+Object.assign(window, {
+  bench: { openLedger, ...saving, ...opening, ...syncing, ...figures, ...engines, ...badges },
+})
