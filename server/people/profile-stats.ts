@@ -3,8 +3,9 @@ import type { ProfileStats } from '@/protocol/profile-stats'
 import { readBadgeProgress } from '../badges/badge-progress'
 import type { Database } from '../database/database'
 import type { App } from '../requests/routes'
+import { checkInsOf } from './check-ins'
 
-/** What a person has to show for their bookkeeping. Nobody can check in here yet, so that there is nothing to count. */
+/** What a person has to show for their bookkeeping. */
 export function profileStatsRoutes(app: App, database: Database) {
   app.get('/api/user/profile-stats', ({ user, book }): ProfileStats => {
     const daysWithRecords = database.all<{ trans_date: string; count: number }>(
@@ -16,11 +17,10 @@ export function profileStatsRoutes(app: App, database: Database) {
     const days = daysWithRecords.map(({ trans_date }) => trans_date)
     const total_days = days.length
     const total_transactions = daysWithRecords.reduce((total, { count }) => total + count, 0)
+    const checkIns = checkInsOf(database, user.id)
     return {
-      punch_count: 0,
-      streak_days: 0,
-      continuous_punch_days: 0,
-      has_punched_today: false,
+      ...checkIns,
+      streak_days: checkIns.continuous_punch_days,
       total_days,
       total_transactions,
       nickname: user.nickname,
