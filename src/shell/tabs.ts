@@ -34,13 +34,16 @@ export const asset = defineTab(
   },
 )
 
-export const mine = defineTab(BeingBuilt, {
-  props: {
-    title: '我的',
-    doors: [
-      { label: '我的徽章', open: () => (open.badges = true) },
-      { label: '设置', open: () => (open.settings = true) },
-      { label: '退出登录', open: signOut },
-    ],
+export const mine = defineTab(
+  defineLazyTab(() => import('@/profile/mine/MineView.vue')),
+  {
+    props: {
+      doors: {
+        login: () => (open.login = true),
+        badges: () => (open.badges = true),
+        plans: () => (open.plans = true),
+        signOut,
+      },
+    },
   },
-})
+)

@@ -42,10 +42,10 @@ export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): Trans
   collectBookRows(bookId, datePrefix).sort(compareEntriesDesc)
 
 /**
- * The active book's records of a month or a year, without opening balances: as they lie in memory, so they must be left
- * as they are.
+ * The active book's records of a month, a year or, without a period, all time, without opening balances: as they lie in
+ * memory, so they must be left as they are.
  */
-export function readRecordsOf(period: string): TransactionRow[] {
+export function readRecordsOf(period = ''): TransactionRow[] {
   const session = signedInSession()
   if (!session) return []
   const records = [...session.rows.forBook(getActiveBookId(), period)].filter(shownRecords(session))

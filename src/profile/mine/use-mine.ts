@@ -1,0 +1,50 @@
+import { computed } from 'vue'
+import { isPlainWeb } from '@/platform/run-mode'
+import { live } from '@/storage/live'
+import { readRecordsOf } from '@/storage/views'
+import { currentTheme } from '@/ui/skins/worn-skin'
+import { readPerson } from '../account/own-profile'
+import type { MineDestination, MineDoors, MinePageActions, MinePageModel } from './mine-page'
+import { useCheckIn } from './use-check-in'
+
+/** The personal tab: what its page shows, and what can be done there. */
+export function useMine(doors: MineDoors) {
+  const person = live(readPerson)
+  const stats = live(countRecords)
+  const { center, load, handlePunch } = useCheckIn(() => navigate('login'))
+
+  const m = computed<MinePageModel>(() => ({
+    currentTheme: currentTheme.value,
+    currentDisplayName: person.value.name,
+    currentPhoneMask: person.value.account,
+    avatar: person.value.avatar,
+    hasToken: person.value.isSignedIn,
+    isPureWeb: isPlainWeb(),
+    stats: stats.value,
+    hasPunchedToday: center.value.has_punched_today,
+    continuousPunchDays: center.value.continuous_punch_days,
+    currentPoints: center.value.points,
+  }))
+
+  const a: MinePageActions = {
+    handlePunch,
+    async handlePullRefresh(done) {
+      done((await load()) ? '已是最新' : '暂时无法连接，请稍后重试')
+    },
+    navigate,
+    destinations: Object.keys(doors) as MineDestination[],
+  }
+
+  function navigate(to: MineDestination) {
+    doors[to]?.()
+  }
+
+  return { m, a }
+}
+
+/** Days with records, and records, of the active book. */
+function countRecords() {
+  const records = readRecordsOf()
+  const days = new Set(records.map(({ trans_date }) => trans_date))
+  return { total_days: days.size, total_transactions: records.length }
+}
