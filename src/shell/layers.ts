@@ -75,6 +75,8 @@ export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
 
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'))
+
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },

@@ -39,6 +39,7 @@ export const mine = defineTab(
   {
     props: {
       doors: {
+        profile: () => (open.profile = true),
         login: () => (open.login = true),
         badges: () => (open.badges = true),
         plans: () => (open.plans = true),

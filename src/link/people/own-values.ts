@@ -8,7 +8,6 @@ import { scopedStorageKey } from '../copies/scoped-keys'
 const NAMES = [
   'cq_user_profile',
   'cq_user_avatar',
-  'cq_user_avatar_bg',
   'cq_emergency_contact',
   'cq_weather_city',
   'cq_weather_district',

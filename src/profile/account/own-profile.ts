@@ -25,8 +25,7 @@ export function readNote<Note = LocalProfile>(
 ): Partial<Note> {
   try {
     return JSON.parse(readOwn(name) || '{}') ?? {}
-  } catch (error) {
-    console.warn(`[Profile] ${name}:`, error)
+  } catch {
     return {}
   }
 }
