@@ -33,7 +33,7 @@ test('one checks in once a day, on whichever device', async ({ page, browser, ba
 test('two who share a device find nothing of each other’s profile', async ({ page }) => {
   await register(page)
   await openTab(page)
-  await page.getByRole('button', { name: '点击管理账号' }).click()
+  await page.getByRole('button', { name: '138****8000', exact: true }).click()
   const profile = page.getByRole('dialog', { name: '账号设置' })
   await profile.getByRole('button', { name: '头像' }).click()
   await page.getByRole('button', { name: '赤色灵狐' }).click()
@@ -54,7 +54,7 @@ test('two who share a device find nothing of each other’s profile', async ({ p
   await signOut()
   await fillRegistration(page, '13800138001')
   await openTab(page)
-  await page.getByRole('button', { name: '138****8001 全平台通用' }).click()
+  await page.getByRole('button', { name: '138****8001', exact: true }).click()
   await expect(profile).toContainText('禾禾萌友')
   await expect(profile).toContainText('未设置')
   await expect(profile).not.toContainText(/小禾妈妈|🦊|139/)

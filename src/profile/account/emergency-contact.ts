@@ -1,5 +1,6 @@
 import { keepOwn } from '@/link/people/own-values'
-import { maskPhone, readNote } from './own-profile'
+import { maskAccount } from '@/shell/login/phone-number'
+import { readNote } from './own-profile'
 
 export const RELATIONS = ['配偶', '父母', '子女', '挚友', '其他'] as const
 
@@ -25,4 +26,4 @@ export const saveEmergencyContact = (contact: EmergencyContact) =>
 export const canCall = ({ phone }: EmergencyContact) => phone.trim().length >= SHORTEST_PHONE
 
 export const summaryOf = ({ relation, phone }: EmergencyContact) =>
-  phone ? `已设置 (${relation} · ${maskPhone(phone)})` : '未设置'
+  phone ? `已设置 (${relation} · ${maskAccount(phone)})` : '未设置'

@@ -1,7 +1,8 @@
 import { readSignedInUser } from '@/link/people/signed-in-user'
 import { readWeatherPlace } from '@/link/weather/weather-place'
+import { maskAccount } from '@/shell/login/phone-number'
 import { readContact, summaryOf } from './emergency-contact'
-import { maskPhone, readProfile, resolveBoundPhone } from './own-profile'
+import { readProfile, resolveBoundPhone } from './own-profile'
 
 /** What this device knows about the person. */
 export function readPersonalInfo() {
@@ -31,7 +32,7 @@ export const personalInfoReport = (info: PersonalInfo, time = new Date()) =>
     `系统采番 ID: ${info.id}`,
     `用户昵称: ${info.nickname}`,
     `用户性别: ${info.gender}`,
-    `绑定手机: ${maskPhone(info.phone)}`,
+    `绑定手机: ${maskAccount(info.phone)}`,
     `绑定微信: ${info.wechat}`,
     `常驻气象位置: ${info.place}`,
     `应急联系方式: ${info.contact}`,

@@ -1,6 +1,7 @@
 import { hasStoredUser } from '@/link/login/credentials'
 import { keepOwn, readOwn } from '@/link/people/own-values'
 import { readSignedInUser } from '@/link/people/signed-in-user'
+import { isPhone, maskAccount } from '@/shell/login/phone-number'
 
 export const GENDERS = ['男', '女', '保密'] as const
 
@@ -33,7 +34,7 @@ export function readNote<Note = LocalProfile>(
 /** The phone number of the account, else the one noted here. */
 export function resolveBoundPhone(): string {
   const { phone, username } = readSignedInUser()
-  return [phone || username, readProfile().phone].find(isPhone) ?? ''
+  return [phone || username, readProfile().phone].find((text = '') => isPhone(text)) ?? ''
 }
 
 /** How the application calls and shows whoever is signed in. */
@@ -43,12 +44,10 @@ export function readPerson() {
   const isSignedIn = hasStoredUser()
   return {
     isSignedIn,
-    name: isSignedIn ? typed || nickname || maskPhone(username) || '禾禾记账用户' : '未登录 (点击登录/注册)',
-    account: isSignedIn ? maskPhone(username) : '未登录',
+    name: isSignedIn
+      ? typed || nickname || maskAccount(username) || '禾禾记账用户'
+      : '未登录 (点击登录/注册)',
+    account: isSignedIn ? maskAccount(username) : '未登录',
     avatar: readOwn('cq_user_avatar') || avatar_url || '',
   }
 }
-
-const isPhone = (text?: string) => /^\d{11}$/.test(text ?? '')
-
-export const maskPhone = (text: string) => (isPhone(text) ? `${text.slice(0, 3)}****${text.slice(7)}` : text)

@@ -27,11 +27,14 @@ interface Entry {
   hint?: (m: MinePageModel) => string
 }
 
+const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
+  worn.length ? `${worn.length}枚佩戴` : '未佩戴'
+
 /** The points are worth a look even where nothing can be done with them. */
 const QUICK_ENTRIES: Entry[] = [
   { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
   { to: 'notifications', icon: Bell, label: '消息中心' },
-  { to: 'badges', icon: Medal, label: '我的徽章' },
+  { to: 'badges', icon: Medal, label: '我的徽章', hint: wornText },
   { to: 'export', icon: ChartNoAxesColumn, label: '导出数据' },
   { to: 'settings', icon: Settings, label: '系统设置' },
 ]

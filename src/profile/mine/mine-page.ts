@@ -24,6 +24,13 @@ export type MineDestination =
 /** What opens them. Whoever builds a screen adds its door in the table of tabs, and its row is there. */
 export type MineDoors = Partial<Record<MineDestination, () => void>>
 
+/** A badge, as far as its wearer bears its title. */
+interface WornBadge {
+  id: string
+  name: string
+  title_reward?: string
+}
+
 /** Everything that the page shows. */
 export interface MinePageModel {
   currentTheme: SkinTheme
@@ -39,6 +46,8 @@ export interface MinePageModel {
   hasPunchedToday: boolean
   continuousPunchDays: number
   currentPoints: number
+  /** In the order of their slots: the first one gives its title. */
+  equippedBadgesList: WornBadge[]
 }
 
 export interface MinePageActions {

@@ -16,7 +16,7 @@ const IS_DONE_ALREADY = /已打卡|已完成|已签到/
 export function useCheckIn(openLogin: () => void) {
   const today = ref(formatLocalDate())
   const center = live(() => getPointsCenter(today.value))
-  const { ask } = useRequest({ afterSync: () => void load() })
+  const { ask, failure: loadFailure } = useRequest({ afterSync: () => void load() })
   const { act, failure } = useRequest()
 
   const load = () => ask(async (current) => keepPointsCenter(await current(fetchPointsCenter())))
@@ -71,5 +71,5 @@ export function useCheckIn(openLogin: () => void) {
   onScopeDispose(dispose)
   watch(today, load, { immediate: true })
 
-  return { center, load, handlePunch }
+  return { center, load, loadFailure, handlePunch }
 }

@@ -11,7 +11,7 @@ import { useCheckIn } from './use-check-in'
 export function useMine(doors: MineDoors) {
   const person = live(readPerson)
   const stats = live(countRecords)
-  const { center, load, handlePunch } = useCheckIn(() => navigate('login'))
+  const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
 
   const m = computed<MinePageModel>(() => ({
     currentTheme: currentTheme.value,
@@ -24,12 +24,14 @@ export function useMine(doors: MineDoors) {
     hasPunchedToday: center.value.has_punched_today,
     continuousPunchDays: center.value.continuous_punch_days,
     currentPoints: center.value.points,
+    equippedBadgesList: [],
   }))
 
   const a: MinePageActions = {
     handlePunch,
     async handlePullRefresh(done) {
-      done((await load()) ? '已是最新' : '暂时无法连接，请稍后重试')
+      await load()
+      done(loadFailure.value ? '暂时无法连接，请稍后重试' : undefined)
     },
     navigate,
     destinations: Object.keys(doors) as MineDestination[],
