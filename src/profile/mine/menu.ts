@@ -25,6 +25,8 @@ interface Entry {
   label: string
   /** What stands beside or below the label. */
   hint?: (m: MinePageModel) => string
+  /** Counts what is new there. */
+  unread?: (m: MinePageModel) => number
 }
 
 const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
@@ -33,7 +35,13 @@ const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
 /** The points are worth a look even where nothing can be done with them. */
 const QUICK_ENTRIES: Entry[] = [
   { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
-  { to: 'notifications', icon: Bell, label: '消息中心' },
+  {
+    to: 'notifications',
+    icon: Bell,
+    label: '消息中心',
+    hint: (m) => (m.notifUnreadCount ? `${m.notifUnreadCount}未读` : '已更新'),
+    unread: (m) => m.notifUnreadCount,
+  },
   { to: 'badges', icon: Medal, label: '我的徽章', hint: wornText },
   { to: 'export', icon: ChartNoAxesColumn, label: '导出数据' },
   { to: 'settings', icon: Settings, label: '系统设置' },
@@ -48,7 +56,13 @@ const MENU: { title?: string; entries: Entry[] }[] = [
   },
   {
     entries: [
-      { to: 'notifications', icon: Megaphone, label: '系统通知与公告', hint: () => '历史通知' },
+      {
+        to: 'notifications',
+        icon: Megaphone,
+        label: '系统通知与公告',
+        hint: () => '历史通知',
+        unread: (m) => m.notifUnreadCount,
+      },
       { to: 'accountSettings', icon: CreditCard, label: '收支账户设置' },
       { to: 'plans', icon: CalendarClock, label: '定时记账' },
       { to: 'lockSettings', icon: LockKeyhole, label: '本机锁与隐私' },
@@ -58,7 +72,7 @@ const MENU: { title?: string; entries: Entry[] }[] = [
   {
     entries: [
       { to: 'help', icon: Lightbulb, label: '使用帮助与技巧' },
-      { to: 'update', icon: Rocket, label: '在线版本更新' },
+      { to: 'appUpdate', icon: Rocket, label: '在线版本更新' },
       { to: 'login', icon: UserRound, label: '切换账号 / 登录设置', hint: (m) => m.currentPhoneMask },
       { to: 'signOut', icon: LogOut, label: '退出登录' },
     ],

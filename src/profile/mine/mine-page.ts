@@ -16,7 +16,7 @@ export type MineDestination =
   | 'plans'
   | 'lockSettings'
   | 'help'
-  | 'update'
+  | 'appUpdate'
   | 'import'
   | 'dress'
   | 'signOut'
@@ -40,14 +40,13 @@ export interface MinePageModel {
   /** An emoji, or the address of a picture. */
   avatar: string
   hasToken: boolean
-  /** No shell around the page, which could be updated. */
-  isPureWeb: boolean
   stats: { total_days: number; total_transactions: number }
   hasPunchedToday: boolean
   continuousPunchDays: number
   currentPoints: number
   /** In the order of their slots: the first one gives its title. */
   equippedBadgesList: WornBadge[]
+  notifUnreadCount: number
 }
 
 export interface MinePageActions {

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { isPlainWeb } from '@/platform/run-mode'
+import { unreadCount } from '@/link/notices/notices'
 import { live } from '@/storage/live'
 import { readRecordsOf } from '@/storage/views'
 import { currentTheme } from '@/ui/skins/worn-skin'
@@ -19,12 +19,12 @@ export function useMine(doors: MineDoors) {
     currentPhoneMask: person.value.account,
     avatar: person.value.avatar,
     hasToken: person.value.isSignedIn,
-    isPureWeb: isPlainWeb(),
     stats: stats.value,
     hasPunchedToday: center.value.has_punched_today,
     continuousPunchDays: center.value.continuous_punch_days,
     currentPoints: center.value.points,
     equippedBadgesList: [],
+    notifUnreadCount: unreadCount.value,
   }))
 
   const a: MinePageActions = {
