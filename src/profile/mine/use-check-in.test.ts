@@ -11,9 +11,13 @@ const center = (has_punched_today: boolean, continuous_punch_days = 2) => ({
   data: { points: 11, has_punched_today, continuous_punch_days },
 })
 
-const scope = effectScope()
-afterEach(cancelDialog)
+let scope = effectScope()
+afterEach(() => {
+  scope.stop()
+  cancelDialog()
+})
 beforeEach(async () => {
+  scope = effectScope()
   emptyDevice()
   await signInHere()
 })
