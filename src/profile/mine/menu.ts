@@ -13,6 +13,7 @@ import {
   ReceiptText,
   Rocket,
   Settings,
+  Smartphone,
   UserRound,
   Zap,
   type LucideIcon,
@@ -25,12 +26,19 @@ interface Entry {
   label: string
   /** What stands beside or below the label. */
   hint?: (m: MinePageModel) => string
-  /** Counts what is new there. */
-  unread?: (m: MinePageModel) => number
+  /** Marks what is new there. */
+  news?: (m: MinePageModel) => string | false
+  /** Where the entry belongs; everywhere when absent. */
+  where?: (m: MinePageModel) => boolean
 }
+
+const unreadText = ({ notifUnreadCount: unread }: MinePageModel) => unread > 0 && `${unread}未读`
 
 const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
   worn.length ? `${worn.length}枚佩戴` : '未佩戴'
+
+const versionText = ({ hasUpdate, latestVersionStr, currentVersionStr }: MinePageModel) =>
+  hasUpdate ? `升级至 ${latestVersionStr}` : `${currentVersionStr} (最新)`
 
 /** The points are worth a look even where nothing can be done with them. */
 const QUICK_ENTRIES: Entry[] = [
@@ -39,8 +47,8 @@ const QUICK_ENTRIES: Entry[] = [
     to: 'notifications',
     icon: Bell,
     label: '消息中心',
-    hint: (m) => (m.notifUnreadCount ? `${m.notifUnreadCount}未读` : '已更新'),
-    unread: (m) => m.notifUnreadCount,
+    hint: (m) => unreadText(m) || '已更新',
+    news: unreadText,
   },
   { to: 'badges', icon: Medal, label: '我的徽章', hint: wornText },
   { to: 'export', icon: ChartNoAxesColumn, label: '导出数据' },
@@ -61,7 +69,7 @@ const MENU: { title?: string; entries: Entry[] }[] = [
         icon: Megaphone,
         label: '系统通知与公告',
         hint: () => '历史通知',
-        unread: (m) => m.notifUnreadCount,
+        news: unreadText,
       },
       { to: 'accountSettings', icon: CreditCard, label: '收支账户设置' },
       { to: 'plans', icon: CalendarClock, label: '定时记账' },
@@ -72,7 +80,21 @@ const MENU: { title?: string; entries: Entry[] }[] = [
   {
     entries: [
       { to: 'help', icon: Lightbulb, label: '使用帮助与技巧' },
-      { to: 'appUpdate', icon: Rocket, label: '在线版本更新' },
+      {
+        to: 'appUpdate',
+        icon: Smartphone,
+        label: '客户端 App 下载',
+        hint: () => '获取客户端',
+        where: (m) => m.isPureWeb,
+      },
+      {
+        to: 'appUpdate',
+        icon: Rocket,
+        label: '在线版本更新',
+        hint: versionText,
+        news: (m) => m.hasUpdate && 'NEW',
+        where: (m) => !m.isPureWeb,
+      },
       { to: 'login', icon: UserRound, label: '切换账号 / 登录设置', hint: (m) => m.currentPhoneMask },
       { to: 'signOut', icon: LogOut, label: '退出登录' },
     ],
@@ -94,7 +116,9 @@ export const quickEntriesOf = (a: MinePageActions) =>
   QUICK_ENTRIES.filter(({ to }) => to === 'points' || leadsTo(a, to))
 
 /** The menu, as far as it leads somewhere. */
-export const menuOf = (a: MinePageActions) =>
-  MENU.map(({ title, entries }) => ({ title, entries: entries.filter(({ to }) => leadsTo(a, to)) })).filter(
+export function menuOf(m: MinePageModel, a: MinePageActions) {
+  const isShown = ({ to, where }: Entry) => leadsTo(a, to) && (where?.(m) ?? true)
+  return MENU.map(({ title, entries }) => ({ title, entries: entries.filter(isShown) })).filter(
     ({ entries }) => entries.length,
   )
+}

@@ -1,5 +1,6 @@
 import type { SkinTheme } from '@/ui/skins/skins'
 import type { PullDone } from '@/ui/list/use-pull'
+import type { Badge } from '../badges/catalogue'
 
 /** What other screens the tab leads to. */
 export type MineDestination =
@@ -24,13 +25,6 @@ export type MineDestination =
 /** What opens them. Whoever builds a screen adds its door in the table of tabs, and its row is there. */
 export type MineDoors = Partial<Record<MineDestination, () => void>>
 
-/** A badge, as far as its wearer bears its title. */
-interface WornBadge {
-  id: string
-  name: string
-  title_reward?: string
-}
-
 /** Everything that the page shows. */
 export interface MinePageModel {
   currentTheme: SkinTheme
@@ -45,8 +39,13 @@ export interface MinePageModel {
   continuousPunchDays: number
   currentPoints: number
   /** In the order of their slots: the first one gives its title. */
-  equippedBadgesList: WornBadge[]
+  equippedBadgesList: Badge[]
   notifUnreadCount: number
+  /** No shell around the page, which could be updated. */
+  isPureWeb: boolean
+  currentVersionStr: string
+  latestVersionStr: string
+  hasUpdate: boolean
 }
 
 export interface MinePageActions {

@@ -1,9 +1,12 @@
 import { computed } from 'vue'
 import { unreadCount } from '@/link/notices/notices'
+import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
+import { useAppVersion } from '@/shell/app-version'
 import { live } from '@/storage/live'
 import { readRecordsOf } from '@/storage/views'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { readPerson } from '../account/own-profile'
+import { useBadges } from '../badges/use-badges'
 import type { MineDestination, MineDoors, MinePageActions, MinePageModel } from './mine-page'
 import { useCheckIn } from './use-check-in'
 
@@ -11,6 +14,8 @@ import { useCheckIn } from './use-check-in'
 export function useMine(doors: MineDoors) {
   const person = live(readPerson)
   const stats = live(countRecords)
+  const { equippedBadgesList, loadAndEvaluateBadges } = useBadges()
+  const { clientVersionName, latestVersion, hasUpdate, isPureWeb, syncAppVersion } = useAppVersion()
   const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
 
   const m = computed<MinePageModel>(() => ({
@@ -23,19 +28,27 @@ export function useMine(doors: MineDoors) {
     hasPunchedToday: center.value.has_punched_today,
     continuousPunchDays: center.value.continuous_punch_days,
     currentPoints: center.value.points,
-    equippedBadgesList: [],
+    equippedBadgesList: equippedBadgesList.value,
     notifUnreadCount: unreadCount.value,
+    isPureWeb: isPureWeb.value,
+    currentVersionStr: clientVersionName.value,
+    latestVersionStr: latestVersion.value?.version_name || APP_DEFAULT_VERSION_NAME,
+    hasUpdate: hasUpdate.value,
   }))
 
   const a: MinePageActions = {
     handlePunch,
     async handlePullRefresh(done) {
+      void loadAndEvaluateBadges()
       await load()
       done(loadFailure.value ? '暂时无法连接，请稍后重试' : undefined)
     },
     navigate,
     destinations: Object.keys(doors) as MineDestination[],
   }
+
+  void loadAndEvaluateBadges()
+  void syncAppVersion()
 
   function navigate(to: MineDestination) {
     doors[to]?.()
