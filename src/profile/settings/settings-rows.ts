@@ -15,6 +15,7 @@ import {
   Trash2,
   Volume2,
   AlarmClock,
+  UserRound,
   type LucideIcon,
 } from '@lucide/vue'
 import type { SettingsSection } from '@/shell/settings-sections'
@@ -33,7 +34,7 @@ export type SettingsPageName =
   | 'clearCaches'
 
 /** Screens of other rooms, which the application opens. */
-export type SettingsScreen = 'plans' | 'versionHistory' | 'about'
+export type SettingsScreen = 'profile' | 'plans' | 'versionHistory' | 'about'
 
 export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
 
@@ -72,6 +73,10 @@ export interface SettingsGroup {
 
 /** Everything that can be set. Whoever builds a page adds its line. */
 export const SETTINGS: SettingsGroup[] = [
+  {
+    tone: 'brand',
+    rows: [{ icon: UserRound, text: '账号设置', screen: 'profile', section: 'user_profile' }],
+  },
   {
     caption: '功能设置',
     tone: 'purple',
