@@ -11,6 +11,7 @@ import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
+import { checkInRoutes } from './people/check-ins'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './people/profile-stats'
 import { profileRoutes } from './people/profile'
@@ -86,6 +87,7 @@ export function createApp(
   app.register(async (person) => {
     requireLogin(person, database)
     profileRoutes(person, database, trials)
+    checkInRoutes(person, database)
     noticeRoutes(person, database)
     weatherRoutes(person)
   })

@@ -22,7 +22,7 @@ test('without a network the screen says so and leads back to the ledger', async 
   await register(page)
   await page.route(/\/assets\/BeingBuilt-.*\.js/, (route) => route.abort())
 
-  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '图表' }).click()
   await expect(page.getByText('功能加载失败，请检查网络后重新打开。')).toBeVisible()
   await page.getByRole('button', { name: '返回记账' }).click()
 

@@ -3,6 +3,7 @@ import { expect, fillRegistration, PASSWORD, record, register, signIn, test } fr
 import { emptyDataFolder, startServer } from './server'
 
 const PAGES = [
+  '账号设置',
   '日历设置',
   '每月开始于',
   '默认记账类型',
@@ -97,6 +98,6 @@ test('the page goes over to another server of the household, and takes no login 
 
 async function openSettings(page: Page) {
   await page.getByRole('button', { name: '我的', exact: true }).click()
-  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByRole('button', { name: '系统设置' }).first().click()
   return page.getByRole('dialog', { name: '设置', exact: true })
 }

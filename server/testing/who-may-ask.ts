@@ -48,6 +48,8 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/auth/logout', 'people'],
   ['POST /api/auth/verify-password', 'people', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'members'],
+  ['GET /api/points/center', 'people'],
+  ['POST /api/points/sign-in', 'people'],
 
   ['GET /api/notifications/active', 'people'],
   ['POST /api/notifications/:id/claim', 'people'],

@@ -84,6 +84,10 @@ export const review = defineLayer(() => import('@/recovery/SyncConflictReviewMod
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
+export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
+
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'))
+
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },

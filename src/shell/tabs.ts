@@ -34,13 +34,21 @@ export const asset = defineTab(
   },
 )
 
-export const mine = defineTab(BeingBuilt, {
-  props: {
-    title: '我的',
-    doors: [
-      { label: '设置', open: () => (open.settings = true) },
-      { label: '本机锁与隐私', open: () => (open.lockSettings = true) },
-      { label: '退出登录', open: signOut },
-    ],
+export const mine = defineTab(
+  defineLazyTab(() => import('@/profile/mine/MineView.vue')),
+  {
+    props: {
+      doors: {
+        profile: () => (open.profile = true),
+        login: () => (open.login = true),
+        badges: () => (open.badges = true),
+        notifications: () => (open.notifications = true),
+        settings: () => (open.settings = true),
+        help: () => (open.help = true),
+        appUpdate: () => (open.appUpdate = true),
+        plans: () => (open.plans = true),
+        signOut,
+      },
+    },
   },
-})
+)

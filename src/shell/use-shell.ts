@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { getAuthToken } from '@/link/login/credentials'
+import { takeOverFormerProfile } from '@/link/people/own-values'
 import { startSyncEngine } from '@/link/sync/sync-engine'
 import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } from '@/platform/bridges'
 import { appLocked } from '@/platform/app-lock'
@@ -10,10 +11,11 @@ import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
+import { syncBadgesWithCloud } from './errands'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
 import { takeStartParameters } from './links/start-parameters'
-import { loginSucceeded, promptLoginIfNeeded, refreshLoginState } from './login-state'
+import { loginSucceeded, promptLoginIfNeeded, reader, refreshLoginState } from './login-state'
 import { open } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
 import { refreshAllViews } from './refresh-views'
@@ -38,6 +40,7 @@ async function start(scope: Disposables) {
   const asked = takeStartParameters()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
+  scope.add(watch(reader, takeOverFormerProfile, { immediate: true }))
   scope.on(window, 'auth:remote-expired', refreshLoginState)
   followWebEntryLogin(scope)
   scope.on(window, 'auth:login', refreshLoginState)
@@ -68,6 +71,7 @@ async function start(scope: Disposables) {
   promptLoginIfNeeded()
   void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
   void syncSkinWithCloud()
+  void syncBadgesWithCloud()
   void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)

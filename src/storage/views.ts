@@ -42,10 +42,10 @@ export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): Trans
   collectBookRows(bookId, datePrefix).sort(compareEntriesDesc)
 
 /**
- * The active book's records of a month or a year, without opening balances: as they lie in memory, so they must be left
- * as they are.
+ * The active book's records of a month, a year or, without a period, all time, without opening balances: as they lie in
+ * memory, so they must be left as they are.
  */
-export function readRecordsOf(period: string): TransactionRow[] {
+export function readRecordsOf(period = ''): TransactionRow[] {
   const session = signedInSession()
   if (!session) return []
   const records = [...session.rows.forBook(getActiveBookId(), period)].filter(shownRecords(session))
@@ -64,6 +64,12 @@ function collectBookRows(bookId: string, datePrefix: string, accountId?: string)
 export function listAllRows(): TransactionRow[] {
   const session = signedInSession()
   return session ? copyVisible(session, session.rows.values()).sort(compareEntriesDesc) : []
+}
+
+/** The records of all books, without opening balances: as they lie in memory, so they must be left as they are. */
+export function readAllRecords(): TransactionRow[] {
+  const session = signedInSession()
+  return session ? [...session.rows.values()].filter(shownRecords(session)) : []
 }
 
 export function listAccountRows(

@@ -30,6 +30,12 @@ const statsKey = ({ userId, bookId }: SessionIdentity) => `cq_profile_stats_${us
 const countKey = (userId: string) => `cq_punch_count_${userId}`
 const streakKey = (userId: string) => `cq_continuous_punch_days_${userId}`
 
+/** The figures of the active book as they last came, or nothing. */
+export const getProfileStatsCopy = () => readCopy<Partial<DatedStats>>(statsKey(captureIdentity()))
+
+export const keepBadgeStats = (badge_stats: ProfileStats['badge_stats']) =>
+  writeCopy(statsKey(captureIdentity()), { ...getProfileStatsCopy(), badge_stats })
+
 /** The server's figures, or what the device can say when it does not answer soon. */
 export async function fetchProfileStats(): Promise<DatedStats> {
   await ensureRepositoryReady().catch(() => {})

@@ -6,6 +6,7 @@ import { withQuery } from '../requests/addresses'
 import { askServer, get, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { saveWidgetSnapshot } from '../widgets/widget-snapshot'
+import { readWeatherPlace } from './weather-place'
 
 const FRESH_MS = 15 * 60_000
 const LAST_SYNC = 'cq_weather_last_sync'
@@ -16,8 +17,7 @@ export async function refreshWeather(force = false): Promise<boolean> {
   const isFresh = Date.now() - Number(localStorage.getItem(lastSync)) < FRESH_MS
   if ((isFresh && !force) || !getAuthToken()) return false
 
-  const city = localStorage.getItem('cq_weather_city') || '成都'
-  const district = localStorage.getItem('cq_weather_district') || '龙泉驿'
+  const { city, district } = readWeatherPlace()
   const question = { city, district, force_refresh: force ? 'true' : undefined }
   const request = within(10_000, get(withQuery<WeatherQuestion>('/api/v1/weather/current', question)))
   try {

@@ -161,7 +161,7 @@ test('the weather is asked for again when it is old, when someone insists, or wh
   expect(await refreshWeather()).toBe(false)
   expect(sent).toHaveLength(2)
   expect(await refreshWeather(true)).toBe(true)
-  expect(sent[2]!.query).toEqual({ city: '成都', district: '龙泉驿', force_refresh: 'true' })
+  expect(sent[2]!.query).toEqual({ city: '成都市', district: '龙泉驿区', force_refresh: 'true' })
   at('2026-05-05T10:15:00')
   expect(await refreshWeather()).toBe(true)
 })

@@ -7,6 +7,7 @@ import {
   Eye,
   FileText,
   Info,
+  Lock,
   Paintbrush,
   PencilLine,
   ScrollText,
@@ -16,6 +17,7 @@ import {
   Trash2,
   Volume2,
   AlarmClock,
+  UserRound,
   type LucideIcon,
 } from '@lucide/vue'
 import type { SettingsSection } from '@/shell/settings-sections'
@@ -34,7 +36,7 @@ export type SettingsPageName =
   | 'clearCaches'
 
 /** Screens of other rooms, which the application opens. */
-export type SettingsScreen = 'plans' | 'cashFlow' | 'versionHistory' | 'about'
+export type SettingsScreen = 'profile' | 'plans' | 'lockSettings' | 'cashFlow' | 'versionHistory' | 'about'
 
 export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
 
@@ -74,6 +76,10 @@ export interface SettingsGroup {
 /** Everything that can be set. Whoever builds a page adds its line. */
 export const SETTINGS: SettingsGroup[] = [
   {
+    tone: 'brand',
+    rows: [{ icon: UserRound, text: '账号设置', screen: 'profile', section: 'user_profile' }],
+  },
+  {
     caption: '功能设置',
     tone: 'purple',
     rows: [
@@ -107,6 +113,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: Lock, text: '解锁密码', screen: 'lockSettings', section: 'security_lock' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
       {
         icon: Server,

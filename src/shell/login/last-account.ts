@@ -1,3 +1,4 @@
+import { ownKey } from '@/link/people/own-values'
 import { remember } from '@/platform/remember'
 import { isNativeShell } from '@/platform/run-mode'
 
@@ -15,4 +16,5 @@ export function readLastAccount(): string {
 
 export const rememberAccount = (account: string) => remember(KEY, account)
 export const forgetAccount = () => localStorage.removeItem(KEY)
-export const rememberAvatar = (address?: string | null) => address && remember('cq_user_avatar', address)
+export const rememberAvatar = (address?: string | null) =>
+  address && remember(ownKey('cq_user_avatar'), address)

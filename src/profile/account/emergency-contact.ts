@@ -1,0 +1,29 @@
+import { keepOwn } from '@/link/people/own-values'
+import { maskAccount } from '@/shell/login/phone-number'
+import { readNote } from './own-profile'
+
+export const RELATIONS = ['配偶', '父母', '子女', '挚友', '其他'] as const
+
+/** Whom to call. A note on this device, and no more. */
+export interface EmergencyContact {
+  relation: (typeof RELATIONS)[number]
+  name: string
+  phone: string
+  email: string
+}
+
+const NOBODY: EmergencyContact = { relation: '配偶', name: '', phone: '', email: '' }
+const SHORTEST_PHONE = 7
+
+export const readContact = (): EmergencyContact => ({
+  ...NOBODY,
+  ...readNote<EmergencyContact>('cq_emergency_contact'),
+})
+
+export const saveEmergencyContact = (contact: EmergencyContact) =>
+  keepOwn({ cq_emergency_contact: JSON.stringify(contact) })
+
+export const canCall = ({ phone }: EmergencyContact) => phone.trim().length >= SHORTEST_PHONE
+
+export const summaryOf = ({ relation, phone }: EmergencyContact) =>
+  phone ? `已设置 (${relation} · ${maskAccount(phone)})` : '未设置'

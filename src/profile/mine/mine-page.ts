@@ -1,0 +1,60 @@
+import type { SkinTheme } from '@/ui/skins/skins'
+import type { PullDone } from '@/ui/list/use-pull'
+import type { Badge } from '../badges/catalogue'
+
+/** What other screens the tab leads to. */
+export type MineDestination =
+  | 'profile'
+  | 'login'
+  | 'points'
+  | 'notifications'
+  | 'badges'
+  | 'export'
+  | 'settings'
+  | 'books'
+  | 'invoices'
+  | 'accountSettings'
+  | 'plans'
+  | 'lockSettings'
+  | 'help'
+  | 'appUpdate'
+  | 'import'
+  | 'dress'
+  | 'signOut'
+
+/** What opens them. Whoever builds a screen adds its door in the table of tabs, and its row is there. */
+export type MineDoors = Partial<Record<MineDestination, () => void>>
+
+/** Everything that the page shows. */
+export interface MinePageModel {
+  currentTheme: SkinTheme
+  currentDisplayName: string
+  /** The account, without the middle of its phone number. */
+  currentPhoneMask: string
+  /** An emoji, or the address of a picture. */
+  avatar: string
+  hasToken: boolean
+  stats: { total_days: number; total_transactions: number }
+  hasPunchedToday: boolean
+  continuousPunchDays: number
+  currentPoints: number
+  /** In the order of their slots: the first one gives its title. */
+  equippedBadgesList: Badge[]
+  notifUnreadCount: number
+  /** No shell around the page, which could be updated. */
+  isPureWeb: boolean
+  currentVersionStr: string
+  latestVersionStr: string
+  hasUpdate: boolean
+}
+
+export interface MinePageActions {
+  handlePunch(): void
+  handlePullRefresh(done: PullDone): void
+  navigate(to: MineDestination): void
+  /** Where `navigate` leads; everywhere when absent. */
+  destinations?: readonly MineDestination[]
+}
+
+export const leadsTo = ({ destinations }: MinePageActions, to: MineDestination) =>
+  destinations?.includes(to) ?? true

@@ -1,0 +1,65 @@
+import { computed } from 'vue'
+import { unreadCount } from '@/link/notices/notices'
+import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
+import { useAppVersion } from '@/shell/app-version'
+import { live } from '@/storage/live'
+import { readRecordsOf } from '@/storage/views'
+import { currentTheme } from '@/ui/skins/worn-skin'
+import { readPerson } from '../account/own-profile'
+import { useBadges } from '../badges/use-badges'
+import type { MineDestination, MineDoors, MinePageActions, MinePageModel } from './mine-page'
+import { useCheckIn } from './use-check-in'
+
+/** The personal tab: what its page shows, and what can be done there. */
+export function useMine(doors: MineDoors) {
+  const person = live(readPerson)
+  const stats = live(countRecords)
+  const { equippedBadgesList, loadAndEvaluateBadges } = useBadges()
+  const { clientVersionName, latestVersion, hasUpdate, isPureWeb, syncAppVersion } = useAppVersion()
+  const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
+
+  const m = computed<MinePageModel>(() => ({
+    currentTheme: currentTheme.value,
+    currentDisplayName: person.value.name,
+    currentPhoneMask: person.value.account,
+    avatar: person.value.avatar,
+    hasToken: person.value.isSignedIn,
+    stats: stats.value,
+    hasPunchedToday: center.value.has_punched_today,
+    continuousPunchDays: center.value.continuous_punch_days,
+    currentPoints: center.value.points,
+    equippedBadgesList: equippedBadgesList.value,
+    notifUnreadCount: unreadCount.value,
+    isPureWeb: isPureWeb.value,
+    currentVersionStr: clientVersionName.value,
+    latestVersionStr: latestVersion.value?.version_name || APP_DEFAULT_VERSION_NAME,
+    hasUpdate: hasUpdate.value,
+  }))
+
+  const a: MinePageActions = {
+    handlePunch,
+    async handlePullRefresh(done) {
+      void loadAndEvaluateBadges()
+      await load()
+      done(loadFailure.value ? '暂时无法连接，请稍后重试' : undefined)
+    },
+    navigate,
+    destinations: Object.keys(doors) as MineDestination[],
+  }
+
+  void loadAndEvaluateBadges()
+  void syncAppVersion()
+
+  function navigate(to: MineDestination) {
+    doors[to]?.()
+  }
+
+  return { m, a }
+}
+
+/** Days with records, and records, of the active book. */
+function countRecords() {
+  const records = readRecordsOf()
+  const days = new Set(records.map(({ trans_date }) => trans_date))
+  return { total_days: days.size, total_transactions: records.length }
+}
