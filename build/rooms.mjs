@@ -19,8 +19,8 @@ const ELSEWHERE = { protocol: ['ledger'], server: ['ledger', 'protocol'], 'page-
 /** What the server checks requests by must not reach the page: the rooms there take no more than types from it. */
 const FOR_THE_SERVER = 'protocol'
 
-/** The tables of screens are the one way up: they load every room on demand. */
-const TABLES_OF_SCREENS = ['src/shell/layers.ts', 'src/shell/tabs.ts']
+/** The shell's tables are the one way up: they load every room on demand. */
+const TABLES = ['src/shell/layers.ts', 'src/shell/tabs.ts', 'src/shell/errands.ts']
 
 const IMPORTS = ['ImportDeclaration', 'ImportExpression', 'ExportNamedDeclaration', 'ExportAllDeclaration']
 
@@ -28,7 +28,7 @@ const walls = {
   create(context) {
     const file = posix.relative(context.cwd, context.filename)
     const room = roomOf(file)
-    if (!room || TABLES_OF_SCREENS.includes(file)) return {}
+    if (!room || TABLES.includes(file)) return {}
 
     const check = ({ source, importKind, exportKind }) => {
       const used = typeof source?.value === 'string' && roomOf(pathOf(source.value, file))

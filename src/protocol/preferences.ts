@@ -29,6 +29,11 @@ export const UserPreferences = Type.Object(
     month_start_day: choice(Type.Integer({ minimum: 1, maximum: 31 })),
     budget_monthly: choice(Type.Number({ minimum: 0 })),
     budget_currency: choice(Words),
+    /** The badges that are worn, as JSON text. They change only together with `expected_badge_revision`. */
+    equipped_badge_slots: choice(Words),
+    /** Rises with every change of the slots; only the server writes it. */
+    equipped_badge_revision: Type.Optional(Type.Integer({ minimum: 0 })),
+    expected_badge_revision: Type.Optional(Type.Integer({ minimum: 0 })),
   },
   { additionalProperties: false, otherwise: '设置内容无效' },
 )

@@ -73,6 +73,8 @@ export const review = defineLayer(() => import('@/recovery/SyncConflictReviewMod
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
+export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
+
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },

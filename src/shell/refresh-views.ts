@@ -1,5 +1,6 @@
 import { createAlarm } from '@/link/sync/sync-timing'
 import { countSendableEvents } from '@/storage/outbox'
+import { syncBadgesWithCloud } from './errands'
 import { syncSkinWithCloud } from './skin/use-skin'
 
 /** A record and its sync ask for a refresh several times in a row. */
@@ -9,6 +10,7 @@ const askServer = createAlarm(() => {
   // What still waits to be sent brings a sync, and that asks again.
   if (countSendableEvents()) return
   void syncSkinWithCloud()
+  void syncBadgesWithCloud()
   void import('./notices').then(({ checkActiveNotifications }) => checkActiveNotifications())
 })
 

@@ -38,6 +38,7 @@ export const mine = defineTab(BeingBuilt, {
   props: {
     title: '我的',
     doors: [
+      { label: '我的徽章', open: () => (open.badges = true) },
       { label: '设置', open: () => (open.settings = true) },
       { label: '本机锁与隐私', open: () => (open.lockSettings = true) },
       { label: '退出登录', open: signOut },

@@ -66,6 +66,12 @@ export function listAllRows(): TransactionRow[] {
   return session ? copyVisible(session, session.rows.values()).sort(compareEntriesDesc) : []
 }
 
+/** The records of all books, without opening balances: as they lie in memory, so they must be left as they are. */
+export function readAllRecords(): TransactionRow[] {
+  const session = signedInSession()
+  return session ? [...session.rows.values()].filter(shownRecords(session)) : []
+}
+
 export function listAccountRows(
   bookId = getActiveBookId(),
   accountId = '',

@@ -30,6 +30,18 @@ const statsKey = ({ userId, bookId }: SessionIdentity) => `cq_profile_stats_${us
 const countKey = (userId: string) => `cq_punch_count_${userId}`
 const streakKey = (userId: string) => `cq_continuous_punch_days_${userId}`
 
+/** The figures of the active book as they last came, or nothing. */
+export const getProfileStatsCopy = () => readCopy<Partial<DatedStats>>(statsKey(captureIdentity()))
+
+/** The device counts the records of all books, and knows of those that the server does not have yet. */
+export function noteStreakOfRecords(max_streak_days: number) {
+  const stats = getProfileStatsCopy() ?? {}
+  writeCopy(statsKey(captureIdentity()), {
+    ...stats,
+    badge_stats: { ...(stats.badge_stats ?? NONE.badge_stats), max_streak_days },
+  })
+}
+
 /** The server's figures, or what the device can say when it does not answer soon. */
 export async function fetchProfileStats(): Promise<DatedStats> {
   await ensureRepositoryReady().catch(() => {})

@@ -1,0 +1,66 @@
+import type { BadgeProgress } from '@/ledger/badges/badge-progress'
+import { longestRun } from '@/ledger/badges/longest-run'
+import { isDate } from '@/ledger/dates'
+import { isDeletedRow } from '@/ledger/records'
+import { inBatches, type SlicedWork } from '@/ledger/slices'
+import type { TransactionRow } from '@/ledger/types'
+import { badgeKeywordRules } from './badge-words'
+
+const EVIDENCE = '当前设备可核对流水（未完成全量下载时为已知下限）'
+const STREAKS = ['s1', 's3', 's7', 's21', 's100', 's365', 's1000', 's1500']
+const VOLUMES = ['v1', 'v100', 'v500', 'v1000', 'v1024', 'v5000', 'v10000', 'v20000']
+
+const EGGS = ['easter_night', 'easter_morning', 'easter_lucky', 'easter_busy', 'easter_retro']
+const COUNTED = [...Object.keys(badgeKeywordRules), 'food_midnight', ...EGGS]
+
+const KEYWORDS = Object.entries(badgeKeywordRules)
+const TIME_OF_DAY = /^\d{2}:\d{2}(?::\d{2})?$/
+const LUCKY_AMOUNTS = new Set(['66.6', '66.60', '88.8', '88.80', '99.9', '99.90'])
+const BUSY_DAY = 10
+const WEEK_MS = 7 * 24 * 60 * 60_000
+
+/** What a person's records say about the badges that can be judged by them. */
+export function* evaluateLocalBadgeProgress(
+  rows: Iterable<TransactionRow>,
+): SlicedWork<Map<string, BadgeProgress>> {
+  const reached = new Map(COUNTED.map((badge) => [badge, 0]))
+  const count = (badge: string) => reached.set(badge, reached.get(badge)! + 1)
+  const find = (badge: string) => reached.set(badge, 1)
+  const recordsOfDays = new Map<string, number>()
+  let records = 0
+
+  yield* inBatches(rows, (row) => {
+    if (row.type === 'TRANSFER' || isDeletedRow(row)) return
+    records += 1
+    recordsOfDays.set(row.trans_date, (recordsOfDays.get(row.trans_date) ?? 0) + 1)
+    const time = TIME_OF_DAY.test(row.trans_time ?? '') ? row.trans_time!.slice(0, 5) : ''
+    if (time >= '02:00' && time < '05:00') find('easter_night')
+    if (time >= '05:00' && time <= '06:30') find('easter_morning')
+    if (LUCKY_AMOUNTS.has(String(row.amount))) find('easter_lucky')
+    if (!reached.get('easter_retro') && isLate(row)) find('easter_retro')
+    if (row.type === 'INCOME') return
+
+    const text = textOf(row)
+    for (const [badge, words] of KEYWORDS) {
+      if (!words.some((word) => text.includes(word))) continue
+      count(badge)
+      if (badge === 'food_100' && time >= '22:00') count('food_midnight')
+    }
+  })
+
+  const days = [...recordsOfDays.keys()].filter(isDate).sort()
+  if (days.some((day) => recordsOfDays.get(day)! > BUSY_DAY)) find('easter_busy')
+  const streak = longestRun(days)
+  for (const badge of STREAKS) reached.set(badge, streak)
+  for (const badge of VOLUMES) reached.set(badge, records)
+  return new Map(
+    [...reached].map(([badge, current]) => [badge, { current, known: true, evidence: EVIDENCE }]),
+  )
+}
+
+const textOf = ({ notes, raw_notes, tag, category_name }: TransactionRow) =>
+  [notes, raw_notes, tag, category_name].filter((text) => typeof text === 'string').join(' ')
+
+/** Written down a week after its day, or later. */
+const isLate = ({ created_at, trans_date }: TransactionRow) =>
+  Date.parse(created_at ?? '') - Date.parse(trans_date) >= WEEK_MS
