@@ -1,5 +1,4 @@
 import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-summary'
-import type { BudgetPeriod } from '@/ledger/budgets/period'
 import type { Spending } from '@/ledger/budgets/spending'
 import type { BudgetQuestion } from '@/protocol/budgets'
 import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
@@ -30,14 +29,14 @@ export function readBudgetSummary(
   }
   const base = {
     facts: new Map(),
-    months: new Map([[period.prefix, readSpending(database, book.id, period)]]),
+    months: new Map([[period.prefix, readSpending(database, book.id, period.prefix)]]),
   }
   const summary = summarizeBudgets(checkpoint, base, [], period)
   return { ...summary, coverage: { source: 'server', seq, saved_at: 0 } }
 }
 
-/** Exact spending by category; the empty id stands for records without one. */
-function readSpending(database: Database, bookId: string, { prefix }: BudgetPeriod): Spending {
+/** Exact spending of a month or a year by category; the empty id stands for records without one. */
+export function readSpending(database: Database, bookId: string, prefix: string): Spending {
   const sums = database.all<{ category: string; total: string }>(
     `SELECT coalesce(category_id, '') AS category, ${EXACT_SUM} AS total FROM live
      WHERE book_id = @book AND entity_type = 'transaction' AND trans_date BETWEEN @prefix AND @prefix || '~'

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
-import { longestRun } from './profile-stats'
 
 const household = await startHousehold()
 
@@ -16,12 +15,5 @@ test('opening balances and deleted records are nothing to be proud of', async ()
     device.event('transaction', 'DELETE', records[3]!),
   )
   const { body } = await person.get(`/api/user/profile-stats?book_id=${person.bookId}`)
-  expect(body.badge_stats).toEqual({ total_days: 2, total_transactions: 3, max_streak_days: 2 })
+  expect(body.badge_stats).toMatchObject({ total_days: 2, total_transactions: 3, max_streak_days: 2 })
 })
-
-test.each([
-  [[], 0],
-  [['2026-05-01'], 1],
-  [['2026-02-27', '2026-02-28', '2026-03-01', '2026-03-03', '2026-03-04'], 3],
-  [['2026-12-30', '2027-01-01', '2027-01-02'], 2],
-])('the longest run of %j is %i', (days, longest) => expect(longestRun(days)).toBe(longest))

@@ -1,9 +1,14 @@
 import type { UserPreferences } from '@/protocol/preferences'
 import type { BuiltinSkin } from '@/protocol/skins'
 import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
 
 /** What a person chooses for themselves, whatever book is open. Anything else is chosen for a book. */
-const OF_THE_PERSON: (keyof UserPreferences)[] = ['skin_theme']
+const OF_THE_PERSON: (keyof UserPreferences)[] = [
+  'skin_theme',
+  'equipped_badge_slots',
+  'equipped_badge_revision',
+]
 
 /** What a person has chosen; the page knows what holds where nothing was chosen. */
 export function readPreferences(database: Database, userId: string, bookId: string): UserPreferences {
@@ -22,8 +27,10 @@ export function changePreferences(
   bookId: string,
   patch: UserPreferences,
 ): UserPreferences {
+  const { expected_badge_revision, equipped_badge_revision: _, ...chosen } = patch
   database.transaction(() => {
-    for (const [name, value] of Object.entries(patch)) {
+    const revision = chosen.equipped_badge_slots === undefined ? {} : nextRevision()
+    for (const [name, value] of Object.entries({ ...chosen, ...revision })) {
       if (OF_THE_PERSON.some((own) => own === name)) {
         keepForPerson(database, userId, name, value)
       } else {
@@ -33,6 +40,13 @@ export function changePreferences(
     }
   })
   return readPreferences(database, userId, bookId)
+
+  /** Whoever follows another revision has not seen what is worn now. */
+  function nextRevision() {
+    const { equipped_badge_revision: revision = 0 } = readPreferences(database, userId, bookId)
+    if (expected_badge_revision !== revision) throw new Refusal(409, '佩戴的徽章已在另一设备上调整')
+    return { equipped_badge_revision: revision + 1 }
+  }
 }
 
 export const chooseSkin = (database: Database, userId: string, skin: BuiltinSkin) =>

@@ -29,9 +29,9 @@ export const UserPreferences = Type.Object(
     month_start_day: choice(Type.Integer({ minimum: 1, maximum: 31 })),
     budget_monthly: choice(Type.Number({ minimum: 0 })),
     budget_currency: choice(Words),
-    /** The badges that are worn, as JSON text. They change only together with `expected_badge_revision`. */
-    equipped_badge_slots: choice(Words),
-    /** Rises with every change of the slots; only the server writes it. */
+    /** The badges that are worn, as JSON text. Who changes them names the revision that they replace. */
+    equipped_badge_slots: Type.Optional(Words),
+    /** Rises with every change; only the server writes it. */
     equipped_badge_revision: Type.Optional(Type.Integer({ minimum: 0 })),
     expected_badge_revision: Type.Optional(Type.Integer({ minimum: 0 })),
   },
