@@ -7,6 +7,7 @@ import { syncSkinWithCloud } from './skin/use-skin'
 vi.mock('@/storage/outbox')
 vi.mock('./skin/use-skin')
 vi.mock('./notices')
+vi.mock('./errands')
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())

@@ -34,6 +34,7 @@ export async function loadAndEvaluateBadges() {
     const { badge_stats } = await answer
     if (!isCurrent()) return
     judge(user, local, badge_stats?.badge_progress)
+    rememberLitBadges()
     noteStreakOfRecords(Math.max(local.get('s7')!.current, badge_stats?.max_streak_days ?? 0))
 
     await syncBadgesWithCloud()
@@ -53,9 +54,13 @@ function judge(user: string, local: ProgressOfBadges, ofServer: Record<string, B
     }),
   )
   showStandings(user, standings)
+}
+
+function rememberLitBadges() {
+  const lit = allBadges.value.filter(({ unlocked }) => unlocked)
   writeCopy(
     unlockedKey(),
-    allBadges.value.filter(({ unlocked }) => unlocked).map(({ id }) => id),
+    lit.map(({ id }) => id),
   )
 }
 

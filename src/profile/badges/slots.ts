@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { getProfileStatsCopy } from '@/link/figures/profile-stats'
 import { live } from '@/storage/live'
 import { badgesById, totalUnlocked, type Badge } from './catalogue'
-import { equippedSlots, SLOTS, type BadgeSlots, type SlotId } from './slot-state'
+import { equippedSlots, loadBadgeSlotState, SLOTS, type BadgeSlots, type SlotId } from './slot-state'
 import { saveSlotDraft } from './slot-sync'
 
 export interface EquippedBadge extends Badge {
@@ -55,24 +55,28 @@ export function equipToSlot(id: string, slot: SlotId): { success: boolean; messa
   if (!isSlotUnlocked(slot)) {
     return { success: false, message: `该槽位未解锁：${getSlotUnlockTip(slot)}` }
   }
-  saveSlotDraft({ ...without(id), [slot]: id })
+  saveSlotDraft({ ...takeOff(id), [slot]: id })
   return { success: true }
 }
 
-export const unequipSlot = (slot: SlotId) => saveSlotDraft({ ...equippedSlots.value, [slot]: null })
+export const unequipSlot = (slot: SlotId) => saveSlotDraft({ ...wornNow(), [slot]: null })
 
 export function unequipBadge(id: string) {
-  if (isBadgeEquipped(id)) saveSlotDraft(without(id))
+  if (Object.values(wornNow()).includes(id)) saveSlotDraft(takeOff(id))
 }
 
 /** Finds a place for a badge: an empty slot, or else the first one. */
 export function equipBadge(id: string) {
-  if (isBadgeEquipped(id)) return
-  const free = SLOTS.find((slot) => !equippedSlots.value[slot] && isSlotUnlocked(slot))
-  equipToSlot(id, free ?? 'main')
+  const worn = wornNow()
+  if (Object.values(worn).includes(id)) return
+  equipToSlot(id, SLOTS.find((slot) => !worn[slot] && isSlotUnlocked(slot)) ?? 'main')
 }
 
-function without(id: string): BadgeSlots {
-  const worn = getBadgeEquippedSlot(id)
-  return worn ? { ...equippedSlots.value, [worn]: null } : equippedSlots.value
+/** What screens show follows a moment later. */
+const wornNow = () => loadBadgeSlotState().slots
+
+function takeOff(id: string): BadgeSlots {
+  const slots = wornNow()
+  for (const slot of SLOTS) if (slots[slot] === id) slots[slot] = null
+  return slots
 }
