@@ -1,5 +1,6 @@
 import { installLink } from '@/link/install'
 import { installRepository } from '@/storage/install'
+import * as badges from './badges'
 import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
@@ -13,5 +14,5 @@ installLink()
 
 // `npm run bench` calls these from outside, each in a browser profile of its own.
 Object.assign(window, {
-  bench: { openLedger, ...saving, ...opening, ...unlocking, ...syncing, ...figures, ...engines },
+  bench: { openLedger, ...saving, ...opening, ...unlocking, ...syncing, ...figures, ...engines, ...badges },
 })

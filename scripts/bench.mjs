@@ -22,7 +22,18 @@ await build({
 
 const PIN = '246810'
 const wanted = process.argv.slice(2)
-for (const bench of [startup, starting, saving, opening, unlocking, scrolling, drawing, syncing, figures]) {
+for (const bench of [
+  startup,
+  starting,
+  saving,
+  opening,
+  unlocking,
+  scrolling,
+  drawing,
+  syncing,
+  figures,
+  badges,
+]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
     await bench()
@@ -250,6 +261,13 @@ async function figures() {
   print('多一笔后的余额和预算', `${large.toFixed(2)} ms，一千笔时 ${small.toFixed(2)} ms`, '相同')
   print('第一次搜索最长的任务', task(longestTaskOfFirstSearch), '至多 50 ms')
   print('搜索每多一个字', ratio(letter), '至多 2')
+}
+
+async function badges() {
+  const { call } = await openDevice(await startServer())
+  const result = await call('judgeBadges', 100_000, 15)
+  print('十万笔记录评定徽章', ratio(result), '至多 2')
+  print('其间最长的任务', task(result.longestTask), '至多 50 ms')
 }
 
 function ratio({ ours, bare }) {

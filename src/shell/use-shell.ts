@@ -10,6 +10,7 @@ import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
+import { syncBadgesWithCloud } from './errands'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
 import { takeStartParameters } from './links/start-parameters'
@@ -68,6 +69,7 @@ async function start(scope: Disposables) {
   promptLoginIfNeeded()
   void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
   void syncSkinWithCloud()
+  void syncBadgesWithCloud()
   void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)

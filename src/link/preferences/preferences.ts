@@ -1,11 +1,13 @@
 import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { UserPreferences } from '@/protocol/preferences'
+import { captureIdentity } from '@/storage/identity'
 import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { askServer, get, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
+import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { scopedStorageKey } from '../copies/scoped-keys'
 
 const DEFAULTS: UserPreferences = {
@@ -34,8 +36,12 @@ export const fetchPreferences = async (): Promise<UserPreferences> =>
 let changes = 0
 
 /** What the server says now, or nothing. A copy kept here is not its word, nor is an answer that a change overtook. */
-export async function askForPreferences(): Promise<UserPreferences | undefined> {
-  if (!hasStoredUser()) return undefined
+export const askForPreferences = async (): Promise<UserPreferences | undefined> =>
+  hasStoredUser()
+    ? shareInFlight(requestKey('preferences', captureIdentity(), changes), receivePreferences)
+    : undefined
+
+async function receivePreferences(): Promise<UserPreferences | undefined> {
   const before = changes
   try {
     const request = within(5_000, get('/api/preferences'))

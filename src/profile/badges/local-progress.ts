@@ -13,9 +13,11 @@ const VOLUMES = ['v1', 'v100', 'v500', 'v1000', 'v1024', 'v5000', 'v10000', 'v20
 const EGGS = ['easter_night', 'easter_morning', 'easter_lucky', 'easter_busy', 'easter_retro']
 const COUNTED = [...Object.keys(badgeKeywordRules), 'food_midnight', ...EGGS]
 
-const KEYWORDS = Object.entries(badgeKeywordRules)
+const PATTERNS = Object.entries(badgeKeywordRules).map(
+  ([badge, words]) => [badge, new RegExp(words.join('|'))] as const,
+)
 const TIME_OF_DAY = /^\d{2}:\d{2}(?::\d{2})?$/
-const LUCKY_AMOUNTS = new Set(['66.6', '66.60', '88.8', '88.80', '99.9', '99.90'])
+const LUCKY_AMOUNTS = [66.6, 88.8, 99.9]
 const BUSY_DAY = 10
 const WEEK_MS = 7 * 24 * 60 * 60_000
 
@@ -36,13 +38,13 @@ export function* evaluateLocalBadgeProgress(
     const time = TIME_OF_DAY.test(row.trans_time ?? '') ? row.trans_time!.slice(0, 5) : ''
     if (time >= '02:00' && time < '05:00') find('easter_night')
     if (time >= '05:00' && time <= '06:30') find('easter_morning')
-    if (LUCKY_AMOUNTS.has(String(row.amount))) find('easter_lucky')
+    if (LUCKY_AMOUNTS.includes(Number(row.amount))) find('easter_lucky')
     if (!reached.get('easter_retro') && isLate(row)) find('easter_retro')
     if (row.type === 'INCOME') return
 
     const text = textOf(row)
-    for (const [badge, words] of KEYWORDS) {
-      if (!words.some((word) => text.includes(word))) continue
+    for (const [badge, words] of PATTERNS) {
+      if (!words.test(text)) continue
       count(badge)
       if (badge === 'food_100' && time >= '22:00') count('food_midnight')
     }
@@ -63,4 +65,6 @@ const textOf = ({ notes, raw_notes, tag, category_name }: TransactionRow) =>
 
 /** Written down a week after its day, or later. */
 const isLate = ({ created_at, trans_date }: TransactionRow) =>
-  Date.parse(created_at ?? '') - Date.parse(trans_date) >= WEEK_MS
+  Boolean(created_at) &&
+  !created_at!.startsWith(trans_date) &&
+  Date.parse(created_at!) - Date.parse(trans_date) >= WEEK_MS

@@ -1,5 +1,6 @@
 import { deepEqual } from '@/ledger/deep-equal'
-import { askPreferences, updatePreferences } from '@/link/preferences/preferences'
+import { Failure } from '@/ledger/failure'
+import { askForPreferences, updatePreferences } from '@/link/preferences/preferences'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -84,7 +85,9 @@ export async function resolveSlotConflict(choice: 'cloud' | 'local') {
 }
 
 async function askForSlots(): Promise<CloudSlots> {
-  const { equipped_badge_slots, equipped_badge_revision } = await askPreferences()
+  const preferences = await askForPreferences()
+  if (!preferences) throw new Failure('暂时无法读取云端佩戴，请联网后重试。')
+  const { equipped_badge_slots, equipped_badge_revision } = preferences
   return { slots: parseBadgeSlots(equipped_badge_slots), revision: equipped_badge_revision ?? 0 }
 }
 
