@@ -118,15 +118,15 @@ export const GLYPHS = {
     <path d="M52.5 66V78L55.8 75L59 78V65Z" fill="#DC2626"/>
     <path d="M50 19.5Q51 24.5 56 25.5Q51 26.5 50 31.5Q49 26.5 44 25.5Q49 24.5 50 19.5Z" fill="#FEF08A"/>`,
   coin_pile: `
-    <ellipse cx="35.5" cy="44" rx="12.5" ry="6.5" fill="#F59E0B" stroke="#FEF08A" stroke-width="1"/>
-    <ellipse cx="65" cy="45.5" rx="12.5" ry="6.5" fill="#92400E" stroke="#FCD34D" stroke-width="1"/>
-    <path d="M23 44V49C23 52.6 28.6 55.5 35.5 55.5S48 52.6 48 49V44" fill="#D97706"/>
-    <path d="M52.5 45.5V50.5C52.5 54.1 58 57 65 57S77.5 54.1 77.5 50.5V45.5" fill="#78350F"/>
-    <circle cx="50" cy="57" r="16" fill="gold" stroke="#FFFBEB" stroke-width="1.8"/>
-    <circle cx="50" cy="57" r="11.2" fill="none" stroke="#92400E" stroke-width="1.2"/>
-    <circle cx="50" cy="57" r="8" fill="gold"/>
-    <rect x="47" y="54" width="6" height="6" rx="1" fill="#78350F"/>
-    <path d="M69 24Q70.1 29.9 76 31Q70.1 32.1 69 38Q67.9 32.1 62 31Q67.9 29.9 69 24Z" fill="#fff"/>`,
+    <path d="M21.5 39V45C21.5 49 28 52 35.5 52S49.5 49 49.5 45V39" fill="#B45309" stroke="#FEF08A" stroke-width="1"/>
+    <ellipse cx="35.5" cy="39" rx="14" ry="6.6" fill="#F59E0B" stroke="#FEF08A" stroke-width="1.2"/>
+    <path d="M50.5 41V47C50.5 51 57 54 64.5 54S78.5 51 78.5 47V41" fill="#451A03" stroke="#FCD34D" stroke-width="1"/>
+    <ellipse cx="64.5" cy="41" rx="14" ry="6.6" fill="#92400E" stroke="#FCD34D" stroke-width="1.2"/>
+    <circle cx="50" cy="59" r="16" fill="gold" stroke="#FFFBEB" stroke-width="1.8"/>
+    <circle cx="50" cy="59" r="11.2" fill="none" stroke="#92400E" stroke-width="1.2"/>
+    <circle cx="50" cy="59" r="8" fill="gold"/>
+    <rect x="47" y="56" width="6" height="6" rx="1" fill="#78350F"/>
+    <path d="M69 21Q70.1 26.9 76 28Q70.1 29.1 69 35Q67.9 29.1 62 28Q67.9 26.9 69 21Z" fill="#fff"/>`,
   gear_chip: `
     <path d="M39.5 25V75M25 39.5H75M46.5 25V75M25 46.5H75M53.5 25V75M25 53.5H75M60.5 25V75M25 60.5H75" stroke="gold" stroke-width="2.8" stroke-linecap="round"/>
     <path d="M38 31H62L69 38V62L62 69H38L31 62V38Z" fill="#1E293B" stroke="gold" stroke-width="2" stroke-linejoin="round"/>
