@@ -33,14 +33,8 @@ const streakKey = (userId: string) => `cq_continuous_punch_days_${userId}`
 /** The figures of the active book as they last came, or nothing. */
 export const getProfileStatsCopy = () => readCopy<Partial<DatedStats>>(statsKey(captureIdentity()))
 
-/** The device counts the records of all books, and knows of those that the server does not have yet. */
-export function noteStreakOfRecords(max_streak_days: number) {
-  const stats = getProfileStatsCopy() ?? {}
-  writeCopy(statsKey(captureIdentity()), {
-    ...stats,
-    badge_stats: { ...(stats.badge_stats ?? NONE.badge_stats), max_streak_days },
-  })
-}
+export const keepBadgeStats = (badge_stats: ProfileStats['badge_stats']) =>
+  writeCopy(statsKey(captureIdentity()), { ...getProfileStatsCopy(), badge_stats })
 
 /** The server's figures, or what the device can say when it does not answer soon. */
 export async function fetchProfileStats(): Promise<DatedStats> {

@@ -1,6 +1,6 @@
 import type { BadgeProgress } from '@/ledger/badges/badge-progress'
 import { finishInSlices } from '@/ledger/slices'
-import { fetchProfileStats, getProfileStatsCopy, noteStreakOfRecords } from '@/link/figures/profile-stats'
+import { fetchProfileStats, getProfileStatsCopy, keepBadgeStats } from '@/link/figures/profile-stats'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -33,9 +33,11 @@ export async function loadAndEvaluateBadges() {
 
     const { badge_stats } = await answer
     if (!isCurrent()) return
-    judge(user, local, badge_stats?.badge_progress)
-    rememberLitBadges()
-    noteStreakOfRecords(Math.max(local.get('s7')!.current, badge_stats?.max_streak_days ?? 0))
+    judge(user, local, badge_stats.badge_progress)
+    saveUnlockedBadges(allBadges.value.filter(({ unlocked }) => unlocked).map(({ id }) => id))
+    // The device counts the records of all books, and knows of those that the server does not have yet.
+    const max_streak_days = Math.max(local.get('s7')!.current, badge_stats.max_streak_days)
+    keepBadgeStats({ ...badge_stats, max_streak_days })
 
     await syncBadgesWithCloud()
     if (isCurrent()) takeOffUnknownBadges()
@@ -45,7 +47,7 @@ export async function loadAndEvaluateBadges() {
 }
 
 function judge(user: string, local: ProgressOfBadges, ofServer: Record<string, BadgeProgress> = {}) {
-  const lit = new Set(readCopy<string[]>(unlockedKey()) ?? [])
+  const lit = readUnlockedBadges()
   const standings = Object.fromEntries(
     allBadges.value.map((badge) => {
       const told = ofServer[badge.id]
@@ -56,13 +58,12 @@ function judge(user: string, local: ProgressOfBadges, ofServer: Record<string, B
   showStandings(user, standings)
 }
 
-function rememberLitBadges() {
-  const lit = allBadges.value.filter(({ unlocked }) => unlocked)
-  writeCopy(
-    unlockedKey(),
-    lit.map(({ id }) => id),
-  )
+function readUnlockedBadges(): Set<string> {
+  const stored = readCopy(unlockedKey())
+  return new Set(Array.isArray(stored) ? stored : [])
 }
+
+const saveUnlockedBadges = (ids: string[]) => writeCopy(unlockedKey(), ids)
 
 /** A badge once lit stays lit. */
 function standingOf(
