@@ -1,5 +1,8 @@
 // What the application has other rooms do while none of their screens is open, and nothing else. Their files are loaded
 // for it: nobody waits for them with the first page.
 
-export const syncBadgesWithCloud = async () =>
-  (await import('@/profile/badges/slot-sync')).syncBadgesWithCloud()
+export async function syncBadgesWithCloud() {
+  // Without a network the file may be missing, and there is nobody to sync with.
+  const badges = await import('@/profile/badges/slot-sync').catch(() => undefined)
+  await badges?.syncBadgesWithCloud()
+}
