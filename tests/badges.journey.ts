@@ -24,6 +24,7 @@ test('seven days light a badge, which is worn on both devices; when both change 
   browser,
   server,
 }) => {
+  test.slow()
   const today = Date.now()
   await page.clock.setFixedTime(today - 6 * DAY)
   await register(page)

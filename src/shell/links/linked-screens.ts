@@ -29,9 +29,12 @@ const SCREENS: Record<string, (details: Details) => void> = {
     activeTab.value = 'asset'
     openAccount(details.get('account_id') ?? '')
   },
+  badges: () => {
+    activeTab.value = 'mine'
+    open.badges = true
+  },
 
   // Their own pages are still to come.
-  badges: tab('mine'),
   books: tab('mine'),
   export: tab('mine'),
   family_bill: tab('mine'),
