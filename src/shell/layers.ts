@@ -7,7 +7,7 @@ import { refreshAllViews } from './refresh-views'
 import { open, selectTab } from './navigation'
 import { defineLayer } from './screen-row'
 import { shownAccount } from './shown-account'
-import { settingsRequest } from './settings-sections'
+import { settingsRequest, wantedPart } from './settings-sections'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
@@ -37,7 +37,10 @@ export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAsse
 export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
   props: { navigationRequest: settingsRequest },
   on: {
-    'open-screen': (screen) => (open[screen] = true),
+    'open-screen': (screen, part) => {
+      wantedPart.value = part
+      open[screen] = true
+    },
     'navigation-handled': () => (settingsRequest.value = undefined),
   },
 })
@@ -86,7 +89,9 @@ export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
 
-export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'))
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), {
+  props: { sub: wantedPart },
+})
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { open } from './navigation'
 
 /** The pages of the settings that links can name. */
@@ -47,6 +47,9 @@ export interface SettingsNavigationRequest {
 
 /** Stands until the settings have followed it. */
 export const settingsRequest = shallowRef<SettingsNavigationRequest>()
+
+/** What a link wants to see of the screen that the settings have opened for it. */
+export const wantedPart = ref<string>()
 
 export function openSettingsSection(section: SettingsSection, sub?: string) {
   settingsRequest.value = { section, sub }

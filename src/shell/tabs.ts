@@ -4,6 +4,7 @@ import { signOut } from './login/sign-out'
 import { open, selectTab } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
+import { wantedPart } from './settings-sections'
 import { openAccount } from './shown-account'
 
 // The tabs, and nothing else: each export is one.
@@ -39,7 +40,10 @@ export const mine = defineTab(
   {
     props: {
       doors: {
-        profile: () => (open.profile = true),
+        profile: () => {
+          wantedPart.value = undefined
+          open.profile = true
+        },
         login: () => (open.login = true),
         badges: () => (open.badges = true),
         notifications: () => (open.notifications = true),
