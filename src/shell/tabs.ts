@@ -51,6 +51,7 @@ export const mine = defineTab(
         help: () => (open.help = true),
         appUpdate: () => (open.appUpdate = true),
         plans: () => (open.plans = true),
+        lockSettings: () => (open.lockSettings = true),
         signOut,
       },
     },
