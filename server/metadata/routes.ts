@@ -2,15 +2,23 @@ import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
+import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { names, type App } from '../requests/routes'
+import { resetCategories } from './reset-categories'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
 export function metadataRoutes(app: App, database: Database) {
   app.get('/api/categories', ({ book }, reply): CategoryRow[] => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(openJournal(database, book.id).listLive('category'))
+  })
+
+  app.post('/api/categories/reset-to-master', ({ book }) => {
+    assertMayEdit(book)
+    const message = database.transaction(() => resetCategories(openJournal(database, book.id), book.id))
+    return { message }
   })
 
   app.get('/api/accounts', ({ book }, reply): ProjectedAccount[] => {

@@ -64,6 +64,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['DELETE /api/accounts/:account/adjustment-logs/:log', 'editors'],
 
   ['GET /api/categories', 'members'],
+  ['POST /api/categories/reset-to-master', 'editors'],
   ['GET /api/categories/tags/all', 'members'],
   ['POST /api/categories/tags/add', 'members', { category_name: '餐饮', tag: '外卖' }],
   ['DELETE /api/categories/tags/remove?category_name=餐饮&tag=面馆', 'members'],
