@@ -63,10 +63,11 @@ test("another person's book stays closed", async () => {
 
 test('preferences belong to a person and a book, and are changed in part', async () => {
   const path = `/api/preferences?book_id=${lin.bookId}`
-  expect((await lin.get(path)).body).toEqual({})
+  const untouched = { enable_account_selection: true }
+  expect((await lin.get(path)).body).toEqual(untouched)
   await lin.put(path, { month_start_day: 15, hidden_account_ids: ['a'] })
   const { body } = await lin.put(path, { hide_amount: true })
-  expect(body).toEqual({ month_start_day: 15, hidden_account_ids: ['a'], hide_amount: true })
+  expect(body).toEqual({ ...untouched, month_start_day: 15, hidden_account_ids: ['a'], hide_amount: true })
   expect((await lin.put(path, { hide_amount: false, month_start_day: 40 })).status).toBe(422)
   expect((await lin.put(path, { __proto__: null, constructor: 'x' })).status).toBe(422)
   expect((await lin.get(path)).body).toEqual(body)

@@ -22,6 +22,9 @@ test('of two devices that change what is worn at once, the second hears of the f
   expect((await wear('{}')).status).toBe(409)
   await person.put(inBook(trip), { equipped_badge_revision: 7 })
   const { equipped_badge_slots, equipped_badge_revision } = worn!.body
-  expect((await person.get(inBook(trip))).body).toEqual({ equipped_badge_slots, equipped_badge_revision })
+  expect((await person.get(inBook(trip))).body).toMatchObject({
+    equipped_badge_slots,
+    equipped_badge_revision,
+  })
   expect((await wear('{}', 1)).body).toMatchObject({ equipped_badge_slots: '{}', equipped_badge_revision: 2 })
 })

@@ -10,6 +10,9 @@ const OF_THE_PERSON: (keyof UserPreferences)[] = [
   'equipped_badge_revision',
 ]
 
+/** The name by which a person says that income goes to no account. */
+const NO_ACCOUNT = '不关联账户'
+
 /** What a person has chosen; the page knows what holds where nothing was chosen. */
 export function readPreferences(database: Database, userId: string, bookId: string): UserPreferences {
   const rows = database.all<{ name: string; value: string }>(
@@ -18,7 +21,8 @@ export function readPreferences(database: Database, userId: string, bookId: stri
      ORDER BY name`,
     { userId, bookId },
   )
-  return Object.fromEntries(rows.map(({ name, value }) => [name, JSON.parse(value)]))
+  const chosen: UserPreferences = Object.fromEntries(rows.map(({ name, value }) => [name, JSON.parse(value)]))
+  return { ...chosen, enable_account_selection: chosen.enable_account_selection ?? true }
 }
 
 export function changePreferences(
@@ -28,6 +32,7 @@ export function changePreferences(
   patch: UserPreferences,
 ): UserPreferences {
   const { expected_badge_revision, equipped_badge_revision: _, ...chosen } = patch
+  if (chosen.default_income_account_name === NO_ACCOUNT) chosen.default_income_account_id ||= null
   database.transaction(() => {
     const revision = chosen.equipped_badge_slots === undefined ? {} : nextRevision()
     for (const [name, value] of Object.entries({ ...chosen, ...revision })) {

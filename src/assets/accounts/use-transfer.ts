@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
+import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { createTransfer } from '@/link/records/entries'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { useRequest } from '@/ui/use-request'
-import { listAccountsWithBalance } from './account-figures'
 
 /** A transfer that is being filled in, for the book that was open when it began. */
 export function useTransfer() {

@@ -1,13 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
-import { answerRequests, emptyDevice, later, refusal, signInHere } from '@/link/test-household'
+import { emptyDevice, signInHere } from '@/link/test-household'
 import { resolveSettingsSection } from '@/shell/settings-sections'
-import { globalDialog } from '@/ui/dialogs/dialogs'
 import { readType } from './default-type'
 import { readReminders, saveReminders } from './reminders'
 import { connectionLabel, readAddress } from './server-address'
 import { findSection } from './settings-rows'
-import { usePreferences } from './use-preferences'
 
 beforeEach(async () => {
   emptyDevice()
@@ -35,18 +32,6 @@ test.each([
   ['', 'EXPENSE'],
   [undefined, 'EXPENSE'],
 ])('%s is the type %s', (stored, type) => expect(readType(stored)).toBe(type))
-
-test('what the server refuses is taken back, and the person reads why', async () => {
-  const answer = later<Response>()
-  answerRequests({ 'GET /api/preferences': {}, 'PUT /api/preferences': () => answer.promise })
-  const { preferences, change } = effectScope().run(usePreferences)!
-  const changed = change({ month_start_day: 15 })
-  expect(preferences.value.month_start_day).toBe(15)
-  answer.settle(refusal(422, { detail: '每月开始于 1 到 28 日' }))
-  await changed
-  expect(preferences.value.month_start_day).toBeUndefined()
-  expect(globalDialog).toMatchObject({ visible: true, message: '每月开始于 1 到 28 日' })
-})
 
 const times = (...enabled: boolean[]) =>
   ['99:99', '7:05', '21:00'].map((time, index) => ({ time, enabled: enabled[index]! }))

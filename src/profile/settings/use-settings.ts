@@ -2,11 +2,11 @@ import { computed } from 'vue'
 import { updatePreferences } from '@/link/preferences/preferences'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { useStoredSwitch } from '@/ui/stored-switch'
+import { usePreferences } from '@/ui/use-preferences'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { connectionLabel } from './server-address'
 import type { SettingsSwitch, SettingsValues } from './settings-rows'
 import { syncLightOf } from './sync-light'
-import { usePreferences } from './use-preferences'
 
 /** What the rows of the settings show, and what their switches do. */
 export function useSettings() {

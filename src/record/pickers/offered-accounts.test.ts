@@ -36,3 +36,9 @@ test.each([
   const offered = ids.map((id) => account(id))
   expect(defaultAccount(offered, 'EXPENSE', preferences)?.id).toBe(expected)
 })
+
+test('whoever wants no account for income gets none, and still pays from one', () => {
+  const preferences = { default_income_account_name: '不关联账户', default_income_account_id: '工资卡' }
+  const chosen = (type: 'INCOME' | 'EXPENSE') => defaultAccount([account('工资卡')], type, preferences)?.id
+  expect([chosen('INCOME'), chosen('EXPENSE')]).toEqual([undefined, '工资卡'])
+})

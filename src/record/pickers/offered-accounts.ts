@@ -4,21 +4,28 @@ import type { UserPreferences } from '@/protocol/preferences'
 const DEBT_KINDS = ['RECEIVABLE', 'PAYABLE', 'BORROW', 'LEND']
 const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|待收回|日常零用/
 
-/** The accounts that everyday money goes through, without those that the person has hidden. */
-export function offeredAccounts(accounts: AccountRow[], { hidden_account_ids }: UserPreferences) {
-  const everyday = accounts.filter((account) => !isDebt(account))
-  const hidden = readIds(hidden_account_ids)
+/** What stands in place of an account's name for whoever wants none. */
+export const NO_ACCOUNT = '不关联账户'
+
+/** The accounts that everyday money goes through. */
+export const everydayAccounts = (accounts: AccountRow[]) => accounts.filter((account) => !isDebt(account))
+
+/** The same without those that the person has hidden. */
+export function offeredAccounts(accounts: AccountRow[], preferences: UserPreferences) {
+  const everyday = everydayAccounts(accounts)
+  const hidden = hiddenAccountIds(preferences)
   const shown = everyday.filter(({ id }) => !hidden.includes(id))
   return shown.length ? shown : everyday
 }
 
-/** The account of a new record: the preferred one, else the one that most likely pays. */
+/** The account of a new record: the preferred one, else the one that most likely pays. Income can prefer to have none. */
 export function defaultAccount(
   offered: AccountRow[],
   type: 'EXPENSE' | 'INCOME',
   preferences: UserPreferences,
 ): AccountRow | undefined {
-  const { default_expense_account_id, default_income_account_id } = preferences
+  const { default_expense_account_id, default_income_account_id, default_income_account_name } = preferences
+  if (type === 'INCOME' && default_income_account_name === NO_ACCOUNT) return undefined
   const preferred = type === 'EXPENSE' ? default_expense_account_id : default_income_account_id
   return (
     offered.find(({ id }) => id === preferred) ??
@@ -37,7 +44,7 @@ const isDebt = ({ name, sub_title = '', type = '', group_type = '' }: AccountRow
   [type, group_type].some((kind) => DEBT_KINDS.includes(kind.toUpperCase())) ||
   DEBT_NAMES.test(`${name} ${sub_title}`)
 
-function readIds(ids: UserPreferences['hidden_account_ids']): string[] {
+export function hiddenAccountIds({ hidden_account_ids: ids }: UserPreferences): string[] {
   if (Array.isArray(ids)) return ids
   try {
     const parsed = JSON.parse(ids ?? '[]')

@@ -1,6 +1,6 @@
 import type { AccountRow } from '@/ledger/types'
-import { getAssetsSummarySnapshot } from '@/link/assets/asset-views'
-import { getCachedAccounts } from '@/link/metadata/entry-metadata'
+import { getCachedAccounts } from '../metadata/entry-metadata'
+import { getAssetsSummarySnapshot } from './asset-views'
 
 /** The accounts of the book with the asset page's figures: the list knows nothing yet of records that wait to be sent. */
 export function listAccountsWithBalance(): AccountRow[] {

@@ -4,7 +4,7 @@ import { fetchPreferences, getCachedPreferences, updatePreferences } from '@/lin
 import type { UserPreferences } from '@/protocol/preferences'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showAppAlert } from './dialogs/dialogs'
 
 /**
  * What the person has chosen, as this device knows it, and asks anew. A change shows at once; when the server refuses it,
