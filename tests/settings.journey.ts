@@ -4,6 +4,9 @@ import { emptyDataFolder, startServer } from './server'
 
 const PAGES = [
   '账号设置',
+  '类别设置',
+  '标签设置',
+  '收支账户',
   '日历设置',
   '每月开始于',
   '默认记账类型',

@@ -1,10 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { deepEqual } from '@/ledger/deep-equal'
-import { PRESET_EXPENSE_CATEGORIES } from '@/ledger/presets'
+import { STANDARD_EXPENSE_CATEGORIES } from '@/ledger/presets'
 import type { CategoryRow } from '@/ledger/types'
 import type { Journal } from '../books/journal'
-
-const STANDARD = PRESET_EXPENSE_CATEGORIES.slice(0, 24)
 
 /**
  * Puts the standard expense categories in the place of a book's own, and says what became of those. Whatever bears the name
@@ -16,7 +14,7 @@ export function resetCategories(journal: Journal, bookId: string): string {
   const former = journal.listLive('category').filter(({ type }) => type === 'EXPENSE')
   const known = [...former.filter(isPlanned), ...former]
 
-  const standard = STANDARD.map((preset) => {
+  const standard = STANDARD_EXPENSE_CATEGORIES.map((preset) => {
     const { id = randomUUID() } = known.find(({ name }) => name === preset.name) ?? {}
     return { ...preset, id, book_id: bookId }
   })

@@ -35,6 +35,9 @@ export const PRESET_EXPENSE_CATEGORIES: CategoryRow[] = [
   { id: 'm-exp-32', name: '亲友', icon_key: 'family', type: 'EXPENSE', is_preset: 1, sort_order: 32 },
 ]
 
+/** What a book goes back to when its categories are reset. */
+export const STANDARD_EXPENSE_CATEGORIES = PRESET_EXPENSE_CATEGORIES.slice(0, 24)
+
 export const PRESET_INCOME_CATEGORIES: CategoryRow[] = [
   { id: 'm-inc-1', name: '工资', icon_key: 'salary', type: 'INCOME', is_preset: 1, sort_order: 1 },
   { id: 'm-inc-2', name: '兼职', icon_key: 'parttime', type: 'INCOME', is_preset: 1, sort_order: 2 },

@@ -45,6 +45,14 @@ export const settings = defineLayer(() => import('@/profile/settings/SettingsMod
   },
 })
 
+export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
+  props: { sub: wantedPart },
+})
+
+export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
+
+export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'))
+
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
   on: { action: followLink },
 })

@@ -10,6 +10,8 @@ import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { ensureFinancialProjection, getLoadedCheckpoint } from '../figures/financial-projection'
+import { askServer, post } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
 import { getCachedAccounts, getCachedCategories } from './entry-metadata'
 
 // Categories and accounts change on the device first, like records, and the server hears of it later.
@@ -35,6 +37,12 @@ export const deleteCategory = (id: string) => remove('category', id)
 export const deleteAccount = (id: string) => remove('account', id)
 export const reorderCategories = (orders: NewOrder[]) => reorder('category', orders)
 export const reorderAccounts = (orders: NewOrder[]) => reorder('account', orders)
+
+/** Puts the standard expense categories in the place of the book's own. The server's `message` tells what became of those. */
+export async function resetCategoriesToMaster(): Promise<{ message: string }> {
+  assertMetadataResetAllowed('category')
+  return askServer(bookFetch, post('/api/categories/reset-to-master'), '重置主数据失败')
+}
 
 /** The server may put its own list in place of this one only while nothing waits to be sent that names it. */
 export function assertMetadataResetAllowed(kind: MetadataKind) {

@@ -7,12 +7,15 @@ import {
   Eye,
   FileText,
   Info,
+  LayoutGrid,
+  Link,
   Lock,
   Paintbrush,
   PencilLine,
   ScrollText,
   Server,
   ShieldCheck,
+  Tag,
   Timer,
   Trash2,
   Volume2,
@@ -36,7 +39,16 @@ export type SettingsPageName =
   | 'clearCaches'
 
 /** Screens of other rooms, which the application opens. */
-export type SettingsScreen = 'profile' | 'plans' | 'lockSettings' | 'cashFlow' | 'versionHistory' | 'about'
+export type SettingsScreen =
+  | 'profile'
+  | 'categories'
+  | 'tagSettings'
+  | 'accountSettings'
+  | 'plans'
+  | 'lockSettings'
+  | 'cashFlow'
+  | 'versionHistory'
+  | 'about'
 
 export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
 
@@ -83,6 +95,14 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '功能设置',
     tone: 'purple',
     rows: [
+      { icon: LayoutGrid, text: '类别设置', screen: 'categories', section: 'category_settings' },
+      { icon: Tag, text: '标签设置', screen: 'tagSettings', section: 'tag_settings' },
+      {
+        icon: Link,
+        text: '收支账户',
+        hint: '开启后，主账本记账时可选收支账户',
+        screen: 'accountSettings',
+      },
       { icon: CalendarDays, text: '日历设置', page: 'calendar', section: 'calendar_settings' },
       {
         icon: Clock,

@@ -24,6 +24,7 @@ test.each([
   ['https:/budget?action=open_budget', 'detail', 'budget'],
   ['coinquill://asset', 'asset'],
   ['?view=chart', 'chart'],
+  ['?modal=account_settings', 'detail', 'accountSettings'],
   ['coinquill://nowhere?view=mine', 'mine'],
   // These leave everything as it is.
   ['', 'detail', 'review'],

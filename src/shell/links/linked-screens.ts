@@ -42,6 +42,7 @@ const SCREENS: Record<string, (details: Details) => void> = {
   points_center: tab('mine'),
 
   about: layer('about'),
+  account_settings: layer('accountSettings'),
   auth: layer('login'),
   budget: layer('budget'),
   currency: layer('currency'),

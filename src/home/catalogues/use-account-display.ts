@@ -1,0 +1,71 @@
+import { computed } from 'vue'
+import type { AccountRow } from '@/ledger/types'
+import { listAccountsWithBalance } from '@/link/assets/account-figures'
+import { getCurrentBookCurrency } from '@/link/books/books'
+import { reorderAccounts } from '@/link/metadata/edit-entry-metadata'
+import { fetchAccounts } from '@/link/metadata/entry-metadata'
+import { everydayAccounts, hiddenAccountIds, NO_ACCOUNT } from '@/record/pickers/offered-accounts'
+import { live } from '@/storage/live'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { usePreferences } from '@/ui/use-preferences'
+import { orderAfterMove, useChange } from './use-change'
+
+export type RecordType = 'EXPENSE' | 'INCOME'
+
+/** Which accounts the keypad offers, in which order, and which of them first. */
+export function useAccountDisplay() {
+  const { preferences, change: prefer } = usePreferences()
+  const { busy, reorder } = useChange()
+  const currency = live(getCurrentBookCurrency)
+  const accounts = live(() => everydayAccounts(listAccountsWithBalance()))
+  const hidden = computed(() => hiddenAccountIds(preferences.value))
+  const isShown = ({ id }: AccountRow) => !hidden.value.includes(id)
+  const isSelectable = computed(() => Boolean(preferences.value.enable_account_selection ?? true))
+
+  fetchAccounts().catch((error) => console.warn('账户暂时无法刷新:', error))
+
+  const defaultIds = computed<Record<RecordType, string>>(() => {
+    const { default_expense_account_id, default_income_account_id, default_income_account_name } =
+      preferences.value
+    return {
+      EXPENSE: default_expense_account_id ?? '',
+      INCOME: default_income_account_name === NO_ACCOUNT ? '' : (default_income_account_id ?? ''),
+    }
+  })
+  const defaultOf = (type: RecordType) => accounts.value.find(({ id }) => id === defaultIds.value[type])
+
+  function toggleAccount(account: AccountRow) {
+    const others = accounts.value.filter(({ id }) => id !== account.id)
+    if (isShown(account) && !others.some(isShown)) {
+      return void showAppAlert('请至少保留一个可见账户用于记账')
+    }
+    const ids = hidden.value.filter((id) => id !== account.id)
+    void prefer({ hidden_account_ids: isShown(account) ? [...ids, account.id] : ids })
+  }
+
+  /** Without an account: none, which is for income only. */
+  function chooseDefault(type: RecordType, account?: AccountRow) {
+    if (type === 'EXPENSE') {
+      if (!account) return
+      void prefer({ default_expense_account_id: account.id, default_expense_account_name: account.name })
+    } else if (account) {
+      void prefer({ default_income_account_id: account.id, default_income_account_name: account.name })
+    } else {
+      void prefer({ default_income_account_name: NO_ACCOUNT })
+    }
+  }
+
+  return {
+    currency,
+    accounts,
+    busy,
+    isShown,
+    isSelectable,
+    defaultOf,
+    toggleAccount,
+    toggleSelectable: () => void prefer({ enable_account_selection: !isSelectable.value }),
+    chooseDefault,
+    move: (place: number, step: 1 | -1) =>
+      reorder(() => reorderAccounts(orderAfterMove(accounts.value, place, step))),
+  }
+}
