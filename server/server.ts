@@ -29,6 +29,8 @@ import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
+import { pinRoutes } from './vault/pin'
+import { createVaultTokens } from './vault/tokens'
 import { weatherRoutes } from './weather/routes'
 import { exchangeRateRoutes } from './tools/exchange-rates'
 
@@ -73,7 +75,8 @@ export function createApp(
     bodyLimit: 16 * 2 ** 10,
     requestTimeout: 2 * 60_000,
   })
-  const trials = createPasswordTrials()
+  const trials = createPasswordTrials(database)
+  const vaults = createVaultTokens()
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
@@ -90,6 +93,7 @@ export function createApp(
     checkInRoutes(person, database)
     noticeRoutes(person, database)
     weatherRoutes(person)
+    pinRoutes(person, database, trials, vaults)
   })
 
   app.register(async (people) => {

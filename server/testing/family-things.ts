@@ -30,6 +30,7 @@ export function addPerson(database: Database, id: string) {
     sent_at: DAY,
     status: 'SENT',
   })
+  insert(database, 'vaults', { user_id: id, pin: '1234' })
   fillBook(database, id)
 }
 

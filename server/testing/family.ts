@@ -27,9 +27,19 @@ export async function openFamily() {
   addMember(database, 'ours', 'onlooker', 'viewer')
   const logins = new Map(people.map((id) => [id, { authorization: `Bearer ${openLogin(database, id)}` }]))
 
+  /** What someone's request says about them. Their vault is open, where it has to be. */
+  async function headersOf(person: string, url: string) {
+    const headers = logins.get(person)
+    if (!headers || !url.startsWith('/api/v1/portfolio/')) return headers
+    const verify = '/api/v1/portfolio/vault/verify-pin'
+    const reply = await app.inject({ method: 'POST', url: verify, headers, payload: { pin: '1234' } })
+    return { ...headers, 'x-vault-token': reply.json().vault_token }
+  }
+
   /** Tells what someone's request leads to, and undoes it. */
   async function ask(person: string, request: string, book: string, body?: object) {
-    const [method, url] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const [method = '', url = ''] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const headers = await headersOf(person, url)
     // What members keep for themselves in the book is theirs to change there.
     const keeper = book === 'ours' ? person : ''
     const before = listThings(database, keeper)
@@ -38,7 +48,7 @@ export async function openFamily() {
       method: method as 'GET',
       url,
       query: { book_id: book },
-      headers: logins.get(person),
+      headers,
       payload: body,
     })
     const after = listThings(database, keeper)

@@ -55,6 +55,10 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/notifications/:id/claim', 'people'],
   ['GET /api/v1/weather/current', 'people'],
 
+  ['GET /api/v1/portfolio/vault/status', 'people'],
+  ['POST /api/v1/portfolio/vault/verify-pin', 'people', { pin: '1234' }],
+  ['POST /api/v1/portfolio/vault/set-pin', 'people', { pin: '5678' }],
+
   ['GET /api/books', 'people'],
   ['POST /api/books', 'people', { name: '东京' }],
 
