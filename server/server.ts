@@ -17,6 +17,7 @@ import { profileStatsRoutes } from './people/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
 import { signInRoutes } from './people/sign-in'
+import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
@@ -117,6 +118,7 @@ export function createApp(
       analyticsRoutes(members, database)
       budgetRoutes(members, database)
       profileStatsRoutes(members, database)
+      portfolioRoutes(members, database, vaults)
     })
   })
 

@@ -24,6 +24,7 @@ RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
 
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
+const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
 
 /**
  * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
@@ -97,6 +98,15 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/v1/attachments', 'editors', RECEIPT],
   ['GET /api/v1/attachments/:id/content', 'members'],
   ['GET /api/v1/attachments/by-hash/:digest/content', 'members'],
+
+  ['GET /api/v1/portfolio/summary', 'members'],
+  ['POST /api/v1/portfolio/refresh', 'members'],
+  ['GET /api/v1/portfolio/quote-preview?symbol=501206', 'members'],
+  ['POST /api/v1/portfolio/holdings', 'members', HOLDING],
+  ['PUT /api/v1/portfolio/holdings/:id', 'members', { name: '天天盈' }],
+  ['DELETE /api/v1/portfolio/holdings/:id', 'members'],
+  ['POST /api/v1/portfolio/holdings/:id/topup', 'members', { amount: 5 }],
+  ['POST /api/v1/portfolio/holdings/:id/redeem', 'members', { redeem_units: 5 }],
 
   ['GET /api/sync/delta', 'members'],
   ['GET /api/sync/bootstrap', 'members'],

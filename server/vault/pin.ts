@@ -1,11 +1,10 @@
-import type { FastifyRequest } from 'fastify'
 import { NewPin, PinQuestion, type VaultOpened, type VaultStatus } from '@/protocol/vault'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { hashPassword, isPassword } from '../people/passwords'
 import { Refusal } from '../requests/refusal'
 import { takes, type App } from '../requests/routes'
-import type { VaultTokens } from './tokens'
+import type { Sender, VaultTokens } from './tokens'
 
 /** Four digits are soon guessed. After so many wrong ones in a row only the login password helps. */
 const MOST_WRONG = 10
@@ -35,27 +34,27 @@ export function pinRoutes(app: App, database: Database, trials: PasswordTrials, 
     return { success: true, vault_token: tokens.open(request) } satisfies VaultOpened
   })
 
-  app.post('/api/v1/portfolio/vault/set-pin', takes(NewPin), async (request): Promise<VaultOpened> => {
-    const { body, user } = request
+  app.post('/api/v1/portfolio/vault/set-pin', takes(NewPin), async ({ body, user, login, headers }) => {
+    const sender = { user, login, headers }
     const former = findVault(user.id)
-    if (former && !tokens.isOpen(request) && !(await knowsPassword(request, body.master_password))) {
+    if (former && !tokens.isOpen(sender) && !(await knowsPassword(sender, body.master_password))) {
       throw new Refusal(423, '修改金库 PIN 前，请先解锁金库，或验证登录密码')
     }
     const pin = await hashPassword(body.pin)
-    return database.transaction(() => {
+    return database.transaction((): VaultOpened => {
       if (findVault(user.id)?.pin !== former?.pin) {
         throw new Refusal(423, '金库 PIN 刚在别的设备上修改过，请重新解锁')
       }
       database.run('REPLACE INTO vaults (user_id, pin) VALUES (?, ?)', user.id, pin)
       database.run('DELETE FROM passkeys WHERE user_id = ?', user.id)
       tokens.closeAll(user.id)
-      return { success: true, vault_token: tokens.open(request) }
+      return { success: true, vault_token: tokens.open(sender) }
     })
   })
 
   const findVault = (userId: string) =>
     database.get<{ pin: string; wrong_pins: number }>('SELECT * FROM vaults WHERE user_id = ?', userId)
 
-  const knowsPassword = async ({ login, user }: FastifyRequest, password?: string) =>
+  const knowsPassword = async ({ login, user }: Sender, password?: string) =>
     Boolean(password) && trials.attempt({ login }, () => isPassword(password!, user.password))
 }

@@ -6,6 +6,9 @@ import type { App } from '../requests/routes'
 
 const CLOSES_AFTER = 30 * 60_000
 
+/** What a request says about who sends it. */
+export type Sender = Pick<FastifyRequest, 'user' | 'login' | 'headers'>
+
 interface OpenVault {
   userId: string
   login: string
@@ -16,7 +19,7 @@ interface OpenVault {
 export function createVaultTokens(now: () => number = Date.now) {
   const vaults = new Map<string, OpenVault>()
 
-  function open({ user, login }: FastifyRequest): string {
+  function open({ user, login }: Sender): string {
     for (const [digest, { usedAt }] of vaults) if (hasClosed(usedAt)) vaults.delete(digest)
     const token = randomBytes(32).toString('base64url')
     vaults.set(digestOf(token), { userId: user.id, login, usedAt: now() })
@@ -24,7 +27,7 @@ export function createVaultTokens(now: () => number = Date.now) {
   }
 
   /** Whether the request carries a token that is still good. It stays so for another while. */
-  function isOpen({ user, login, headers }: FastifyRequest): boolean {
+  function isOpen({ user, login, headers }: Sender): boolean {
     const vault = vaults.get(digestOf(String(headers['x-vault-token'])))
     if (!vault || vault.userId !== user.id || vault.login !== login || hasClosed(vault.usedAt)) return false
     vault.usedAt = now()
