@@ -1,0 +1,42 @@
+import { ref, watch } from 'vue'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
+import { usePortfolioVault } from './use-portfolio-vault'
+
+/** What somebody came for: to see the vault, or to count it in their net worth. */
+type Aim = 'open' | 'include'
+
+/** The way from the asset tab into the vault. */
+export function useVaultDoor() {
+  const vault = usePortfolioVault()
+  const { busy: isOpening, failure, act } = useRequest()
+  const showVault = ref(false)
+  const showPin = ref(false)
+  const pinMode = ref<'verify' | 'setup'>('verify')
+  let aim: Aim = 'open'
+
+  watch(vault.isUnlocked, () => vault.refreshVaultSummary(), { immediate: true })
+
+  /** Only the server knows whether there is a PIN: nobody is asked for a first one before it has told. */
+  async function enter(newAim: Aim) {
+    aim = newAim
+    if (vault.isUnlocked.value) return arrive()
+    await act(async (current) => {
+      pinMode.value = (await current(vault.knowPin())) ? 'verify' : 'setup'
+      showPin.value = true
+    })
+    if (failure.value) void showAppAlert(failure.value, '金库暂时打不开', '🔒')
+  }
+
+  function arrive() {
+    if (aim === 'include') vault.setIncludeInNetAsset(true)
+    else showVault.value = true
+  }
+
+  function toggleInclusion() {
+    if (vault.isUnlocked.value) vault.setIncludeInNetAsset(!vault.includeInNetAsset.value)
+    else void enter('include')
+  }
+
+  return { vault, isOpening, showVault, showPin, pinMode, open: () => enter('open'), arrive, toggleInclusion }
+}
