@@ -30,6 +30,7 @@ import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
+import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
 import { createVaultTokens } from './vault/tokens'
 import { weatherRoutes } from './weather/routes'
@@ -95,6 +96,7 @@ export function createApp(
     noticeRoutes(person, database)
     weatherRoutes(person)
     pinRoutes(person, database, trials, vaults)
+    passkeyRoutes(person, database, vaults)
   })
 
   app.register(async (people) => {

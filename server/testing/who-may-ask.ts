@@ -59,6 +59,12 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/v1/portfolio/vault/status', 'people'],
   ['POST /api/v1/portfolio/vault/verify-pin', 'people', { pin: '1234' }],
   ['POST /api/v1/portfolio/vault/set-pin', 'people', { pin: '5678' }],
+  ['GET /api/v1/portfolio/vault/webauthn/status', 'people'],
+  // Whoever asks signs for themselves what is verified here.
+  ['POST /api/v1/portfolio/vault/webauthn/registration/options', 'people', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/registration/verify', 'people'],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/options', 'people', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/verify', 'people'],
 
   ['GET /api/books', 'people'],
   ['POST /api/books', 'people', { name: '东京' }],

@@ -55,6 +55,17 @@ test('a vault token is good for its person and login, until a new PIN ends it', 
   expect((await setPin(person, '9999', {}, body.vault_token)).status).toBe(200)
 })
 
+test('a vault that nobody uses for half an hour is locked', async () => {
+  const { person, token } = await owner()
+  const look = async (minutes: number) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 })
+    const path = `/api/v1/portfolio/summary?book_id=${person.bookId}`
+    return (await person.get(path, { 'x-vault-token': token })).status
+  }
+  expect([await look(29), await look(29), await look(30)]).toEqual([200, 200, 423])
+  vi.useRealTimers()
+})
+
 test('a wrong PIN is a 400, and the fourth one has to wait, also after a restart', async () => {
   const { person } = await owner()
   for (let time = 0; time < 3; time += 1) {

@@ -16,13 +16,13 @@ interface OpenVault {
 }
 
 /** Knows who has opened their vault, and for which login. It keeps that in memory: a restart locks them all. */
-export function createVaultTokens(now: () => number = Date.now) {
+export function createVaultTokens() {
   const vaults = new Map<string, OpenVault>()
 
   function open({ user, login }: Sender): string {
     for (const [digest, { usedAt }] of vaults) if (hasClosed(usedAt)) vaults.delete(digest)
     const token = randomBytes(32).toString('base64url')
-    vaults.set(digestOf(token), { userId: user.id, login, usedAt: now() })
+    vaults.set(digestOf(token), { userId: user.id, login, usedAt: Date.now() })
     return token
   }
 
@@ -30,7 +30,7 @@ export function createVaultTokens(now: () => number = Date.now) {
   function isOpen({ user, login, headers }: Sender): boolean {
     const vault = vaults.get(digestOf(String(headers['x-vault-token'])))
     if (!vault || vault.userId !== user.id || vault.login !== login || hasClosed(vault.usedAt)) return false
-    vault.usedAt = now()
+    vault.usedAt = Date.now()
     return true
   }
 
@@ -38,10 +38,10 @@ export function createVaultTokens(now: () => number = Date.now) {
     for (const [digest, vault] of vaults) if (vault.userId === userId) vaults.delete(digest)
   }
 
-  const hasClosed = (usedAt: number) => usedAt <= now() - CLOSES_AFTER
-
   return { open, isOpen, closeAll }
 }
+
+const hasClosed = (usedAt: number) => usedAt <= Date.now() - CLOSES_AFTER
 
 export type VaultTokens = ReturnType<typeof createVaultTokens>
 

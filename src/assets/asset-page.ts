@@ -27,6 +27,8 @@ export interface AssetPageModel {
   /** Somebody has asked for it, and the server has not answered yet. */
   isVaultOpening: boolean
   includeInNetAsset: boolean
+  /** A passkey may open it. */
+  isBiometricEnabled: boolean
   /** In yuan, and 0 while it is locked. */
   vaultTotalValuation: number
   /** These figures never include the vault: the device has worked them out itself, or they are not in yuan. */
@@ -49,6 +51,7 @@ export interface AssetPageActions {
   openTransfer(): void
   openCreateAsset(): void
   handleVaultCardClick(): void
+  triggerQuickBioUnlock(): void
   /** Counts the vault in the net worth, or no longer. */
   handleToggleIncludeInNetAsset(): void
 }

@@ -18,7 +18,7 @@ export function useAssetManager(
   const { figures, loadData } = useAssetFigures()
   const { included, toggle } = useReceivables()
   const door = useVaultDoor()
-  const { isUnlocked, includeInNetAsset, vaultTotalValuation } = door.vault
+  const { isUnlocked, includeInNetAsset, isBiometricEnabled, vaultTotalValuation } = door.vault
   const opensChart = new URLSearchParams(location.search).get('sub_tab') === 'chart'
   const hideAmount = ref(false)
 
@@ -55,6 +55,7 @@ export function useAssetManager(
     isUnlocked,
     isVaultOpening: door.isOpening,
     includeInNetAsset,
+    isBiometricEnabled,
     vaultTotalValuation,
     isVaultApart,
   })
@@ -73,6 +74,8 @@ export function useAssetManager(
     toggleHideAmount: () => (hideAmount.value = !hideAmount.value),
     toggleIncludeReceivables: toggle,
     handleVaultCardClick: door.open,
+    // It begins with the passkey in any case.
+    triggerQuickBioUnlock: door.open,
     handleToggleIncludeInNetAsset: door.toggleInclusion,
   }
 

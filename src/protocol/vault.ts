@@ -145,3 +145,61 @@ export interface QuotePreview {
   change_rate?: number
   quote_date?: string
 }
+
+// Passkeys.
+
+export interface PasskeyStatus {
+  /** Whether this address can have passkeys at all. */
+  configured: boolean
+  registered: boolean
+}
+
+/** What the browser needs to make a passkey, or to sign with one, as JSON. */
+export interface PasskeyOptions<Options = unknown> {
+  challenge_id: string
+  publicKey: Options
+}
+
+const Bytes = Type.String({ pattern: '^[A-Za-z0-9_-]*$' })
+
+const Credential = {
+  id: Bytes,
+  rawId: Bytes,
+  type: Type.Literal('public-key'),
+  authenticatorAttachment: Type.Optional(nullable(Type.String())),
+  clientExtensionResults: Type.Object({}),
+}
+
+/** A new passkey. */
+export type PasskeyRegistration = Static<typeof PasskeyRegistration>
+export const PasskeyRegistration = Type.Object({
+  challenge_id: Type.String(),
+  credential: Type.Object({
+    ...Credential,
+    response: Type.Object({
+      clientDataJSON: Bytes,
+      attestationObject: Bytes,
+      transports: Type.Array(Type.String({ maxLength: 30 }), { maxItems: 10 }),
+    }),
+  }),
+})
+
+export interface PasskeyRegistered {
+  success: boolean
+  registered: boolean
+}
+
+/** What a passkey has signed. `VaultOpened` is the answer. */
+export type PasskeyAssertion = Static<typeof PasskeyAssertion>
+export const PasskeyAssertion = Type.Object({
+  challenge_id: Type.String(),
+  credential: Type.Object({
+    ...Credential,
+    response: Type.Object({
+      clientDataJSON: Bytes,
+      authenticatorData: Bytes,
+      signature: Bytes,
+      userHandle: Type.Optional(nullable(Bytes)),
+    }),
+  }),
+})

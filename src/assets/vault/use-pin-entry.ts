@@ -118,6 +118,18 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
     finish()
   }
 
+  async function usePasskey() {
+    if (busy.value) return
+    const asked = entry
+    busy.value = true
+    message.value = ''
+    const isOpen = await vault.authenticateBiometrics()
+    if (asked !== entry) return
+    busy.value = false
+    if (isOpen) succeed()
+    else showError(vault.biometricError.value || '生物识别已取消，请使用 4 位金库 PIN')
+  }
+
   async function submitPassword() {
     if (busy.value || !password.value.trim()) return
     const asked = entry
@@ -138,7 +150,9 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
   const forget = () => begin('reset')
 
   return {
-    canForget: computed(() => mode.value === 'verify'),
+    isUnlocking: computed(() => mode.value === 'verify'),
+    hasPasskey: computed(() => vault.isBiometricEnabled.value && vault.isBiometricRegistered.value),
+    isAskingPasskey: vault.isBiometricBusy,
     texts,
     step,
     prompt,
@@ -149,6 +163,7 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
     isShaking,
     press,
     erase,
+    usePasskey,
     submitPassword,
     forget,
   }

@@ -2,6 +2,7 @@ import { effectScope } from 'vue'
 import { announce } from '@/platform/events'
 import { keepChoice } from './vault-choices'
 import { createVaultLock } from './vault-lock'
+import { createVaultPasskeys } from './vault-passkeys'
 import { createVaultPin } from './vault-pin'
 import { createVaultSummary } from './vault-summary'
 
@@ -12,17 +13,23 @@ export const usePortfolioVault = () => (vault ??= effectScope(true).run(createVa
 
 function createVault() {
   const lock = createVaultLock()
-  const pin = createVaultPin(lock)
+  const passkeys = createVaultPasskeys(lock)
+  const pin = createVaultPin(lock, passkeys.forgetPasskeys)
   const summary = createVaultSummary(lock)
   const [includeInNetAsset, chooseToInclude] = keepChoice('cq_vault_include_net')
 
-  void pin.askForPin()
-  addEventListener('auth:login', () => void pin.askForPin())
+  learnAboutUser()
+  addEventListener('auth:login', learnAboutUser)
+
+  function learnAboutUser() {
+    void pin.askForPin()
+    void passkeys.askForPasskeys()
+  }
 
   function setIncludeInNetAsset(included: boolean) {
     chooseToInclude(included)
     announce('cq:vault-mode-changed', { includeInNetAsset: included })
   }
 
-  return { ...lock, ...pin, ...summary, includeInNetAsset, setIncludeInNetAsset }
+  return { ...lock, ...pin, ...passkeys, ...summary, includeInNetAsset, setIncludeInNetAsset }
 }

@@ -22,7 +22,9 @@ export function useVaultDoor() {
     aim = newAim
     if (vault.isUnlocked.value) return arrive()
     await act(async (current) => {
-      pinMode.value = (await current(vault.knowPin())) ? 'verify' : 'setup'
+      const hasPin = await current(vault.knowPin())
+      if (hasPin && (await current(vault.authenticateBiometrics()))) return arrive()
+      pinMode.value = hasPin ? 'verify' : 'setup'
       showPin.value = true
     })
     if (failure.value) void showAppAlert(failure.value, '金库暂时打不开', '🔒')

@@ -12,8 +12,8 @@ import type { VaultLock } from './vault-lock'
 const markKey = () => scopedStorageKey('cq_vault_pin_hash', false)
 const MARK = 'server_secured'
 
-/** The server keeps the PIN and compares it. */
-export function createVaultPin({ begin, unlockVault }: VaultLock) {
+/** The server keeps the PIN and compares it. `forgetPasskeys` is called with each new one, which removes them all. */
+export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys: () => void) {
   const told = shallowRef<{ userKey: string; hasPin: boolean }>()
   /** Undefined until it is known. */
   const pinState = live(() => {
@@ -45,10 +45,12 @@ export function createVaultPin({ begin, unlockVault }: VaultLock) {
 
   const verifyVaultPin = (pin: string) => open(pin, () => requestVaultPinVerify(pin))
 
-  /** A new PIN removes all passkeys. */
   async function setVaultPin(pin: string, masterPassword?: string) {
     const isSet = await open(pin, () => requestVaultPinSetup(pin, masterPassword))
-    if (isSet) noteHasPin(true)
+    if (isSet) {
+      noteHasPin(true)
+      forgetPasskeys()
+    }
     return isSet
   }
 

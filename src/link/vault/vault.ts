@@ -11,7 +11,8 @@ const PATIENCE = 15_000
 
 export const WRONG_PIN = 'INVALID_VAULT_PIN'
 
-export const fetchVaultStatus = () => ask<VaultStatus>(get('/api/v1/portfolio/vault/status'), '获取金库状态失败')
+export const fetchVaultStatus = () =>
+  ask<VaultStatus>(get('/api/v1/portfolio/vault/status'), '获取金库状态失败')
 
 export const requestVaultPinSetup = (pin: string, master_password?: string) =>
   ask<VaultOpened>(
@@ -23,7 +24,11 @@ export const requestVaultPinSetup = (pin: string, master_password?: string) =>
 export async function requestVaultPinVerify(pin: string): Promise<VaultOpened> {
   const request = post<PinQuestion>('/api/v1/portfolio/vault/verify-pin', { pin })
   return askServer(apiFetch, within(PATIENCE, request), async (reply) => {
-    const { detail } = (await reply.clone().json().catch(() => undefined)) ?? {}
+    const { detail } =
+      (await reply
+        .clone()
+        .json()
+        .catch(() => undefined)) ?? {}
     if (detail?.code === WRONG_PIN) throw new Failure(formatApiError({ detail }), { code: WRONG_PIN })
     return messageOr('验证金库PIN码失败')(reply)
   })
