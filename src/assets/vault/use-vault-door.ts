@@ -31,8 +31,10 @@ export function useVaultDoor() {
   }
 
   function arrive() {
-    if (aim === 'include') vault.setIncludeInNetAsset(true)
-    else showVault.value = true
+    if (aim === 'include') return vault.setIncludeInNetAsset(true)
+    showVault.value = true
+    // Another device may have changed the PIN, and this one hears of it only when it asks for something.
+    void vault.refreshVaultSummary()
   }
 
   function toggleInclusion() {

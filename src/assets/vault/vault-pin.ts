@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { Failure, sentenceOf } from '@/ledger/failure'
 import { scopedStorageKey } from '@/link/copies/scoped-keys'
+import { shareInFlight } from '@/link/requests/share-in-flight'
 import { fetchVaultStatus, requestVaultPinSetup, requestVaultPinVerify, WRONG_PIN } from '@/link/vault/vault'
 import { getUserKey } from '@/platform/app-storage'
 import { remember } from '@/platform/remember'
@@ -26,7 +27,8 @@ export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys
 
   async function askForPin() {
     const userKey = getUserKey()
-    const status = await fetchVaultStatus().catch(() => undefined)
+    // Whoever taps the vault at once waits for the question that the page has asked already.
+    const status = await shareInFlight(`vault of ${userKey}`, fetchVaultStatus).catch(() => undefined)
     if (typeof status?.has_pin === 'boolean' && userKey === getUserKey()) noteHasPin(status.has_pin)
   }
 
