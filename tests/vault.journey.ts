@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { expect, PASSWORD, register, signIn, test } from './household'
 
 const card = (page: Page) => page.getByRole('button', { name: /投资私密金库/ })
@@ -25,10 +25,13 @@ const show = (page: Page, isShown: boolean) =>
     document.dispatchEvent(new Event('visibilitychange'))
   }, !isShown)
 
+/** To the second, however long the browser takes for it. */
 async function hideFor(page: Page, seconds: number) {
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 10_000)
   await show(page, false)
   await page.clock.fastForward(seconds * 1000)
   await show(page, true)
+  await page.clock.resume()
 }
 
 test('the vault stays open for 179 s out of sight, and is locked after 181', async ({ page }) => {
@@ -67,17 +70,13 @@ test('a new phone asks for the PIN, however late the server tells of it, and a f
   const context = await browser.newContext({ baseURL: server.address })
   const phone = await context.newPage()
   await signIn(phone)
-  let answer = () => {}
-  const patience = new Promise<void>((resolve) => (answer = resolve))
-  await phone.route('**/vault/status*', async (route) => {
-    await patience
-    await route.continue()
-  })
+  const held: Route[] = []
+  await phone.route('**/vault/status*', (route) => void held.push(route))
   await openAssets(phone)
   await card(phone).click()
   await expect(phone.getByText('正在连接…')).toBeVisible()
   await expect(keypad(phone)).toBeHidden()
-  answer()
+  await Promise.all(held.map((route) => route.continue()))
 
   await expect(keypad(phone)).toContainText('输入 4 位金库独立密码解锁')
   await keypad(phone).getByRole('button', { name: '忘记独立密码？' }).click()
