@@ -2,8 +2,9 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getVaultToken } from '@/link/login/privileges'
 import { logout } from '@/link/login/change-login'
-import { answerRequests, emptyDevice, later, refusal, signInHere } from '@/link/test-household'
+import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { setActiveBook } from '@/storage/active-book'
 import { usePortfolioVault } from './use-portfolio-vault'
 
 const STATUS = 'GET /api/v1/portfolio/vault/status'
@@ -68,6 +69,22 @@ test('without an answer nobody is asked for a first PIN', async () => {
   expect(await vault.knowPin()).toBe(true)
   await newcomer()
   await expect(vault.knowPin()).rejects.toThrow()
+})
+
+test('another book has other investments', async () => {
+  const vault = await newcomer()
+  vault.unlockVault('token')
+  answerRequests({ [SUMMARY]: { total_valuation: 5 } })
+  await vault.refreshVaultSummary()
+  expect(vault.vaultTotalValuation.value).toBe(5)
+  const answer = later<object>()
+  answerRequests({ [SUMMARY]: () => answer.promise })
+  setActiveBook('book-2')
+  await flushPromises()
+  expect(vault.vaultTotalValuation.value).toBe(0)
+  answer.settle({ total_valuation: 7 })
+  await until(() => vault.vaultTotalValuation.value === 7)
+  vault.lockVault()
 })
 
 test('the figures go with the lock, also when the server has locked the vault', async () => {

@@ -1,5 +1,6 @@
 import { effectScope } from 'vue'
 import { announce } from '@/platform/events'
+import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { keepChoice } from './vault-choices'
 import { createVaultLock } from './vault-lock'
 import { createVaultPasskeys } from './vault-passkeys'
@@ -22,6 +23,9 @@ function createVault() {
   addEventListener('auth:login', learnAboutUser)
 
   function learnAboutUser() {
+    purgeLegacyVaultCaches().catch((error) =>
+      console.warn('[Vault] 旧明文缓存清理失败，请关闭旧版本标签页:', error),
+    )
     void pin.askForPin()
     void passkeys.askForPasskeys()
   }
