@@ -69,3 +69,14 @@ test('as long as there is no other trade, a correction also corrects the first p
   const later = changeHolding(topUp(right, 30, '2026-05-02'), { holding_units: 5 }, '2026-05-02')
   expect(later.trades).toEqual([purchase, expect.objectContaining({ type: '追加申购', units: 10 })])
 })
+
+test('what was redeemed altogether keeps its name and history, and costs nothing', () => {
+  const sold = redeem(bought({ ...FUND, holding_units: 100, cost_price: 3 }), 100, '2026-05-02')
+  expect(() => changeHolding(sold, { total_cost: 5 }, '2026-05-02')).toThrow('必须大于 0')
+  const renamed = changeHolding(sold, { name: '稳健', cost_price: 3 }, '2026-05-02')
+  expect(seen(renamed, '2026-05-02')).toMatchObject({ name: '稳健', total_cost: 0, market_value: 0 })
+  expect(seen(topUp(renamed, 30, '2026-05-02'), '2026-05-02')).toMatchObject({
+    holding_units: 10,
+    total_cost: 30,
+  })
+})

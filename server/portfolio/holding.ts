@@ -61,8 +61,9 @@ export const marketValue = (holding: Holding): Figure => toCents(multiply(holdin
 
 export function newHolding(fields: HoldingFields, today: string): Holding {
   const { symbol, name, asset_class } = fields
-  if (!symbol?.trim() || !name?.trim() || !asset_class)
+  if (!symbol?.trim() || !name?.trim() || !asset_class) {
     throw new Failure('请完整填写标的代码、名称与资产类别')
+  }
   const position = positionAfter(undefined, asset_class, fields)
   const bought: Holding = {
     symbol: symbol.trim(),
@@ -171,7 +172,9 @@ function positionAfter(
   const units = sentUnits === undefined ? former?.units : roundUnits(kind, sentUnits)
   const price = readPositive(fields.cost_price, NOT_POSITIVE) ?? former?.cost_price
   const total = readPositive(fields.total_cost, '持仓成本必须大于 0')
-  if (units === undefined || (sentUnits !== undefined && units <= 0n)) throw new Failure(NOT_POSITIVE)
+  // Of what was redeemed altogether there are none, and then nothing can be said about its cost.
+  const saysSomething = sentUnits !== undefined || total !== undefined
+  if (units === undefined || (units <= 0n && saysSomething)) throw new Failure(NOT_POSITIVE)
   if (total !== undefined) {
     const position = { units, total_cost: toCents(total) }
     return { ...position, cost_price: priceOf(position, price) }

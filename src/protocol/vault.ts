@@ -36,6 +36,7 @@ export type HoldingFields = Static<typeof HoldingFields>
 export const HoldingFields = Type.Object({
   symbol: words(50, '标的代码最长 50 个字符'),
   name: words(100, '标的名称最长 100 个字符'),
+  /** A holding stays what it was when it was entered. */
   asset_class: Type.Optional(Type.Enum([...ASSET_CLASSES], { otherwise: '资产类别无效' })),
   holding_units: figure(),
   cost_price: figure(),
