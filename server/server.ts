@@ -17,6 +17,7 @@ import { profileStatsRoutes } from './people/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
 import { signInRoutes } from './people/sign-in'
+import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { recordRoutes } from './records/routes'
@@ -29,6 +30,9 @@ import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
+import { passkeyRoutes } from './vault/passkeys'
+import { pinRoutes } from './vault/pin'
+import { createVaultTokens } from './vault/tokens'
 import { weatherRoutes } from './weather/routes'
 import { exchangeRateRoutes } from './tools/exchange-rates'
 
@@ -73,7 +77,8 @@ export function createApp(
     bodyLimit: 16 * 2 ** 10,
     requestTimeout: 2 * 60_000,
   })
-  const trials = createPasswordTrials()
+  const trials = createPasswordTrials(database)
+  const vaults = createVaultTokens()
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
@@ -90,6 +95,8 @@ export function createApp(
     checkInRoutes(person, database)
     noticeRoutes(person, database)
     weatherRoutes(person)
+    pinRoutes(person, database, trials, vaults)
+    passkeyRoutes(person, database, vaults)
   })
 
   app.register(async (people) => {
@@ -113,6 +120,7 @@ export function createApp(
       analyticsRoutes(members, database)
       budgetRoutes(members, database)
       profileStatsRoutes(members, database)
+      portfolioRoutes(members, database, vaults)
     })
   })
 

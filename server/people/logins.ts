@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { Database } from '../database/database'
 import type { User } from './users'
 
@@ -9,15 +9,21 @@ const DEAD_AFTER = 90 * DAY
 export function openLogin(database: Database, userId: string): string {
   const token = randomBytes(32).toString('base64url')
   database.run('DELETE FROM logins WHERE used_at < ?', Date.now() - DEAD_AFTER)
-  database.run('INSERT INTO logins VALUES (?, ?, ?)', digestOf(token), userId, Date.now())
+  database.run(
+    'INSERT INTO logins (id, token_digest, user_id, used_at) VALUES (?, ?, ?, ?)',
+    randomUUID(),
+    digestOf(token),
+    userId,
+    Date.now(),
+  )
   return token
 }
 
-/** The person who is signed in with a token, and the digest that names their login. */
-export function findLogin(database: Database, token: string): (User & { token_digest: string }) | undefined {
+/** The person who is signed in with a token, and the id of their login. */
+export function findLogin(database: Database, token: string): (User & { login_id: string }) | undefined {
   const digest = digestOf(token)
-  const found = database.get<User & { token_digest: string; used_at: number }>(
-    'SELECT users.*, token_digest, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
+  const found = database.get<User & { login_id: string; used_at: number }>(
+    'SELECT users.*, logins.id AS login_id, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
     digest,
     Date.now() - DEAD_AFTER,
   )
@@ -27,8 +33,8 @@ export function findLogin(database: Database, token: string): (User & { token_di
   return found
 }
 
-export function closeLogin(database: Database, digest: string) {
-  database.run('DELETE FROM logins WHERE token_digest = ?', digest)
+export function closeLogin(database: Database, id: string) {
+  database.run('DELETE FROM logins WHERE id = ?', id)
 }
 
-const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
+export const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')

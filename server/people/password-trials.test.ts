@@ -1,11 +1,28 @@
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { openDatabase } from '../database/database'
 import { createPasswordTrials } from './password-trials'
 
 const SECOND = 1000
 
+const folder = mkdtempSync(join(tmpdir(), 'trials-'))
+const database = openDatabase(folder)
+beforeEach(() => database.run('DELETE FROM password_trials'))
+afterAll(() => {
+  database.close()
+  rmSync(folder, { recursive: true })
+})
+
+type Trial = Parameters<ReturnType<typeof createPasswordTrials>['attempt']>
+
 function guesser() {
   const clock = { now: 0 }
-  const trials = createPasswordTrials(() => clock.now)
+  // Each trial finds a server that has just started.
+  const trials = {
+    attempt: (...trial: Trial) => createPasswordTrials(database, () => clock.now).attempt(...trial),
+  }
   const outcome = (account: string, address: string, right: boolean) =>
     trials.attempt({ account, address }, async () => right).catch(() => 'wait')
   return { clock, outcome }

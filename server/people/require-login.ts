@@ -9,7 +9,7 @@ declare module 'fastify' {
   interface FastifyRequest {
     /** Who asks. Only behind `requireLogin`. */
     user: User
-    /** Names the login with which they ask. */
+    /** The id of the login with which they ask. */
     login: string
   }
 }
@@ -31,6 +31,6 @@ export function requireLogin(scope: App, database: Database) {
     const user = findAsker(database, request)
     if (!user) throw new Refusal(401, '登录已失效，请重新登录')
     request.user = user
-    request.login = user.token_digest
+    request.login = user.login_id
   })
 }

@@ -1,6 +1,8 @@
 import { formatMinorUnits } from '@/ledger/money'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
+import { newHolding } from '../portfolio/holding'
+import { addHolding } from '../portfolio/portfolio'
 
 /** By these words and figures a reply gives away what is the family's. */
 export const OURS = /of ours|76543\.?21/
@@ -30,6 +32,7 @@ export function addPerson(database: Database, id: string) {
     sent_at: DAY,
     status: 'SENT',
   })
+  insert(database, 'vaults', { user_id: id, pin: '1234' })
   fillBook(database, id)
 }
 
@@ -39,6 +42,15 @@ export function addMember(database: Database, book_id: string, user_id: string, 
   const secret = `secret of ${user_id}`
   insert(database, 'members', { ...member, role, joined_at: DAY })
   insert(database, 'preferences', { ...member, name: 'theme_color', value: JSON.stringify(secret) })
+  const holding = {
+    symbol: '8198',
+    name: secret,
+    asset_class: 'WEALTH',
+    holding_units: 50,
+    cost_price: 1,
+  } as const
+  const { id } = addHolding(database, { userId: user_id, bookId: book_id }, newHolding(holding, DAY))
+  if (book_id === user_id) database.run('UPDATE holdings SET id = ? WHERE id = ?', user_id, id)
   insert(database, 'scheduled_plans', { ...member, plans: JSON.stringify([{ id: secret }]) })
   for (const tag of ['面馆', secret]) {
     insert(database, 'category_tags', { ...member, category_name: '餐饮', tag })

@@ -5,8 +5,11 @@ import { afterAll } from 'vitest'
 import { openDatabase, type Database } from '../database/database'
 import { openLogin } from '../people/logins'
 import { createApp } from '../server'
+import { createAuthenticator } from './authenticator'
 import { addMember, addPerson } from './family-things'
 import { createWithRoutes } from './registered-routes'
+
+const PAGE = 'http://localhost'
 
 /**
  * The server of a family. Whatever is the family's has the id `ours`, from its book to a receipt, and so has the one who
@@ -27,9 +30,41 @@ export async function openFamily() {
   addMember(database, 'ours', 'onlooker', 'viewer')
   const logins = new Map(people.map((id) => [id, { authorization: `Bearer ${openLogin(database, id)}` }]))
 
+  const phones = new Map(people.map((id) => [id, createAuthenticator(id)]))
+  for (const [id, { key }] of phones) {
+    database.run(`INSERT INTO passkeys VALUES (?, ?, 'localhost', ?, 0, '[]')`, id, id, key)
+  }
+
+  /** What someone's phone signs for a request that wants it. */
+  async function sign(person: string, url: string, headers?: Record<string, string>) {
+    const [, step] = /webauthn\/(\w+)\/verify$/.exec(url) ?? []
+    const phone = phones.get(person)
+    if (!step || !phone) return {}
+    const reply = await app.inject({
+      method: 'POST',
+      url: url.replace('verify', 'options'),
+      headers,
+      payload: {},
+    })
+    return step === 'registration'
+      ? createAuthenticator().register(reply.json(), PAGE)
+      : phone.prove(reply.json(), PAGE)
+  }
+
+  /** What someone's request says about them. Their vault is open, where it has to be. */
+  async function headersOf(person: string, url: string) {
+    const headers = logins.get(person)
+    if (!headers || !url.startsWith('/api/v1/portfolio/')) return headers
+    const verify = '/api/v1/portfolio/vault/verify-pin'
+    const reply = await app.inject({ method: 'POST', url: verify, headers, payload: { pin: '1234' } })
+    return { ...headers, origin: PAGE, 'x-vault-token': reply.json().vault_token }
+  }
+
   /** Tells what someone's request leads to, and undoes it. */
   async function ask(person: string, request: string, book: string, body?: object) {
-    const [method, url] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const [method = '', url = ''] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const headers = await headersOf(person, url)
+    const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
     const keeper = book === 'ours' ? person : ''
     const before = listThings(database, keeper)
@@ -38,8 +73,8 @@ export async function openFamily() {
       method: method as 'GET',
       url,
       query: { book_id: book },
-      headers: logins.get(person),
-      payload: body,
+      headers,
+      payload: url.endsWith('/verify') ? { ...body, ...signed } : body,
     })
     const after = listThings(database, keeper)
     database.run('ROLLBACK')

@@ -45,6 +45,11 @@ export async function startHousehold(pageFiles: Record<string, string | Buffer> 
     return signedIn(phone, reply.body)
   }
 
+  /** Signs someone in once more, as on another device. */
+  async function signIn(phone: string, password: string) {
+    return signedIn(phone, (await call('POST', '/api/auth/login', { username: phone, password })).body)
+  }
+
   async function signedIn(phone: string, { token, user }: { token: string; user: { id: string } }) {
     const headers = { authorization: `Bearer ${token}` }
     const books = await call('GET', '/api/books', undefined, headers)
@@ -54,15 +59,16 @@ export async function startHousehold(pageFiles: Record<string, string | Buffer> 
       user,
       bookId: books.body[0].id as string,
       get: (path: string, more = {}) => call('GET', path, undefined, { ...headers, ...more }),
-      post: (path: string, body?: unknown) => call('POST', path, body, headers),
-      put: (path: string, body?: unknown) => call('PUT', path, body, headers),
-      delete: (path: string) => call('DELETE', path, undefined, headers),
+      post: (path: string, body?: unknown, more = {}) => call('POST', path, body, { ...headers, ...more }),
+      put: (path: string, body?: unknown, more = {}) => call('PUT', path, body, { ...headers, ...more }),
+      delete: (path: string, more = {}) => call('DELETE', path, undefined, { ...headers, ...more }),
     }
   }
 
   return {
     call,
     register,
+    signIn,
     dataFolder: settings.dataFolder,
     address: () => server.address,
     async restart(whileStopped = () => {}, change: Partial<Settings> = {}) {

@@ -24,6 +24,7 @@ RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
 
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
+const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
 
 /**
  * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
@@ -54,6 +55,16 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/notifications/active', 'people'],
   ['POST /api/notifications/:id/claim', 'people'],
   ['GET /api/v1/weather/current', 'people'],
+
+  ['GET /api/v1/portfolio/vault/status', 'people'],
+  ['POST /api/v1/portfolio/vault/verify-pin', 'people', { pin: '1234' }],
+  ['POST /api/v1/portfolio/vault/set-pin', 'people', { pin: '5678' }],
+  ['GET /api/v1/portfolio/vault/webauthn/status', 'people'],
+  // Whoever asks signs for themselves what is verified here.
+  ['POST /api/v1/portfolio/vault/webauthn/registration/options', 'people', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/registration/verify', 'people'],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/options', 'people', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/verify', 'people'],
 
   ['GET /api/books', 'people'],
   ['POST /api/books', 'people', { name: '东京' }],
@@ -94,6 +105,15 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['POST /api/v1/attachments', 'editors', RECEIPT],
   ['GET /api/v1/attachments/:id/content', 'members'],
   ['GET /api/v1/attachments/by-hash/:digest/content', 'members'],
+
+  ['GET /api/v1/portfolio/summary', 'members'],
+  ['POST /api/v1/portfolio/refresh', 'members'],
+  ['GET /api/v1/portfolio/quote-preview?symbol=501206', 'members'],
+  ['POST /api/v1/portfolio/holdings', 'members', HOLDING],
+  ['PUT /api/v1/portfolio/holdings/:id', 'members', { name: '天天盈' }],
+  ['DELETE /api/v1/portfolio/holdings/:id', 'members'],
+  ['POST /api/v1/portfolio/holdings/:id/topup', 'members', { amount: 5 }],
+  ['POST /api/v1/portfolio/holdings/:id/redeem', 'members', { redeem_units: 5 }],
 
   ['GET /api/sync/delta', 'members'],
   ['GET /api/sync/bootstrap', 'members'],

@@ -22,6 +22,17 @@ export interface AssetPageModel {
   includeReceivablesInTotal: boolean
   /** Accounts that the server doesn't know yet. */
   pendingAccounts: Pick<AccountRow, 'id' | 'name'>[]
+  /** The investment vault. */
+  isUnlocked: boolean
+  /** Somebody has asked for it, and the server has not answered yet. */
+  isVaultOpening: boolean
+  includeInNetAsset: boolean
+  /** A passkey may open it. */
+  isBiometricEnabled: boolean
+  /** In yuan, and 0 while it is locked. */
+  vaultTotalValuation: number
+  /** These figures never include the vault: the device has worked them out itself, or they are not in yuan. */
+  isVaultApart: boolean
   assetChart?: AssetChart
   chartFilter: AssetSide
   currentYear: number
@@ -39,4 +50,8 @@ export interface AssetPageActions {
   openAccountDetail(account: Pick<AccountRow, 'id'>): void
   openTransfer(): void
   openCreateAsset(): void
+  handleVaultCardClick(): void
+  triggerQuickBioUnlock(): void
+  /** Counts the vault in the net worth, or no longer. */
+  handleToggleIncludeInNetAsset(): void
 }

@@ -7,6 +7,7 @@ import { accountsOf, debtRatio, sumAccounts, type AssetSide } from '@/ledger/ass
 import { useAssetChart } from './use-asset-chart'
 import { useAssetFigures } from './use-asset-figures'
 import { useReceivables } from './use-receivables'
+import { useVaultDoor } from './vault/use-vault-door'
 
 const HIDDEN = '****'
 
@@ -16,12 +17,24 @@ export function useAssetManager(
 ) {
   const { figures, loadData } = useAssetFigures()
   const { included, toggle } = useReceivables()
+  const door = useVaultDoor()
+  const { isUnlocked, includeInNetAsset, isBiometricEnabled, vaultTotalValuation } = door.vault
   const opensChart = new URLSearchParams(location.search).get('sub_tab') === 'chart'
   const hideAmount = ref(false)
 
   const accounts = computed(() => accountsOf(figures.value.summary))
+  const isVaultApart = computed(
+    () => Boolean(figures.value.summary?.local_projection) || figures.value.currency !== 'CNY',
+  )
+  const countedVault = computed(() =>
+    isUnlocked.value && includeInNetAsset.value && !isVaultApart.value ? vaultTotalValuation.value : 0,
+  )
   const totalOf = (side: AssetSide) =>
-    computed(() => sumAccounts(accounts.value, { side, withReceivables: included.value }))
+    computed(() => {
+      const total = sumAccounts(accounts.value, { side, withReceivables: included.value })
+      const isWithVault = side !== 'debt' && countedVault.value
+      return isWithVault ? Math.round((total + countedVault.value) * 100) / 100 : total
+    })
   const computedTotalAsset = totalOf('asset')
   const computedTotalDebt = totalOf('debt')
 
@@ -39,6 +52,12 @@ export function useAssetManager(
     debtRatio: computed(() => debtRatio(computedTotalDebt.value, computedTotalAsset.value)),
     includeReceivablesInTotal: included,
     pendingAccounts: computed(() => figures.value.pendingAccounts),
+    isUnlocked,
+    isVaultOpening: door.isOpening,
+    includeInNetAsset,
+    isBiometricEnabled,
+    vaultTotalValuation,
+    isVaultApart,
   })
 
   const formatMoney = (value?: number) => (hideAmount.value ? HIDDEN : moneyText(value, m.currency))
@@ -49,11 +68,16 @@ export function useAssetManager(
     splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
     handlePullRefresh(done) {
       void loadData()
+      void door.vault.refreshVaultSummary()
       done(navigator.onLine ? '已读取本地快照，后台更新' : '已读取本地资产快照')
     },
     toggleHideAmount: () => (hideAmount.value = !hideAmount.value),
     toggleIncludeReceivables: toggle,
+    handleVaultCardClick: door.open,
+    // It begins with the passkey in any case.
+    triggerQuickBioUnlock: door.open,
+    handleToggleIncludeInNetAsset: door.toggleInclusion,
   }
 
-  return { m, a, loadData }
+  return { m, a, door, loadData }
 }

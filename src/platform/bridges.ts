@@ -31,6 +31,7 @@ export interface AndroidBridge {
   openNotificationSettings?(): void
   sendTestNotification?(): void
   scheduleDailyReminder?(hour: number, minute: number, enabled: boolean): void
+  setWindowSecure?(secure: boolean): void
   getPendingOutbox?(): string
 }
 

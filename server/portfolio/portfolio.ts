@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto'
+import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
+import { readFigure, writeFigure, type Figure } from './figures'
+import type { Holding } from './holding'
+import type { NamedHolding } from './valuation'
+
+/** What one member of a book has invested. */
+export interface Owner {
+  userId: string
+  bookId: string
+}
+
+const FIGURES = [
+  'units',
+  'cost_price',
+  'total_cost',
+  'seven_day_apy',
+  'daily_yield_10k',
+  'current_nav',
+  'daily_pnl_rate',
+  'realised',
+] as const satisfies {
+  [Name in keyof Holding]: Holding[Name] extends Figure | undefined ? Name : never
+}[keyof Holding][]
+
+interface Row {
+  id: string
+  holding: string
+}
+
+const OF_OWNER = 'SELECT id, holding FROM holdings WHERE user_id = @userId AND book_id = @bookId'
+
+/** In the order in which they were entered. */
+export const listHoldings = (database: Database, owner: Owner): NamedHolding[] =>
+  database.all<Row>(`${OF_OWNER} ORDER BY created_at, rowid`, { ...owner }).map(readRow)
+
+export function findHolding(database: Database, owner: Owner, id: string): NamedHolding {
+  const row = database.get<Row>(`${OF_OWNER} AND id = @id`, { ...owner, id })
+  if (!row) throw new Refusal(404, '这笔持仓已不存在')
+  return readRow(row)
+}
+
+export function addHolding(database: Database, { userId, bookId }: Owner, holding: Holding): NamedHolding {
+  const id = randomUUID()
+  const now = new Date().toISOString()
+  database.run('INSERT INTO holdings VALUES (?, ?, ?, ?, ?)', id, userId, bookId, now, writeHolding(holding))
+  return { ...holding, id }
+}
+
+export function saveHolding(database: Database, id: string, holding: Holding): NamedHolding {
+  database.run('UPDATE holdings SET holding = ? WHERE id = ?', writeHolding(holding), id)
+  return { ...holding, id }
+}
+
+export function removeHolding(database: Database, id: string) {
+  database.run('DELETE FROM holdings WHERE id = ?', id)
+}
+
+const writeHolding = (holding: Holding) =>
+  JSON.stringify(holding, (_, value) => (typeof value === 'bigint' ? writeFigure(value) : value))
+
+function readRow({ id, holding }: Row): NamedHolding {
+  const kept = JSON.parse(holding)
+  for (const name of FIGURES) kept[name] = readFigure(kept[name])
+  return { ...kept, id }
+}

@@ -1,0 +1,60 @@
+import { NewPin, PinQuestion, type VaultOpened, type VaultStatus } from '@/protocol/vault'
+import type { Database } from '../database/database'
+import type { PasswordTrials } from '../people/password-trials'
+import { hashPassword, isPassword } from '../people/passwords'
+import { Refusal } from '../requests/refusal'
+import { takes, type App } from '../requests/routes'
+import type { Sender, VaultTokens } from './tokens'
+
+/** Four digits are soon guessed. After so many wrong ones in a row only the login password helps. */
+const MOST_WRONG = 10
+
+// 401, 403 and 423 throw people out of the vault, and a typo must not: whatever is wrong with a PIN is a 400.
+
+export function pinRoutes(app: App, database: Database, trials: PasswordTrials, tokens: VaultTokens) {
+  app.get('/api/v1/portfolio/vault/status', ({ user }): VaultStatus => ({ has_pin: !!findVault(user.id) }))
+
+  app.post('/api/v1/portfolio/vault/verify-pin', takes(PinQuestion), async (request, reply) => {
+    const { body, user } = request
+    const vault = findVault(user.id)
+    if (!vault) throw new Refusal(400, '还没有设置金库密码')
+    if (vault.wrong_pins >= MOST_WRONG) {
+      throw new Refusal(400, `金库密码已连续输错 ${MOST_WRONG} 次，请用登录密码重置`)
+    }
+    const right = await trials.attempt({ vault: user.id }, async () => {
+      database.run('UPDATE vaults SET wrong_pins = wrong_pins + 1 WHERE user_id = ?', user.id)
+      return isPassword(body.pin, vault.pin)
+    })
+    // Another device may have set a new PIN meanwhile.
+    if (!right || findVault(user.id)?.pin !== vault.pin) {
+      const detail = { code: 'INVALID_VAULT_PIN', message: '密码错误，请重新输入' }
+      return reply.code(400).send({ detail })
+    }
+    database.run('UPDATE vaults SET wrong_pins = 0 WHERE user_id = ?', user.id)
+    return { success: true, vault_token: tokens.open(request) } satisfies VaultOpened
+  })
+
+  app.post('/api/v1/portfolio/vault/set-pin', takes(NewPin), async ({ body, user, login, headers }) => {
+    const sender = { user, login, headers }
+    const former = findVault(user.id)
+    if (former && !tokens.isOpen(sender) && !(await knowsPassword(sender, body.master_password))) {
+      throw new Refusal(423, '修改金库 PIN 前，请先解锁金库，或验证登录密码')
+    }
+    const pin = await hashPassword(body.pin)
+    return database.transaction((): VaultOpened => {
+      if (findVault(user.id)?.pin !== former?.pin) {
+        throw new Refusal(423, '金库 PIN 刚在别的设备上修改过，请重新解锁')
+      }
+      database.run('REPLACE INTO vaults (user_id, pin) VALUES (?, ?)', user.id, pin)
+      database.run('DELETE FROM passkeys WHERE user_id = ?', user.id)
+      tokens.closeAll(user.id)
+      return { success: true, vault_token: tokens.open(sender) }
+    })
+  })
+
+  const findVault = (userId: string) =>
+    database.get<{ pin: string; wrong_pins: number }>('SELECT * FROM vaults WHERE user_id = ?', userId)
+
+  const knowsPassword = async ({ login, user }: Sender, password?: string) =>
+    Boolean(password) && trials.attempt({ login }, () => isPassword(password!, user.password))
+}

@@ -1,0 +1,39 @@
+import { effectScope } from 'vue'
+import { announce } from '@/platform/events'
+import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
+import { keepChoice } from './vault-choices'
+import { createVaultLock } from './vault-lock'
+import { createVaultPasskeys } from './vault-passkeys'
+import { createVaultPin } from './vault-pin'
+import { createVaultSummary } from './vault-summary'
+
+let vault: ReturnType<typeof createVault> | undefined
+
+/** The one vault of the page. It begins to watch over itself when it is first used, and never stops. */
+export const usePortfolioVault = () => (vault ??= effectScope(true).run(createVault)!)
+
+function createVault() {
+  const lock = createVaultLock()
+  const passkeys = createVaultPasskeys(lock)
+  const pin = createVaultPin(lock, passkeys.forgetPasskeys)
+  const summary = createVaultSummary(lock)
+  const [includeInNetAsset, chooseToInclude] = keepChoice('cq_vault_include_net')
+
+  learnAboutUser()
+  addEventListener('auth:login', learnAboutUser)
+
+  function learnAboutUser() {
+    purgeLegacyVaultCaches().catch((error) =>
+      console.warn('[Vault] 旧明文缓存清理失败，请关闭旧版本标签页:', error),
+    )
+    void pin.askForPin()
+    void passkeys.askForPasskeys()
+  }
+
+  function setIncludeInNetAsset(included: boolean) {
+    chooseToInclude(included)
+    announce('cq:vault-mode-changed', { includeInNetAsset: included })
+  }
+
+  return { ...lock, ...pin, ...passkeys, ...summary, includeInNetAsset, setIncludeInNetAsset }
+}
