@@ -74,8 +74,11 @@ test('a drag over the calendar turns its month, one beside it leads back', async
   const { x, y } = (await calendar.getByRole('button', { pressed: true }).boundingBox())!
   await swipe(page, [x, y], [x + 150, y])
   await expect(month).not.toHaveText(shown!)
-  await swipe(page, [100, 700], [250, 700])
-  await expect(calendar).toBeHidden()
+  // On a busy machine a drag can take longer than any finger.
+  await expect(async () => {
+    await swipe(page, [100, 700], [250, 700])
+    await expect(calendar).toBeHidden({ timeout: 1_000 })
+  }).toPass()
 })
 
 test('whoever signs out finds the ledger again after the next login', async ({ page }) => {

@@ -36,17 +36,17 @@ export function isSwipeBack(from: Point, to: Point, width: number, overDialog: b
 export function followSwipes({ on }: Disposables, goBack: () => void) {
   let start: Point | undefined
 
-  function onTouchstart({ touches, target }: TouchEvent) {
+  function onTouchstart({ touches, target, timeStamp }: TouchEvent) {
     const [touch, second] = touches
-    start = touch && !second && !keepsSwipes(target) ? pointOf(touch) : undefined
+    start = touch && !second && !keepsSwipes(target) ? pointOf(touch, timeStamp) : undefined
   }
 
-  function onTouchend({ changedTouches, touches }: TouchEvent) {
+  function onTouchend({ changedTouches, touches, timeStamp }: TouchEvent) {
     const [touch, second] = changedTouches
     const from = start
     start = undefined
     if (!from || !touch || second || touches.length) return
-    if (isSwipeBack(from, pointOf(touch), innerWidth, countOpenDialogs() > 0)) goBack()
+    if (isSwipeBack(from, pointOf(touch, timeStamp), innerWidth, countOpenDialogs() > 0)) goBack()
   }
 
   on(window, 'touchstart', onTouchstart, { passive: true })
@@ -54,7 +54,8 @@ export function followSwipes({ on }: Disposables, goBack: () => void) {
   on(window, 'touchcancel', () => (start = undefined), { passive: true })
 }
 
-const pointOf = ({ clientX: x, clientY: y }: Touch): Point => ({ x, y, time: Date.now() })
+/** By the time when the finger moved: a busy page hears of it later. */
+const pointOf = ({ clientX: x, clientY: y }: Touch, time: number): Point => ({ x, y, time })
 
 function keepsSwipes(target: EventTarget | null): boolean {
   if (!(target instanceof Element)) return false
