@@ -14,7 +14,7 @@ import {
   toMillionths,
   toNumber,
   type Figure,
-} from './figures'
+} from '@/ledger/figures'
 
 /** What is kept of a holding. Its value and its results follow from that. */
 export interface Holding extends Position {

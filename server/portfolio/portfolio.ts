@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import { readFigure, writeFigure, type Figure } from './figures'
+import { readFigure, writeFigure, type Figure } from '@/ledger/figures'
 import type { Holding } from './holding'
 import type { NamedHolding } from './valuation'
 

@@ -2,7 +2,7 @@ import { roundDivide } from '@/ledger/cents'
 import { addDays } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { AssetClass, PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
-import { ONE, rateOf, toCents, toNumber, type Figure } from './figures'
+import { ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
 import { grow, marketValue, rateOn, unitValue, type Holding } from './holding'
 
 export interface NamedHolding extends Holding {

@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
-import { roundDivide } from '@/ledger/cents'
+import { Failure } from './failure'
+import { roundDivide } from './cents'
 
 // Units, prices, rates and yuan are whole numbers of hundred-millionths here, so that all sums are exact.
 

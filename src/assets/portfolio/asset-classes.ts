@@ -1,0 +1,78 @@
+import type { AssetClass } from '@/protocol/vault'
+
+/** What a list shows of a class: a sign on a tile, and the colours of its bar and of its name beside it. */
+export interface ClassLook {
+  emoji: string
+  tile: string
+  bar: string
+  name: string
+}
+
+const SKY: ClassLook = { emoji: '🏦', tile: 'bg-sky-100', bar: 'bg-sky-500', name: 'text-sky-700' }
+
+export const CLASS_LOOKS: Record<AssetClass, ClassLook> = {
+  GOLD: { emoji: '🪙', tile: 'bg-amber-100', bar: 'bg-amber-400', name: 'text-amber-700' },
+  FUND: { emoji: '📊', tile: 'bg-purple-100', bar: 'bg-purple-500', name: 'text-purple-700' },
+  STOCK: { emoji: '📈', tile: 'bg-rose-100', bar: 'bg-rose-400', name: 'text-rose-700' },
+  CRYPTO: SKY,
+  WEALTH: SKY,
+}
+
+/** What its page says of a class; the risk and the ways of investing and redeeming only where the holding has none. */
+export interface ClassFacts {
+  label: string
+  sign: string
+  tile: string
+  risk: string
+  investing: string
+  redeeming: string
+  unit: string
+}
+
+export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
+  FUND: {
+    label: '公募基金',
+    sign: '📈',
+    tile: 'bg-amber-100',
+    risk: '中风险R3',
+    investing: '契约型开放式/LOF',
+    redeeming: 'T+1 交易日确认',
+    unit: '份',
+  },
+  STOCK: {
+    label: '股票证券',
+    sign: '📊',
+    tile: 'bg-rose-100',
+    risk: '进取型R4',
+    investing: 'A股主板/ETF',
+    redeeming: 'T+1 交易交收',
+    unit: '股',
+  },
+  GOLD: {
+    label: '贵金属',
+    sign: '🪙',
+    tile: 'bg-yellow-100',
+    risk: '稳健型R2',
+    investing: '现货贵金属',
+    redeeming: '实时回购交割',
+    unit: '克',
+  },
+  CRYPTO: {
+    label: '数字资产',
+    sign: '₿',
+    tile: 'bg-purple-100',
+    risk: '高波动R5',
+    investing: 'Web3加密资产',
+    redeeming: '7×24小时链上清算',
+    unit: '份',
+  },
+  WEALTH: {
+    label: '银行理财',
+    sign: '🏦',
+    tile: 'bg-sky-100',
+    risk: '安逸型R1',
+    investing: '现金管理类',
+    redeeming: 'T+0/T+1 快速赎回',
+    unit: '份',
+  },
+}

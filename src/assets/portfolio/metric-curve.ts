@@ -1,0 +1,186 @@
+import { deviceDate } from '@/ledger/calendar'
+import type { PortfolioHolding } from '@/protocol/vault'
+
+// Nobody keeps the history of these figures. The curve only gives an idea of how such a figure moves, and its last point
+// is the one that is true.
+
+export interface Metric {
+  key: string
+  tab: string
+  label: string
+  /** What is true today; without it there is no curve. */
+  current?: number
+  /** An earlier value, `t` of the way from the first point to the last. */
+  imagine: (current: number, t: number, wave: number) => number
+  digits: number
+  unit: string
+  /** What stands beside the axis; the same as `unit` where it is short. */
+  axisUnit: string
+  isSigned?: boolean
+}
+
+export const RANGES = { '1M': '近1月', '3M': '近3月', '1Y': '近1年', ALL: '成立以来' }
+export type Range = keyof typeof RANGES
+
+export interface CurvePoint {
+  /** `YYYY/MM/DD`, and the same without the year. */
+  date: string
+  displayDate: string
+  value: number
+  displayValue: string
+  x: number
+  y: number
+  /** `x` in percent of the drawing. */
+  xPercent: number
+}
+
+export interface MetricCurve {
+  points: CurvePoint[]
+  linePath: string
+  areaPath: string
+  yAxisTicks: { label: string; y: number }[]
+}
+
+export const DRAWING = { width: 320, height: 120, left: 36, right: 310, top: 15, bottom: 95 }
+
+const DAY_MS = 24 * 60 * 60_000
+const PRICE_NAMES: Partial<Record<PortfolioHolding['asset_class'], [tab: string, label: string]>> = {
+  STOCK: ['股价走势', '股价'],
+  GOLD: ['金价走势', '金价'],
+}
+
+const percent = { unit: '%', axisUnit: '%' }
+
+export function metricsOf(holding: PortfolioHolding): Metric[] {
+  const { asset_class } = holding
+  const isWealth = asset_class === 'WEALTH'
+  const total: Metric = {
+    key: 'nav_trend',
+    tab: isWealth ? '业绩走势' : '累计收益率',
+    label: '累计收益率',
+    current: holding.total_pnl_rate,
+    imagine: (current, t, wave) => current * t + 0.02 * wave,
+    digits: 2,
+    ...percent,
+    isSigned: true,
+  }
+  if (isWealth) {
+    return [
+      {
+        key: 'seven_day',
+        tab: '七日年化',
+        label: '七日年化',
+        current: holding.seven_day_apy,
+        imagine: (current, t, wave) => current + wave * (1 - 0.3 * t),
+        digits: 3,
+        ...percent,
+      },
+      {
+        key: 'per_10k',
+        tab: '万份收益',
+        label: '万份收益',
+        current: holding.daily_yield_10k,
+        imagine: (current, t, wave) => current + 0.01 * wave * (1 - 0.3 * t),
+        digits: 4,
+        unit: '元',
+        axisUnit: '',
+      },
+      total,
+    ]
+  }
+  const [tab, label] = PRICE_NAMES[asset_class] ?? ['单位净值', '单位净值']
+  return [
+    {
+      key: 'unit_nav',
+      tab,
+      label,
+      current: holding.current_nav,
+      imagine: (current, t, wave) => current * (0.95 + 0.05 * t + 0.03 * wave),
+      digits: asset_class === 'STOCK' ? 2 : 4,
+      unit: asset_class === 'GOLD' ? '元/g' : '元',
+      axisUnit: '',
+    },
+    {
+      key: 'daily_rate',
+      tab: '日涨跌幅',
+      label: '日涨跌幅',
+      current: holding.daily_pnl_rate,
+      imagine: (_current, _t, wave) => 25 * wave,
+      digits: 2,
+      ...percent,
+      isSigned: true,
+    },
+    total,
+  ]
+}
+
+export function drawCurve(
+  { current, imagine, ...metric }: Metric,
+  range: Range,
+  { holding_days = 0, last_yield_date }: Pick<PortfolioHolding, 'holding_days' | 'last_yield_date'>,
+): MetricCurve | undefined {
+  if (current === undefined) return undefined
+  const [span, count] = extentOf(range, holding_days)
+  const end = last_yield_date ? new Date(`${last_yield_date}T00:00`).getTime() : Date.now()
+
+  const values = Array.from({ length: count }, (_, index) => {
+    if (index === count - 1) return current
+    const wave = Math.sin(0.45 * index) * 0.04 + Math.cos(0.8 * index) * 0.02
+    return Number(imagine(current, index / (count - 1), wave).toFixed(metric.digits))
+  })
+  const scale = scaleOf(values)
+
+  const points = values.map((value, index) => {
+    const t = index / (count - 1)
+    const date = deviceDate(new Date(end - Math.round((1 - t) * span) * DAY_MS)).replaceAll('-', '/')
+    const x = round(DRAWING.left + t * (DRAWING.right - DRAWING.left), 1)
+    return {
+      date,
+      displayDate: date.slice(5),
+      value,
+      displayValue: writeValue(value, metric, metric.unit),
+      x,
+      y: round(DRAWING.top + (1 - (value - scale.from) / scale.height) * (DRAWING.bottom - DRAWING.top), 1),
+      xPercent: round((x / DRAWING.width) * 100, 2),
+    }
+  })
+
+  const linePath = points.map(({ x, y }, index) => `${index ? 'L' : 'M'} ${x} ${y}`).join(' ')
+  return {
+    points,
+    linePath,
+    areaPath: `${linePath} L ${points.at(-1)!.x} ${DRAWING.bottom} L ${points[0]!.x} ${DRAWING.bottom} Z`,
+    yAxisTicks: [0.9, 0.5, 0.1].map((part) => ({
+      label: writeValue(scale.from + part * scale.height, metric, metric.axisUnit),
+      y: DRAWING.bottom - part * (DRAWING.bottom - DRAWING.top),
+    })),
+  }
+}
+
+/** The point nearest to a place in the drawing; of two, the earlier one. */
+export function nearestPoint(points: CurvePoint[], x: number): number {
+  const distances = points.map((point) => Math.abs(point.x - x))
+  return distances.indexOf(Math.min(...distances))
+}
+
+/** Days and points. */
+function extentOf(range: Range, daysHeld: number): [span: number, count: number] {
+  if (range === '1M') return [30, 28]
+  if (range === '3M') return [90, 30]
+  if (range === '1Y') return [365, 36]
+  const span = Math.max(30, daysHeld)
+  return [span, Math.min(36, span)]
+}
+
+function scaleOf(values: number[]) {
+  const lowest = Math.min(...values)
+  const highest = Math.max(...values)
+  const [from, to] = lowest === highest ? [lowest - 0.01, highest + 0.01] : [lowest, highest]
+  const air = 0.12 * (to - from)
+  return { from: from - air, height: to - from + 2 * air }
+}
+
+const writeValue = (value: number, { digits, isSigned }: Pick<Metric, 'digits' | 'isSigned'>, unit: string) =>
+  `${isSigned && value >= 0 ? '+' : ''}${value.toFixed(digits)}${unit}`
+
+const round = (value: number, digits: number) => Number(value.toFixed(digits))

@@ -1,0 +1,184 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { formatLocalDate } from '@/ledger/calendar'
+import { createHolding, previewQuote } from '@/link/vault/portfolio'
+import type { AssetClass, HoldingFields, QuotePreview } from '@/protocol/vault'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
+import { findInstruments, titleOf, type BankFilter } from './find-instruments'
+import type { Instrument } from './instruments'
+import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
+import { useDeed } from './use-deed'
+import { useOnceKey } from './use-once-key'
+
+export interface QuickClass {
+  asset_class: AssetClass
+  emoji: string
+  label: string
+  /** What is meant by the class at first. */
+  symbol: string
+  name: string
+}
+
+export const quickAssetClasses: QuickClass[] = [
+  {
+    asset_class: 'GOLD',
+    emoji: '🪙',
+    label: '实物贵金属',
+    symbol: 'Au9999',
+    name: '投资实物黄金 (Au9999)',
+  },
+  {
+    asset_class: 'FUND',
+    emoji: '📊',
+    label: '公募基金/ETF',
+    symbol: '501206',
+    name: '汇添富创新未来混合(LOF)',
+  },
+  { asset_class: 'STOCK', emoji: '📈', label: '股票/QDII', symbol: '513100', name: '国泰纳斯达克100 ETF' },
+  { asset_class: 'WEALTH', emoji: '🏦', label: '稳健银行理财', symbol: '', name: '' },
+]
+
+/** A holding that is being entered. What was typed stays until the vault is closed. */
+export function useNewHolding() {
+  const form = reactive({
+    asset_class: 'FUND' as AssetClass,
+    symbol: '',
+    name: '',
+    holding_units: '',
+    cost_price: '',
+    total_cost: '',
+    issuer: '',
+    seven_day_apy: '',
+    daily_yield_10k: '',
+    first_purchase_date: formatLocalDate(),
+  })
+  const query = ref('')
+  const bank = ref<BankFilter>('全部')
+  const showsPool = ref(false)
+  /** What the catalogue knows of the product that was picked. */
+  const picked = shallowRef<Instrument>()
+  const preview = shallowRef<QuotePreview>()
+
+  const { busy, act } = useDeed()
+  const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
+  const { ask, drop } = useRequest()
+
+  const isWealth = computed(() => form.asset_class === 'WEALTH')
+  const candidates = computed(() => findInstruments(form.asset_class, bank.value, query.value))
+
+  chooseClass(quickAssetClasses[1]!)
+
+  function chooseClass({ asset_class, symbol, name }: QuickClass) {
+    const isNowWealth = asset_class === 'WEALTH'
+    Object.assign(form, {
+      asset_class,
+      symbol,
+      name,
+      holding_units: '',
+      cost_price: isNowWealth ? '1' : '',
+      total_cost: '',
+      issuer: '',
+      seven_day_apy: '',
+      daily_yield_10k: '',
+    })
+    picked.value = undefined
+    query.value = isNowWealth ? '' : titleOf({ symbol, name })
+    if (isNowWealth) showsPool.value = true
+    void askForQuote()
+  }
+
+  function search(text: string) {
+    query.value = text
+    form.symbol = text.trim()
+    picked.value = undefined
+    forgetQuote()
+    showsPool.value = true
+  }
+
+  function pick(instrument: Instrument) {
+    const { asset_class, symbol, name, default_nav, currency, seven_day_apy, daily_yield_10k } = instrument
+    Object.assign(form, { asset_class, symbol, name })
+    // The holding is kept in yuan, and there are no rates of exchange.
+    form.cost_price = currency === 'CNY' ? typeFigure(default_nav) : ''
+    form.seven_day_apy = typeFigure(seven_day_apy)
+    form.daily_yield_10k = typeFigure(daily_yield_10k)
+    form.issuer = instrument.issuer ?? ''
+    picked.value = instrument
+    query.value = titleOf(instrument)
+    showsPool.value = false
+    void askForQuote()
+  }
+
+  function typeYield(text: string) {
+    form.seven_day_apy = text
+    form.daily_yield_10k = dailyYieldOf(text) || form.daily_yield_10k
+  }
+
+  /** The latest value of what is chosen, where the server knows one. */
+  async function askForQuote() {
+    forgetQuote()
+    if (!form.symbol) return
+    await ask(async (current) => {
+      const quote = await current(previewQuote(form.symbol))
+      if (quote?.success && quote.nav_value) preview.value = quote
+    })
+  }
+
+  function forgetQuote() {
+    drop()
+    preview.value = undefined
+  }
+
+  /** Tells whether it was booked. */
+  async function save(): Promise<boolean> {
+    const { symbol, name, holding_units, cost_price } = form
+    if (!symbol || !name.trim() || !isAboveZero(holding_units) || !isAboveZero(cost_price)) {
+      void showAppAlert('请完整填写标的代码、名称、有效份额与单价', '参数不完整', '⚠️')
+      return false
+    }
+    const isBooked = await act(() => createHolding(describe(), getKey()), '录入失败', '录入标的失败')
+    if (isBooked) renewKey()
+    return isBooked
+  }
+
+  function describe(): HoldingFields {
+    const { symbol, name, asset_class, issuer, first_purchase_date } = form
+    const common = {
+      symbol,
+      name: name.trim(),
+      asset_class,
+      holding_units: sendTyped(form.holding_units),
+      cost_price: sendTyped(form.cost_price),
+    }
+    if (!isWealth.value) return common
+    const { risk_level, invest_type, redeem_type } = picked.value ?? {}
+    return {
+      ...common,
+      total_cost: sendTyped(form.total_cost),
+      seven_day_apy: sendTyped(form.seven_day_apy),
+      daily_yield_10k: sendTyped(form.daily_yield_10k),
+      issuer: issuer.trim(),
+      first_purchase_date,
+      risk_level,
+      invest_type,
+      redeem_type,
+    }
+  }
+
+  return {
+    form,
+    query,
+    bank,
+    showsPool,
+    picked,
+    preview,
+    busy,
+    isWealth,
+    candidates,
+    chooseClass,
+    search,
+    pick,
+    typeYield,
+    save,
+  }
+}
