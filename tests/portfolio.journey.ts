@@ -1,0 +1,81 @@
+import type { Page } from '@playwright/test'
+import { expect, register, test } from './household'
+
+async function openNewVault(page: Page) {
+  await page.getByRole('button', { name: '资产', exact: true }).click()
+  await page.getByRole('button', { name: /投资私密金库/ }).click()
+  const keypad = page.getByRole('dialog', { name: /密码|安全验证/ })
+  for (const prompt of ['请设置 4 位金库独立密码', '请再次输入以确认密码']) {
+    await expect(keypad.getByText(prompt, { exact: true })).toBeVisible()
+    for (const digit of '1234') await keypad.getByRole('button', { name: digit, exact: true }).click()
+  }
+}
+
+async function hear(page: Page, sentence: string) {
+  await expect(page.getByText(sentence).last()).toBeVisible()
+  await page.getByRole('button', { name: '我知道了' }).click()
+}
+
+test('a holding is bought, topped up and redeemed, and a lost answer buys nothing twice', async ({
+  page,
+}) => {
+  await register(page)
+  await openNewVault(page)
+
+  await page.getByRole('button', { name: '录入第一笔持仓' }).click()
+  const entry = page.getByRole('dialog', { name: '录入投资理财标的' })
+  await entry.getByRole('button', { name: '稳健银行理财' }).click()
+  await entry.getByLabel('理财代码 / 简称 / 拼音').fill('招赢')
+  await entry.getByRole('button', { name: /招赢天天盈1号/ }).click()
+  await entry.getByLabel('当前持仓市值/份额').fill('10,000')
+  await entry.getByLabel('持仓成本 (本金)').fill('9800')
+  await expect(entry.getByLabel('折算成本单价')).toHaveValue('0.98')
+  await entry.getByRole('button', { name: '确认录入' }).click()
+  await hear(page, '录入成功！')
+
+  const card = page.getByRole('article')
+  await expect(card).toContainText('+¥ 200.00 (+2.04%)')
+  await card.getByRole('button', { name: '我的持仓' }).click()
+  const holding = page.getByRole('dialog', { name: '我的持仓' })
+
+  // The server books it, and the device never hears of that.
+  await page.route(
+    '**/topup*',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await holding.getByRole('button', { name: '追加购买' }).click()
+  const purchase = page.getByRole('dialog', { name: '追加申购理财' })
+  await purchase.getByLabel('追加金额').fill('1,00')
+  await purchase.getByRole('button', { name: '确认申购' }).click()
+  await hear(page, '请输入合法的追加申购金额')
+  await purchase.getByLabel('追加金额').fill('1,000')
+  await purchase.getByRole('button', { name: '确认申购' }).click()
+  await hear(page, '网络连接异常')
+  await purchase.getByRole('button', { name: '确认申购' }).click()
+  await hear(page, '追加申购成功')
+  await expect(holding.getByText('11,000.00 份').first()).toBeVisible()
+
+  await holding.getByRole('button', { name: '赎回' }).click()
+  const sale = page.getByRole('dialog', { name: '活期理财赎回' })
+  await sale.getByLabel('赎回份额').fill('12000')
+  await sale.getByRole('button', { name: '确认赎回' }).click()
+  await hear(page, '赎回份额不能超过持有份额')
+  await sale.getByLabel('赎回份额').fill('5500')
+  await sale.getByRole('button', { name: '确认赎回' }).click()
+  await hear(page, '赎回成功')
+  await expect(holding.getByText('持仓收益 (+1.85%)')).toBeVisible()
+
+  await holding.getByRole('button', { name: '交易记录' }).click()
+  const trades = page.getByRole('dialog', { name: '交易记录流水' })
+  await expect(trades.getByRole('listitem')).toContainText(['+¥9,800.00', '+¥1,000.00', '-¥5,500.00'])
+  await trades.getByRole('button', { name: '完成' }).click()
+  await holding.getByRole('button', { name: '返回' }).click()
+  await expect(card).toContainText('¥ 5,400.00')
+
+  await page.getByRole('button', { name: '资产管家' }).click()
+  await expect(page.getByText('¥5,500.00')).toBeVisible()
+})
