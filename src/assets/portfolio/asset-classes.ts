@@ -76,3 +76,32 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
     unit: '份',
   },
 }
+
+/** What can be entered. */
+export interface QuickClass {
+  asset_class: AssetClass
+  emoji: string
+  label: string
+  /** What is meant by the class at first. */
+  symbol: string
+  name: string
+}
+
+export const quickAssetClasses: QuickClass[] = [
+  {
+    asset_class: 'GOLD',
+    emoji: '🪙',
+    label: '实物贵金属',
+    symbol: 'Au9999',
+    name: '投资实物黄金 (Au9999)',
+  },
+  {
+    asset_class: 'FUND',
+    emoji: '📊',
+    label: '公募基金/ETF',
+    symbol: '501206',
+    name: '汇添富创新未来混合(LOF)',
+  },
+  { asset_class: 'STOCK', emoji: '📈', label: '股票/QDII', symbol: '513100', name: '国泰纳斯达克100 ETF' },
+  { asset_class: 'WEALTH', emoji: '🏦', label: '稳健银行理财', symbol: '', name: '' },
+]

@@ -4,39 +4,12 @@ import { createHolding, previewQuote } from '@/link/vault/portfolio'
 import type { AssetClass, HoldingFields, QuotePreview } from '@/protocol/vault'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
+import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
 import { useDeed } from './use-deed'
 import { useOnceKey } from './use-once-key'
-
-export interface QuickClass {
-  asset_class: AssetClass
-  emoji: string
-  label: string
-  /** What is meant by the class at first. */
-  symbol: string
-  name: string
-}
-
-export const quickAssetClasses: QuickClass[] = [
-  {
-    asset_class: 'GOLD',
-    emoji: '🪙',
-    label: '实物贵金属',
-    symbol: 'Au9999',
-    name: '投资实物黄金 (Au9999)',
-  },
-  {
-    asset_class: 'FUND',
-    emoji: '📊',
-    label: '公募基金/ETF',
-    symbol: '501206',
-    name: '汇添富创新未来混合(LOF)',
-  },
-  { asset_class: 'STOCK', emoji: '📈', label: '股票/QDII', symbol: '513100', name: '国泰纳斯达克100 ETF' },
-  { asset_class: 'WEALTH', emoji: '🏦', label: '稳健银行理财', symbol: '', name: '' },
-]
 
 /** A holding that is being entered. What was typed stays until the vault is closed. */
 export function useNewHolding() {
@@ -57,6 +30,8 @@ export function useNewHolding() {
   const showsPool = ref(false)
   /** What the catalogue knows of the product that was picked. */
   const picked = shallowRef<Instrument>()
+  /** The name and the figures came with the symbol. */
+  let isFilledIn = false
   const preview = shallowRef<QuotePreview>()
 
   const { busy, act } = useDeed()
@@ -82,6 +57,7 @@ export function useNewHolding() {
       daily_yield_10k: '',
     })
     picked.value = undefined
+    isFilledIn = !isNowWealth
     query.value = isNowWealth ? '' : titleOf({ symbol, name })
     if (isNowWealth) showsPool.value = true
     void askForQuote()
@@ -90,7 +66,7 @@ export function useNewHolding() {
   function search(text: string) {
     query.value = text
     form.symbol = text.trim()
-    picked.value = undefined
+    if (isFilledIn) forgetProduct()
     forgetQuote()
     showsPool.value = true
   }
@@ -104,9 +80,18 @@ export function useNewHolding() {
     form.daily_yield_10k = typeFigure(daily_yield_10k)
     form.issuer = instrument.issuer ?? ''
     picked.value = instrument
+    isFilledIn = true
     query.value = titleOf(instrument)
     showsPool.value = false
     void askForQuote()
+  }
+
+  /** Another symbol is another product. */
+  function forgetProduct() {
+    Object.assign(form, { name: '', issuer: '', seven_day_apy: '', daily_yield_10k: '' })
+    if (!isWealth.value) form.cost_price = ''
+    picked.value = undefined
+    isFilledIn = false
   }
 
   function typeYield(text: string) {
