@@ -6,6 +6,7 @@ import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
+import { importRoutes } from './import/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -116,6 +117,7 @@ export function createApp(
       scheduledPlanRoutes(members, database)
       syncRoutes(members, database)
       recordRoutes(members, database, trials)
+      importRoutes(members, database)
       assetRoutes(members, database)
       analyticsRoutes(members, database)
       budgetRoutes(members, database)

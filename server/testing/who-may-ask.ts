@@ -23,6 +23,9 @@ const RECEIPT = new FormData()
 RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
 
+const BILLS = new FormData()
+BILLS.set('file', new Blob(['日期,收支类型,金额\n2026-05-02,支出,5']))
+
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
 const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
 
@@ -91,6 +94,8 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/transactions/month?year_month=2026-05', 'members'],
   ['GET /api/transactions/search', 'members'],
   ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
+  ['POST /api/import/csv-upload', 'editors', BILLS],
+  ['POST /api/import/workspace-sample', 'editors'],
   ['GET /api/analytics', 'members'],
   ['GET /api/assets/summary', 'members'],
   ['GET /api/assets/chart', 'members'],

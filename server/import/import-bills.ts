@@ -1,0 +1,94 @@
+import { formatMinorTotal } from '@/ledger/money'
+import { matchAccountStrict } from '@/ledger/matching/match-account'
+import { matchMerchantCategory } from '@/ledger/matching/match-category'
+import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import type { ImportResult } from '@/protocol/bill-import'
+import type { Membership } from '../books/books'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+import { bookRecords, type Draft } from '../records/book-records'
+import { readBills, type Bill } from './read-bills'
+
+const OTHERS = { EXPENSE: ['其他支出', '其他'], INCOME: ['其他收入', '其他'] }
+
+/** Books the bills of a CSV file that the book does not have yet. */
+export function importBills(database: Database, book: Membership, text: string): ImportResult {
+  const { bills, leftOut } = readBills(text, book.currency)
+  const journal = openJournal(database, book.id)
+  const fresh = findNewBills(bills, journal.listLive('transaction'))
+  const categories = journal.listLive('category')
+  const accounts = journal.listLive('account')
+  bookRecords(
+    database,
+    book,
+    fresh.map((bill) => draftOf(bill, categories, accounts)),
+  )
+
+  const sum = (type: Bill['type']) => {
+    const amounts = bills.filter((bill) => bill.type === type).map(({ amount_minor }) => BigInt(amount_minor))
+    return formatMinorTotal(
+      amounts.reduce((total, amount) => total + amount, 0n),
+      book.currency,
+    )
+  }
+  return {
+    message:
+      (fresh.length ? `导入完成，新增 ${fresh.length} 笔账单` : '没有新的账单') +
+      (leftOut ? `；另有 ${leftOut} 行不是收入或支出，没有导入` : ''),
+    total_parsed: bills.length,
+    inserted_count: fresh.length,
+    skipped_count: bills.length - fresh.length,
+    total_income: sum('INCOME'),
+    total_expense: sum('EXPENSE'),
+  }
+}
+
+/**
+ * Each record of the book answers for one bill: first for the line that it came from, whatever became of it since, then for
+ * one that says the same.
+ */
+function findNewBills(bills: Bill[], records: TransactionRow[]): Bill[] {
+  const known = pairOff(bills, records, ({ source_ref }) => source_ref ?? '')
+  return pairOff(known.bills, known.records, ({ type, trans_date, amount_minor, notes }) =>
+    JSON.stringify([type, trans_date, amount_minor, notes ?? '']),
+  ).bills
+}
+
+/** Takes away each bill that has a record with the same key, together with that record. */
+function pairOff(bills: Bill[], records: TransactionRow[], keyOf: (row: Bill | TransactionRow) => string) {
+  const waiting = new Map<string, TransactionRow[]>()
+  for (const record of records) {
+    const alike = waiting.get(keyOf(record))
+    if (alike) alike.push(record)
+    else waiting.set(keyOf(record), [record])
+  }
+  return {
+    bills: bills.filter((bill) => !waiting.get(keyOf(bill))?.pop()),
+    records: [...waiting.values()].flat(),
+  }
+}
+
+function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]): Draft {
+  const { category: categoryName, account: accountName, ...entry } = bill
+  const category = findCategory(
+    bill,
+    categories.filter(({ type }) => type === bill.type),
+  )
+  const account =
+    accounts.find(({ name }) => name === accountName) ?? matchAccountStrict(accountName, accounts)
+  return {
+    ...entry,
+    category_id: category?.id ?? null,
+    category_name: category?.name,
+    category_icon: category?.icon_key,
+    account_id: account?.id ?? null,
+    account_name: account?.name,
+    source_type: 'CSV_IMPORT',
+  }
+}
+
+function findCategory({ type, category, notes }: Bill, categories: CategoryRow[]): CategoryRow | undefined {
+  const named = (wanted: string) => categories.find(({ name }) => name === wanted)
+  const [other, orElse] = OTHERS[type]
+  return named(category) ?? matchMerchantCategory(notes, categories) ?? named(other!) ?? named(orElse!)
+}

@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import type { TransactionRow } from '@/ledger/types'
+import { openDevice } from '../testing/device'
+import { startHousehold, type Person } from '../testing/household'
+
+const household = await startHousehold()
+
+async function upload({ token, bookId }: Person, content: string | Uint8Array<ArrayBuffer>) {
+  const body = new FormData()
+  body.set('file', new Blob([content]), '账单.csv')
+  const reply = await fetch(`${household.address()}/api/import/csv-upload?book_id=${bookId}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    body,
+  })
+  return { status: reply.status, ...(await reply.json()) }
+}
+
+async function recordsOf(person: Person): Promise<TransactionRow[]> {
+  const changes = await (await openDevice(person)).pull()
+  const records = changes.filter(({ entity_type }) => entity_type === 'transaction')
+  const latest = new Map(records.map((change) => [change.entity_id, change]))
+  return [...latest.values()].filter(({ action }) => action !== 'DELETE').map(({ payload }) => payload)
+}
+
+const EXPORTED = `日期,收支类型,分类,金额,账户,备注
+2026-05-01,支出,餐饮,"¥1,234.50",微信,生日宴
+2026-05-02,收入,工资,8000,招商银行,五月工资
+2026-05-03,转账,,500,微信,还款`
+
+const PAID = `某支付 账单明细
+起始时间：2026-05-01,,,,
+,,,,
+交易时间,交易对方,商品,收/支,金额（元）,支付方式
+2026-05-04 08:05:06,"星巴克 ""金融街店""",拿铁,支出,￥32.00,零钱
+2026/5/4 8:05,张三,/,收入,5,/
+2026-05-04 09:00:00,零钱提现,/,/,100.00,招商银行
+2026-05-04 09:30:00,会员店,赠饮,支出,0.00,/`
+
+/** 日期,收支类型,金额,备注 / 2026-05-05,支出,9,馒头 */
+const GB18030 = Buffer.from(
+  'c8d5c6da2ccad5d6a7c0e0d0cd2cbdf0b6ee2cb1b8d7a20a323032362d30352d30352cd6a7b3f62c392cc2f8cdb7',
+  'hex',
+)
+
+test.each([
+  [
+    'our own export',
+    EXPORTED,
+    { total_parsed: 2, inserted_count: 2, total_income: '8000.00', total_expense: '1234.50' },
+    [
+      ['2026-05-01', undefined, '1234.50', '餐饮', '微信', '生日宴'],
+      ['2026-05-02', undefined, '8000.00', '工资', undefined, '五月工资'],
+    ],
+  ],
+  [
+    'a payment app',
+    PAID,
+    {
+      total_parsed: 2,
+      inserted_count: 2,
+      message: '导入完成，新增 2 笔账单；另有 2 行不是收入或支出，没有导入',
+    },
+    [
+      ['2026-05-04', '08:05:06', '32.00', '餐饮', '微信', '星巴克 "金融街店" 拿铁'],
+      ['2026-05-04', '08:05:00', '5.00', '其他', undefined, '张三'],
+    ],
+  ],
+  [
+    'an old spreadsheet',
+    GB18030,
+    { total_parsed: 1, inserted_count: 1 },
+    [['2026-05-05', undefined, '9.00', undefined, undefined, '馒头']],
+  ],
+])('the bills of %s come into the book, once', async (_, file, result, records) => {
+  const person = await household.register()
+  expect(await upload(person, file)).toMatchObject({ status: 200, skipped_count: 0, ...result })
+  const booked = await recordsOf(person)
+  expect(
+    booked.map((row) => [
+      row.trans_date,
+      row.trans_time,
+      row.amount,
+      row.category_name,
+      row.account_name,
+      row.notes,
+    ]),
+  ).toEqual(records)
+
+  const again = { inserted_count: 0, skipped_count: records.length, total_parsed: records.length }
+  expect(await upload(person, file)).toMatchObject(again)
+  expect(await recordsOf(person)).toEqual(booked)
+})
+
+const lines = (...bills: string[]) => ['日期,收支类型,金额,备注', ...bills].join('\n')
+const COFFEE = '2026-05-01,支出,12.50,早餐'
+
+test('each record answers for one line, whatever became of it since', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  // Typed by hand before the import.
+  await device.push(device.event('transaction', 'CREATE', device.record()))
+  expect(await upload(person, lines(COFFEE, COFFEE))).toMatchObject({ inserted_count: 1, skipped_count: 1 })
+
+  const imported = (await recordsOf(person)).find(({ source_type }) => source_type === 'CSV_IMPORT')!
+  await device.push(device.event('transaction', 'UPDATE', { id: imported.id, version: 1, notes: '拿铁' }))
+  expect(await upload(person, lines(COFFEE, COFFEE))).toMatchObject({ inserted_count: 0 })
+  expect(await upload(person, lines(COFFEE, COFFEE, COFFEE))).toMatchObject({ inserted_count: 1 })
+
+  await device.push(device.event('transaction', 'DELETE', { id: imported.id }))
+  expect(await upload(person, lines(COFFEE, COFFEE, COFFEE))).toMatchObject({ inserted_count: 1 })
+})
+
+test.each([
+  [lines(COFFEE, '2026-02-30,支出,5,'), '第 3 行：请选择真实的日历日期'],
+  [lines(COFFEE, '', '五月一日,支出,5,'), '第 4 行：日期无法识别'],
+  [lines(COFFEE, '2026-05-01,支出,"12,5",'), '第 3 行：金额必须为有限正数'],
+  [lines(COFFEE, '2026-05-01,支出,1.005,'), '第 3 行：金额最多支持 2 位小数'],
+  [lines(COFFEE, '2026-05-01,支出,5,"早餐'), 'CSV 引号没有闭合'],
+  ['日期,金额\n2026-05-01,5', '没有找到「收支类型」一列'],
+  ['早餐,5', '没有找到表头'],
+  [Buffer.from([0xff, 0xfe, 0x00, 0xff]), '文件的编码无法识别'],
+  [lines(...Array<string>(5001).fill(COFFEE)), '一次最多导入 5000 行'],
+  ['x'.repeat(5 * 2 ** 20 + 1), '文件超过 5 MiB'],
+])('a file that can not be read as a whole changes nothing (%#)', async (file, sentence) => {
+  const person = await household.register()
+  const { detail } = await upload(person, file)
+  expect(detail).toContain(sentence)
+  expect(await recordsOf(person)).toEqual([])
+})
+
+test('the largest file is booked, and reaches the balances', async () => {
+  const person = await household.register()
+  const bill = '2026-05-01,支出,微信,1'
+  const file = ['日期,收支类型,账户,金额', ...Array<string>(5000).fill(bill)].join('\r\n')
+  expect(await upload(person, file)).toMatchObject({ inserted_count: 5000, total_expense: '5000.00' })
+  expect(await (await openDevice(person)).balances()).toEqual([-5000, 0, 0])
+})
+
+test('the sample comes in once, in any currency', async () => {
+  const person = await household.register()
+  const { body: yen } = await person.post('/api/books', { name: '东京', currency: 'JPY' })
+  const sample = async () => (await person.post(`/api/import/workspace-sample?book_id=${yen.id}`)).body
+  expect(await sample()).toMatchObject({ inserted_count: 12, total_income: '9566' })
+  expect(await sample()).toMatchObject({ inserted_count: 0, skipped_count: 12 })
+})

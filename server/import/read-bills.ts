@@ -1,0 +1,137 @@
+import { createHash } from 'node:crypto'
+import { validateDate } from '@/ledger/calendar'
+import { readCsv, type CsvRow } from '@/ledger/csv'
+import { Failure } from '@/ledger/failure'
+import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
+
+const MOST_LINES = 5_000
+
+/** What the columns are called: in our own exports, then in those of payment apps. */
+const COLUMNS = {
+  date: ['日期', '交易时间'],
+  type: ['收支类型', '收/支'],
+  category: ['分类'],
+  amount: ['金额', '金额(元)'],
+  account: ['账户', '支付方式'],
+  notes: ['交易对方', '商品', '备注'],
+}
+
+const TYPES = new Map<string, Bill['type']>([
+  ['收入', 'INCOME'],
+  ['支出', 'EXPENSE'],
+])
+
+const MOMENT = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[ T]+([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d))?)?$/
+
+type Column = keyof typeof COLUMNS
+
+/** An expense or an income, as a file tells of it. */
+export interface Bill {
+  type: 'INCOME' | 'EXPENSE'
+  amount: string
+  amount_minor: number
+  trans_date: string
+  trans_time?: string
+  notes: string
+  /** As the file names them. */
+  category: string
+  account: string
+  /** Is the same whenever the same line comes in. */
+  source_ref: string
+}
+
+/** UTF-8, else GB18030, which GBK is a part of. */
+export function decodeBills(content: ArrayBuffer): string {
+  for (const encoding of ['utf-8', 'gb18030']) {
+    try {
+      return new TextDecoder(encoding, { fatal: true }).decode(content)
+    } catch {
+      // It is the other one.
+    }
+  }
+  throw new Failure('文件的编码无法识别，请保存为 UTF-8 或 GB18030 后再导入')
+}
+
+/** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
+export function readBills(text: string, currency: string): { bills: Bill[]; leftOut: number } {
+  const rows = readCsv(text)
+  const header = rows.findIndex((row) => cellsUnder('date', row).length && cellsUnder('amount', row).length)
+  if (header < 0) throw new Failure('没有找到表头：文件里要有日期和金额两列')
+  const lines = rows.slice(header + 1)
+  if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
+
+  const read = billReader(rows[header]!, currency)
+  const bills = lines.flatMap((line) => read(line) ?? [])
+  return { bills, leftOut: lines.length - bills.length }
+}
+
+function billReader(header: CsvRow, currency: string) {
+  const places = Object.fromEntries(
+    Object.keys(COLUMNS).map((column) => [column, cellsUnder(column as Column, header)]),
+  ) as Record<Column, number[]>
+  if (!places.type.length) throw new Failure('没有找到「收支类型」一列，分不清收入和支出')
+  const digest = createLineDigest()
+
+  return (row: CsvRow): Bill | undefined => {
+    // Payment apps write a slash where there is nothing to say.
+    const textsOf = (column: Column) =>
+      places[column].map((place) => row.cells[place]?.trim() ?? '').filter((text) => text && text !== '/')
+    const textOf = (column: Column) => textsOf(column)[0] ?? ''
+
+    const source_ref = digest(row)
+    const type = TYPES.get(textOf('type'))
+    const amount = plainAmount(textOf('amount'))
+    // What a voucher has paid in full costs nothing.
+    if (!type || /^0+(\.0*)?$/.test(amount)) return undefined
+    try {
+      const amount_minor = toMinorUnits(amount, currency)
+      return {
+        type,
+        amount: formatMinorUnits(amount_minor, currency),
+        amount_minor,
+        ...readMoment(textOf('date')),
+        notes: textsOf('notes').join(' '),
+        category: textOf('category'),
+        account: textOf('account'),
+        source_ref,
+      }
+    } catch (error) {
+      if (!(error instanceof Failure)) throw error
+      throw new Failure(`第 ${row.number} 行：${error.message}。没有导入任何账单。`)
+    }
+  }
+}
+
+/** Where the cells of a header stand that bear one of the column's names, in the order of these names. */
+function cellsUnder(column: Column, { cells }: CsvRow): number[] {
+  const titles = cells.map((cell) => cell.normalize('NFKC').trim())
+  return COLUMNS[column].map((name) => titles.indexOf(name)).filter((place) => place >= 0)
+}
+
+/** The type tells the direction, so a sign before the amount has nothing to add. */
+const plainAmount = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace('¥', '')
+    .replace(/,(?=\d{3}(?!\d))/g, '')
+    .trim()
+    .replace(/^-/, '')
+
+/** Spreadsheets write `2026/5/1 8:05` where an export had `2026-05-01 08:05:00`. */
+function readMoment(text: string) {
+  const [, year, month = '', day = '', hour, minute, second = '00'] = MOMENT.exec(text) ?? []
+  if (!year) throw new Failure('日期无法识别')
+  const trans_date = validateDate([year, month.padStart(2, '0'), day.padStart(2, '0')].join('-'))
+  return hour ? { trans_date, trans_time: [hour.padStart(2, '0'), minute, second].join(':') } : { trans_date }
+}
+
+/** Equal lines of a file are told apart by how many came before. */
+function createLineDigest() {
+  const seen = new Map<string, number>()
+  return ({ cells }: CsvRow) => {
+    const digest = createHash('sha256').update(JSON.stringify(cells)).digest('hex')
+    const before = seen.get(digest) ?? 0
+    seen.set(digest, before + 1)
+    return `csv:${digest}:${before}`
+  }
+}

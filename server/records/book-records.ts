@@ -1,0 +1,23 @@
+import { randomUUID } from 'node:crypto'
+import type { TransactionRow } from '@/ledger/types'
+import type { Membership } from '../books/books'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+import { bringBackAccount, checkRecord, withRawNotes } from '../sync/record-rules'
+
+/** An expense or an income that nobody has booked yet. */
+export type Draft = Omit<TransactionRow, 'id' | 'book_id' | 'version' | 'created_at'>
+
+/** Books new records like those of a device: all of them, or none when one is refused. */
+export function bookRecords(database: Database, book: Membership, drafts: Draft[]) {
+  const journal = openJournal(database, book.id)
+  const created_at = new Date().toISOString()
+  database.transaction(() => {
+    for (const draft of drafts) {
+      const identity = { id: randomUUID(), book_id: book.id, version: 1, created_at }
+      const row = withRawNotes(checkRecord({ ...draft, ...identity }, book.currency))
+      bringBackAccount(journal, row.account_id)
+      journal.write('transaction', 'CREATE', row)
+    }
+  })
+}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { AccountRow, CategoryRow } from '../types'
+import { matchAccountStrict } from './match-account'
+import { matchMerchantCategory } from './match-category'
+
+const categoriesNamed = (...names: string[]): CategoryRow[] =>
+  names.map((name) => ({ id: name, name, type: name === '红包' ? 'INCOME' : 'EXPENSE' }))
+
+test.each([
+  ['星巴克 (金融街店)', ['购物', '餐饮'], '餐饮'],
+  ['steam 夏促', ['购物', '休闲娱乐'], '休闲娱乐'],
+  // No category for meals: a later word of the name decides.
+  ['美团外卖 - 微信支付', ['交通', '购物'], '购物'],
+  ['微信红包', ['红包'], undefined],
+  ['某某公司', ['购物', '餐饮'], undefined],
+])('%s belongs to one of %j: %s', (merchant, names, found) => {
+  expect(matchMerchantCategory(merchant, categoriesNamed(...names))?.name).toBe(found)
+})
+
+const account = (name: string, type: string, card_number = ''): AccountRow => ({
+  id: name,
+  name,
+  type,
+  card_number,
+})
+
+const ACCOUNTS = [
+  account('微信', 'WECHAT'),
+  account('零钱通', 'VIRTUAL'),
+  account('支付宝', 'ALIPAY'),
+  account('我的花呗', 'ALIPAY'),
+  account('招行工资卡', 'DEBIT_CARD', '6225 0000 1234'),
+  account('招行信用卡', 'CREDIT_CARD', '5678'),
+  account('建设银行 1234', 'DEBIT_CARD'),
+  account('杭州银行', 'DEBIT_CARD'),
+]
+
+test.each([
+  ['招商银行储蓄卡(1234)', '招行工资卡'],
+  ['尾号5678', '招行信用卡'],
+  ['尾号1234', undefined],
+  ['建行卡1234', '建设银行 1234'],
+  ['建行1234 转 工行', undefined],
+  ['招商银行', undefined],
+  ['1234 与 5678', undefined],
+  ['杭州银行储蓄卡', '杭州银行'],
+  ['零钱', '微信'],
+  ['零钱通', '零钱通'],
+  ['花呗', '我的花呗'],
+  ['支付宝余额', '支付宝'],
+  ['  ', undefined],
+])('the account hint "%s" means %s', (hint, found) => {
+  expect(matchAccountStrict(hint, ACCOUNTS)?.name).toBe(found)
+})

@@ -1,0 +1,12 @@
+/** What became of a file of old bills. */
+export interface ImportResult {
+  /** In words, also how many lines were left out. */
+  message: string
+  /** The expenses and incomes in the file: new ones, and those that the book had already. */
+  total_parsed: number
+  inserted_count: number
+  skipped_count: number
+  /** Of all of them, in the book's currency. */
+  total_income: string
+  total_expense: string
+}
