@@ -9,8 +9,6 @@ import type { Database } from '../database/database'
 import { bookRecords, type Draft } from '../records/book-records'
 import { readBills, type Bill } from './read-bills'
 
-const OTHERS = { EXPENSE: ['其他支出', '其他'], INCOME: ['其他收入', '其他'] }
-
 /** Books the bills of a CSV file that the book does not have yet. */
 export function importBills(database: Database, book: Membership, text: string): ImportResult {
   const { bills, leftOut } = readBills(text, book.currency)
@@ -18,29 +16,27 @@ export function importBills(database: Database, book: Membership, text: string):
   const fresh = findNewBills(bills, journal.listLive('transaction'))
   const categories = journal.listLive('category')
   const accounts = journal.listLive('account')
-  bookRecords(
-    database,
-    book,
-    fresh.map((bill) => draftOf(bill, categories, accounts)),
-  )
+  const drafts = fresh.map((bill) => draftOf(bill, categories, accounts))
+  bookRecords(database, book, drafts)
 
-  const sum = (type: Bill['type']) => {
-    const amounts = bills.filter((bill) => bill.type === type).map(({ amount_minor }) => BigInt(amount_minor))
-    return formatMinorTotal(
-      amounts.reduce((total, amount) => total + amount, 0n),
-      book.currency,
-    )
+  const total = (type: Bill['type']) => {
+    const amounts = bills.map((bill) => (bill.type === type ? BigInt(bill.amount_minor) : 0n))
+    const sum = amounts.reduce((all, amount) => all + amount, 0n)
+    return formatMinorTotal(sum, book.currency)
   }
   return {
-    message:
-      (fresh.length ? `导入完成，新增 ${fresh.length} 笔账单` : '没有新的账单') +
-      (leftOut ? `；另有 ${leftOut} 行不是收入或支出，没有导入` : ''),
+    message: tellOutcome(fresh.length, leftOut),
     total_parsed: bills.length,
     inserted_count: fresh.length,
     skipped_count: bills.length - fresh.length,
-    total_income: sum('INCOME'),
-    total_expense: sum('EXPENSE'),
+    total_income: total('INCOME'),
+    total_expense: total('EXPENSE'),
   }
+}
+
+function tellOutcome(booked: number, leftOut: number): string {
+  const outcome = booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单'
+  return leftOut ? `${outcome}；另有 ${leftOut} 行不是收入或支出，没有导入` : outcome
 }
 
 /**
@@ -69,13 +65,9 @@ function pairOff(bills: Bill[], records: TransactionRow[], keyOf: (row: Bill | T
 }
 
 function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]): Draft {
-  const { category: categoryName, account: accountName, ...entry } = bill
-  const category = findCategory(
-    bill,
-    categories.filter(({ type }) => type === bill.type),
-  )
-  const account =
-    accounts.find(({ name }) => name === accountName) ?? matchAccountStrict(accountName, accounts)
+  const { category: _, account: hint, ...entry } = bill
+  const category = findCategory(bill, categories)
+  const account = accounts.find(({ name }) => name === hint) ?? matchAccountStrict(hint, accounts)
   return {
     ...entry,
     category_id: category?.id ?? null,
@@ -88,7 +80,8 @@ function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]):
 }
 
 function findCategory({ type, category, notes }: Bill, categories: CategoryRow[]): CategoryRow | undefined {
-  const named = (wanted: string) => categories.find(({ name }) => name === wanted)
-  const [other, orElse] = OTHERS[type]
-  return named(category) ?? matchMerchantCategory(notes, categories) ?? named(other!) ?? named(orElse!)
+  const ofType = categories.filter((row) => row.type === type)
+  const named = (wanted: string) => ofType.find(({ name }) => name === wanted)
+  const other = type === 'INCOME' ? '其他收入' : '其他支出'
+  return named(category) ?? matchMerchantCategory(notes, ofType) ?? named(other) ?? named('其他')
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
 import { openDevice } from '../testing/device'
+import { inGb18030 } from '../testing/gb18030'
 import { startHousehold, type Person } from '../testing/household'
 
 const household = await startHousehold()
@@ -37,12 +38,6 @@ const PAID = `某支付 账单明细
 2026-05-04 09:00:00,零钱提现,/,/,100.00,招商银行
 2026-05-04 09:30:00,会员店,赠饮,支出,0.00,/`
 
-/** 日期,收支类型,金额,备注 / 2026-05-05,支出,9,馒头 */
-const GB18030 = Buffer.from(
-  'c8d5c6da2ccad5d6a7c0e0d0cd2cbdf0b6ee2cb1b8d7a20a323032362d30352d30352cd6a7b3f62c392cc2f8cdb7',
-  'hex',
-)
-
 test.each([
   [
     'our own export',
@@ -68,7 +63,7 @@ test.each([
   ],
   [
     'an old spreadsheet',
-    GB18030,
+    inGb18030('日期,收支类型,金额,备注\n2026-05-05,支出,9,馒头'),
     { total_parsed: 1, inserted_count: 1 },
     [['2026-05-05', undefined, '9.00', undefined, undefined, '馒头']],
   ],

@@ -13,6 +13,7 @@ export const HOME_DESTINATIONS = [
   'open-budget',
   'open-asset',
   'open-more',
+  'open-import',
   'open-review',
 ] as const
 

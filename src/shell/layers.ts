@@ -1,4 +1,5 @@
 import { getCachedBooks } from '@/link/books/books'
+import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
@@ -75,6 +76,11 @@ export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModa
 export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
+
+export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
+  // The bills are on the server so far.
+  on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
+})
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 

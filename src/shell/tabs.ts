@@ -16,6 +16,7 @@ export const detail = defineTab(DetailView, {
     'open-keypad-with-date': openKeypadOn,
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-import': () => (open.importBills = true),
     'open-review': () => (open.review = true),
     'open-notifications': () => (open.notifications = true),
     'open-more': () => (open.more = true),

@@ -5,6 +5,7 @@ import {
   Clock,
   Cloud,
   Eye,
+  FileDown,
   FileText,
   Info,
   LayoutGrid,
@@ -47,6 +48,7 @@ export type SettingsScreen =
   | 'plans'
   | 'lockSettings'
   | 'cashFlow'
+  | 'importBills'
   | 'versionHistory'
   | 'about'
 
@@ -133,6 +135,12 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      {
+        icon: FileDown,
+        text: '导入账单',
+        hint: '支持微信、支付宝、网银等账单批量导入',
+        screen: 'importBills',
+      },
       { icon: Lock, text: '解锁密码', screen: 'lockSettings', section: 'security_lock' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
       {

@@ -49,6 +49,7 @@ const SCREENS: Record<string, (details: Details) => void> = {
   mortgage: layer('mortgage'),
   help: layer('help'),
   history: layer('versionHistory'),
+  import: layer('importBills'),
   login: layer('login'),
   messages: layer('notifications'),
   notice: layer('notice'),

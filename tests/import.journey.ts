@@ -1,0 +1,35 @@
+import type { Page } from '@playwright/test'
+import { inGb18030 } from '../server/testing/gb18030'
+import { expect, register, test } from './household'
+
+const today = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' })
+
+const BILLS = `某支付账单明细
+交易时间,交易对方,商品,收/支,金额(元),支付方式
+${today} 08:05:06,面馆,"牛肉面,加蛋",支出,￥28.00,零钱
+${today} 09:00:00,零钱提现,/,/,100.00,零钱
+${today} 10:00:00,张三,红包,收入,"1,066.00",零钱`
+
+test('a file of old bills comes in once, however often and in whatever encoding it is chosen', async ({
+  page,
+}) => {
+  await register(page)
+  await page.getByRole('button', { name: '导入CSV' }).click()
+  await choose(page, inGb18030(BILLS))
+  const card = page.getByRole('dialog', { name: '导入账单明细 CSV' })
+  await expect(card.getByRole('status')).toContainText('新增 2 笔账单；另有 1 行')
+  await expect(card.getByRole('status')).toContainText('+1066.00 / -28.00')
+
+  await choose(page, Buffer.from(BILLS))
+  await expect(card.getByRole('status')).toContainText('没有新的账单')
+  await card.getByText('关闭').click()
+
+  const records = page.getByRole('listitem')
+  await expect(records).toHaveCount(2)
+  await expect(records.filter({ hasText: '面馆 牛肉面,加蛋' })).toContainText('-28.00')
+})
+
+const choose = (page: Page, buffer: Buffer) =>
+  page
+    .getByLabel('选择或拖拽本地导出的 CSV 文件')
+    .setInputFiles({ name: '账单.csv', mimeType: 'text/csv', buffer })
