@@ -9,6 +9,9 @@ vi.mock(import('./people/passwords'), async (original) => ({
   isPassword: async (typed, kept) => typed === kept,
 }))
 
+// A month after the family's last record.
+vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-15') })
+
 const { routes, ask } = await openFamily()
 
 /** From each circle someone who is in none of the smaller ones. */

@@ -89,6 +89,12 @@ export async function record(page: Page, { type = '支出', amount, category, no
   await keypad.waitFor({ state: 'hidden' })
 }
 
+/** Chooses a CSV file on the card that imports bills. */
+export const chooseBills = (page: Page, buffer: Buffer) =>
+  page
+    .getByLabel('选择或拖拽本地导出的 CSV 文件')
+    .setInputFiles({ name: '账单.csv', mimeType: 'text/csv', buffer })
+
 /** A second tab with the same login, as the browser's own "duplicate tab" makes it. */
 export async function duplicateTab(page: Page, context: BrowserContext) {
   const [twin] = await Promise.all([

@@ -1,6 +1,5 @@
-import type { Page } from '@playwright/test'
 import { inGb18030 } from '../server/testing/gb18030'
-import { expect, register, test } from './household'
+import { chooseBills, expect, register, test } from './household'
 
 const today = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' })
 
@@ -15,12 +14,12 @@ test('a file of old bills comes in once, however often and in whatever encoding 
 }) => {
   await register(page)
   await page.getByRole('button', { name: '导入CSV' }).click()
-  await choose(page, inGb18030(BILLS))
+  await chooseBills(page, inGb18030(BILLS))
   const card = page.getByRole('dialog', { name: '导入账单明细 CSV' })
   await expect(card.getByRole('status')).toContainText('新增 2 笔账单；另有 1 行')
   await expect(card.getByRole('status')).toContainText('+1066.00 / -28.00')
 
-  await choose(page, Buffer.from(BILLS))
+  await chooseBills(page, Buffer.from(BILLS))
   await expect(card.getByRole('status')).toContainText('没有新的账单')
   await card.getByText('关闭').click()
 
@@ -28,8 +27,3 @@ test('a file of old bills comes in once, however often and in whatever encoding 
   await expect(records).toHaveCount(2)
   await expect(records.filter({ hasText: '面馆 牛肉面,加蛋' })).toContainText('-28.00')
 })
-
-const choose = (page: Page, buffer: Buffer) =>
-  page
-    .getByLabel('选择或拖拽本地导出的 CSV 文件')
-    .setInputFiles({ name: '账单.csv', mimeType: 'text/csv', buffer })

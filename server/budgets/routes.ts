@@ -1,9 +1,11 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import {
   AiBudgetApplyRequest,
+  AiBudgetRequest,
   BudgetAdjustRequest,
   BudgetQuestion,
   BudgetSetRequest,
+  type AiBudgetProposal,
   type BudgetsChanged,
 } from '@/protocol/budgets'
 import type { Membership } from '../books/books'
@@ -12,6 +14,7 @@ import { assertMayEdit } from '../books/rights'
 import type { Database } from '../database/database'
 import { asks, names, takes, type App } from '../requests/routes'
 import { openBudgets } from './change-budgets'
+import { proposeBudget } from './proposal'
 import { readBudgetSummary } from './summary'
 
 export function budgetRoutes(app: App, database: Database) {
@@ -30,6 +33,9 @@ export function budgetRoutes(app: App, database: Database) {
   )
   app.delete('/api/budgets/adjustments/:id', names('id'), ({ book, params }) =>
     change(book, (budgets) => budgets.removeAdjustment(params.id)),
+  )
+  app.post('/api/budgets/ai-generate', takes(AiBudgetRequest), ({ book, body }): AiBudgetProposal =>
+    proposeBudget(database, book, body),
   )
   app.post('/api/budgets/ai-apply', takes(AiBudgetApplyRequest), ({ book, body }) =>
     change(book, (budgets) => {

@@ -103,6 +103,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/budgets/summary?period_type=YEAR&year=2026', 'members'],
   ['POST /api/budgets/set', 'editors', { ...YEAR, amount: '5' }],
   ['POST /api/budgets/adjust', 'editors', { ...YEAR, delta: '5' }],
+  ['POST /api/budgets/ai-generate', 'members', { ...YEAR, strategy: 'BALANCED' }],
   ['POST /api/budgets/ai-apply', 'editors', { ...YEAR, overall_amount: 5 }],
   ['DELETE /api/budgets/:id', 'editors'],
   ['DELETE /api/budgets/adjustments/:id', 'editors'],

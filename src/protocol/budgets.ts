@@ -32,12 +32,44 @@ export const BudgetAdjustRequest = Type.Object({
   reason: Type.Optional(Type.String()),
 })
 
+/** Asks for a budget made from what the family has spent so far. It writes nothing. */
+export type AiBudgetRequest = Static<typeof AiBudgetRequest>
+export const AiBudgetRequest = Type.Object({
+  ...Period,
+  strategy: Type.Enum(['BALANCED', 'AGGRESSIVE', 'CONSERVATIVE']),
+})
+
+export interface AiBudgetProposal extends Pick<AiBudgetRequest, 'period_type' | 'year' | 'month'> {
+  overall_suggested_budget: number
+  predicted_monthly_savings: number
+  financial_health_score: number
+  insights: string[]
+  categories: ProposedBudget[]
+}
+
+export interface ProposedBudget {
+  category_id: string
+  category_name: string
+  category_icon?: string
+  suggested_amount: number
+  /** What a month or a year has cost on average. */
+  avg_spent: number
+  /** Where the amount comes from, in words. */
+  rationale: string
+  /** Something was spent on it in each month. */
+  is_essential: boolean
+}
+
 /** A whole proposal: the budget of everything, and those of some categories. */
 export type AiBudgetApplyRequest = Static<typeof AiBudgetApplyRequest>
 export const AiBudgetApplyRequest = Type.Object({
   ...Period,
   overall_amount: Amount,
-  categories: Type.Optional(Type.Array(Type.Object({ category_id: Type.String(), amount: Amount }))),
+  categories: Type.Optional(
+    Type.Array(
+      Type.Object({ category_id: Type.String(), amount: Amount, notes: Type.Optional(Type.String()) }),
+    ),
+  ),
 })
 
 /** Answers every change of budgets. Figures are true to it when they have reached its sequence. */

@@ -5,6 +5,8 @@ import { Failure } from '@/ledger/failure'
 import { announce } from '@/platform/events'
 import type {
   AiBudgetApplyRequest,
+  AiBudgetProposal,
+  AiBudgetRequest,
   BudgetAdjustRequest,
   BudgetQuestion,
   BudgetsChanged,
@@ -86,7 +88,7 @@ export const applyAiBudget = (proposal: AiBudgetApplyRequest) =>
   change(post('/api/budgets/ai-apply', proposal))
 
 /** A proposal only: nothing changes until it is applied. */
-export async function generateBudgetWithAi(wishes: unknown) {
+export async function generateBudgetWithAi(wishes: AiBudgetRequest): Promise<AiBudgetProposal> {
   const reply = await bookFetch('/api/budgets/ai-generate', { method: 'POST', body: JSON.stringify(wishes) })
   if (!reply.ok) throw new Failure(await responseErrorMessage(reply, 'AI 智能生成预算失败'))
   const text = await reply.text()

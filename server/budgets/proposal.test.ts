@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest'
+import { formatLocalMonth } from '@/ledger/calendar'
+import { monthAfter } from '@/ledger/dates'
+import { openDevice } from '../testing/device'
+import { startHousehold } from '../testing/household'
+
+const household = await startHousehold()
+const person = await household.register()
+
+/** Records are `[months ago, category, amount in the smallest unit]`; the category of an income is none. */
+async function openBook(currency: string, records: [ago: number, category: string, amount: number][]) {
+  const { body } = await person.post('/api/books', { name: currency, currency })
+  const device = await openDevice(person, body.id, currency)
+  const categories: { id: string; name: string }[] = (await person.get(`/api/categories?book_id=${body.id}`))
+    .body
+  await device.push(
+    ...records.map(([ago, name, amount_minor]) =>
+      device.event(
+        'transaction',
+        'CREATE',
+        device.record({
+          amount_minor,
+          type: name ? 'EXPENSE' : 'INCOME',
+          category_id: categories.find((category) => category.name === name)?.id,
+          trans_date: `${monthAfter(formatLocalMonth(), -ago)}-15`,
+        }),
+      ),
+    ),
+  )
+  return async (strategy: string, period: object = { period_type: 'MONTH', year: 2027, month: 5 }) => {
+    const wishes = { ...period, strategy }
+    const reply = await person.post(`/api/budgets/ai-generate?book_id=${body.id}`, wishes)
+    const amounts = reply.body.categories?.map((row: any) => [row.category_name, row.suggested_amount])
+    return { ...reply, amounts }
+  }
+}
+
+test('a budget follows from the averages of the months that have ended', async () => {
+  const ask = await openBook('CNY', [
+    // Too long ago, and not ended yet.
+    [7, '餐饮', 9_000_000],
+    [0, '餐饮', 9_000_000],
+    ...[1, 2, 3, 4, 5, 6].map((ago): [number, string, number] => [ago, '住房', 260_000]),
+    [1, '餐饮', 300_000],
+    [2, '餐饮', 300_000],
+    [3, '彩票', 2_999],
+    [1, '', 3_000_000],
+  ])
+  const { body, amounts } = await ask('BALANCED')
+  expect(amounts).toEqual([
+    ['住房', 2600],
+    ['餐饮', 1000],
+  ])
+  expect(body).toMatchObject({
+    period_type: 'MONTH',
+    month: 5,
+    overall_suggested_budget: 3600,
+    predicted_monthly_savings: 288,
+    financial_health_score: 28,
+    categories: [
+      { avg_spent: 2600, is_essential: true, rationale: '近 6 个月月均 ¥2,600.00' },
+      { avg_spent: 1000, is_essential: false, rationale: '近 6 个月有 2 个月支出，月均 ¥1,000.00' },
+    ],
+  })
+  expect(body.insights.slice(1)).toEqual([
+    '「住房」花得最多，占全部支出的 72%',
+    '「餐饮」涨得最多，上月比之前的月均多 ¥2,400.00',
+  ])
+
+  expect((await ask('AGGRESSIVE')).amounts).toEqual([
+    ['住房', 2340],
+    ['餐饮', 900],
+  ])
+  expect((await ask('AGGRESSIVE')).body.predicted_monthly_savings).toBe(360)
+  const year = await ask('CONSERVATIVE', { period_type: 'YEAR', year: 2027, month: null })
+  expect(year.amounts).toEqual([
+    ['住房', 34_320],
+    ['餐饮', 13_200],
+    ['彩票', 70],
+  ])
+})
+
+test.each([
+  ['JPY', 12_345, 12_350, '上月支出 ¥12,345'],
+  ['KWD', 123_456, 120, '上月支出 KWD 123.456'],
+])('in %s, a single month is enough', async (currency, spent, suggested, rationale) => {
+  const ask = await openBook(currency, [[1, '餐饮', spent]])
+  const { body } = await ask('BALANCED')
+  expect(body.categories).toMatchObject([{ suggested_amount: suggested, rationale, is_essential: true }])
+  expect(body.financial_health_score).toBe(0)
+})
+
+test('without expenses there is nothing to reckon with', async () => {
+  const ask = await openBook('CNY', [
+    [0, '餐饮', 5000],
+    [1, '', 5000],
+  ])
+  expect(await ask('BALANCED')).toMatchObject({
+    status: 422,
+    body: { detail: expect.stringContaining('还没有支出记录') },
+  })
+})

@@ -1,0 +1,160 @@
+import { financialHealthScore, forecastSavings } from '@/ledger/budgets/forecast'
+import { formatLocalMonth } from '@/ledger/calendar'
+import { roundDivide } from '@/ledger/cents'
+import { fullMonthName } from '@/ledger/date-names'
+import { monthAfter, monthOf } from '@/ledger/dates'
+import { percentOf, sumExact } from '@/ledger/exact-amounts'
+import { currencyExponent } from '@/ledger/money'
+import { moneyText, withCurrencySign } from '@/ledger/money-text'
+import type { CategoryRow } from '@/ledger/types'
+import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
+import { shownAmount } from '../accounting/amounts'
+import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
+import type { Membership } from '../books/books'
+import { openJournal } from '../books/journal'
+import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
+import { readPeriod } from './period'
+
+const MOST_MONTHS = 6
+
+/** Tenths of what was spent so far. */
+const STRATEGIES = { BALANCED: 10n, AGGRESSIVE: 9n, CONSERVATIVE: 11n }
+
+interface MonthTotal {
+  month: string
+  type: 'EXPENSE' | 'INCOME'
+  /** Empty for records without one. */
+  category: string
+  total: bigint
+}
+
+/** What a category cost in each month, in their order. */
+interface Habit {
+  category: CategoryRow
+  costs: bigint[]
+  total: bigint
+}
+
+/** Makes a budget from the averages of the last months that have ended. */
+export function proposeBudget(
+  database: Database,
+  book: Membership,
+  { strategy, ...question }: AiBudgetRequest,
+): AiBudgetProposal {
+  const { type: period_type, year, month } = readPeriod(question)
+  const months = listEndedMonths(database, book.id)
+  const totals = readTotals(database, book.id, months)
+  const sumOf = (type: MonthTotal['type']) =>
+    sumExact(totals.filter((row) => row.type === type).map(({ total }) => total))
+  const expense = sumOf('EXPENSE')
+  if (!expense) throw new Refusal(422, '最近几个月还没有支出记录，记满一个月后再来测算吧')
+
+  const habits = readHabits(openJournal(database, book.id).listLive('category'), months, totals)
+  const propose = describeBudgets(book.currency, period_type === 'YEAR' ? 12n : 1n, STRATEGIES[strategy])
+  const categories = habits.map(propose).filter(({ suggested_amount }) => suggested_amount > 0)
+  const overall = categories.reduce((sum, { suggested_amount }) => sum + suggested_amount, 0)
+  const usual = categories.reduce((sum, { avg_spent }) => sum + avg_spent, 0)
+  return {
+    period_type,
+    year,
+    month,
+    overall_suggested_budget: overall,
+    predicted_monthly_savings: forecastSavings(usual, overall),
+    financial_health_score: financialHealthScore(sumOf('INCOME'), expense),
+    insights: tellInsights(habits, months, expense, book.currency),
+    categories,
+  }
+}
+
+/** A young book has fewer. */
+function listEndedMonths(database: Database, bookId: string): string[] {
+  const { first } = database.get<{ first: string | null }>(
+    `SELECT min(trans_date) AS first FROM live
+     WHERE book_id = ? AND entity_type = 'transaction' AND NOT coalesce(is_initial, 0)`,
+    bookId,
+  )!
+  const present = formatLocalMonth()
+  const months = Array.from({ length: MOST_MONTHS }, (_, index) => monthAfter(present, index - MOST_MONTHS))
+  return first ? months.filter((month) => month >= monthOf(first)) : []
+}
+
+function readTotals(database: Database, bookId: string, months: string[]): MonthTotal[] {
+  const rows = database.all<Omit<MonthTotal, 'total'> & { total: string }>(
+    `SELECT substr(trans_date, 1, 7) AS month, type, coalesce(category_id, '') AS category, ${EXACT_SUM} AS total
+     FROM live
+     WHERE book_id = @bookId AND entity_type = 'transaction' AND trans_date BETWEEN @first AND @last || '~'
+       AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0)
+     GROUP BY month, type, category`,
+    { bookId, first: months[0] ?? '', last: months.at(-1) ?? '' },
+  )
+  return rows.map((row) => ({ ...row, total: readExactSum(row.total) }))
+}
+
+/** The largest first. */
+function readHabits(categories: CategoryRow[], months: string[], totals: MonthTotal[]): Habit[] {
+  const costs = new Map(
+    totals
+      .filter(({ type }) => type === 'EXPENSE')
+      .map(({ month, category, total }) => [`${month} ${category}`, total]),
+  )
+  return categories
+    .filter(({ type }) => type === 'EXPENSE')
+    .map((category) => {
+      const ofMonths = months.map((month) => costs.get(`${month} ${category.id}`) ?? 0n)
+      return { category, costs: ofMonths, total: sumExact(ofMonths) }
+    })
+    .filter(({ total }) => total)
+    .sort((a, b) => Number(b.total - a.total))
+}
+
+/** For periods of so many months. Suggestions are whole tens of the currency. */
+function describeBudgets(currency: string, length: bigint, tenths: bigint) {
+  const ten = 10n ** BigInt(currencyExponent(currency) + 1)
+  return ({ category, costs, total }: Habit): ProposedBudget => {
+    const months = BigInt(costs.length)
+    const paid = costs.filter(Boolean).length
+    const average = moneyOf(roundDivide(total, 1n, months), currency)
+    const all = paid === costs.length
+    return {
+      category_id: category.id,
+      category_name: category.name,
+      category_icon: category.icon_key,
+      suggested_amount: Number(roundDivide(total * length, tenths, months * 10n * ten)) * 10,
+      avg_spent: shownAmount(roundDivide(total, length, months), currency),
+      rationale:
+        costs.length === 1
+          ? `上月支出 ${average}`
+          : `近 ${costs.length} 个月${all ? '' : `有 ${paid} 个月支出，`}月均 ${average}`,
+      is_essential: all,
+    }
+  }
+}
+
+function tellInsights(habits: Habit[], months: string[], expense: bigint, currency: string): string[] {
+  const [first, last] = [months[0]!, months.at(-1)!].map(fullMonthName)
+  const insights = [first === last ? `按${last}的账目推算` : `按${first}至${last}的账目推算`]
+  const [largest] = habits
+  if (largest) {
+    const share = Math.round(percentOf(largest.total, expense))
+    insights.push(`「${largest.category.name}」花得最多，占全部支出的 ${share}%`)
+  }
+
+  const [grown] = habits
+    .map(({ category, costs }) => ({ category, growth: growthOf(costs) }))
+    .sort((a, b) => Number(b.growth - a.growth))
+  if (grown && grown.growth > 0n) {
+    const growth = moneyOf(grown.growth, currency)
+    insights.push(`「${grown.category.name}」涨得最多，上月比之前的月均多 ${growth}`)
+  }
+  return insights
+}
+
+/** By how much the last month lies above the average of those before. */
+function growthOf(costs: bigint[]): bigint {
+  const former = costs.slice(0, -1)
+  return former.length ? costs.at(-1)! - roundDivide(sumExact(former), 1n, BigInt(former.length)) : 0n
+}
+
+const moneyOf = (minor: bigint, currency: string) =>
+  withCurrencySign(moneyText(shownAmount(minor, currency), currency), currency)

@@ -1,0 +1,138 @@
+import { ref, watch } from 'vue'
+import { forecastSavings } from '@/ledger/budgets/forecast'
+import { applyAiBudget, generateBudgetWithAi } from '@/link/budgets/budgets'
+import type { AiBudgetProposal, AiBudgetRequest } from '@/protocol/budgets'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
+import type { BudgetPage } from '../use-budget'
+import { redistribute } from './redistribute'
+
+export type Strategy = AiBudgetRequest['strategy']
+
+/** What a field for numbers holds; an empty one holds no number. */
+export type TypedAmount = number | ''
+
+export type ProposalOfPage = ReturnType<typeof useBudgetProposal>
+
+/** A budget that the server makes from the family's past, and that the person reshapes before it counts. */
+export function useBudgetProposal({ period, subject, load }: BudgetPage, onApplied: () => void) {
+  const isOpen = ref(false)
+  const strategy = ref<Strategy>('BALANCED')
+  const proposal = ref<AiBudgetProposal>()
+  const { busy: generating, failure, ask, drop } = useRequest()
+  const { busy: applying, failure: refusal, act } = useRequest()
+
+  function open() {
+    isOpen.value = true
+    void generate()
+  }
+
+  function close() {
+    isOpen.value = false
+  }
+
+  async function generate(wanted = strategy.value) {
+    strategy.value = wanted
+    const { type: period_type, year, month } = period
+    const wishes = { period_type, year, month: period_type === 'MONTH' ? month : null, strategy: wanted }
+    await ask(async (current) => {
+      proposal.value = await current(generateBudgetWithAi(wishes))
+    }, 'AI 预算生成失败，请稍后重试')
+  }
+
+  const amounts = () => proposal.value!.categories.map(({ suggested_amount }) => Number(suggested_amount))
+
+  /** The proportions that the person saw when they began to type: on its way to 1500 a figure passes 1 and 15. */
+  let proportions: number[] = []
+
+  function keepProportions() {
+    proportions = amounts()
+  }
+
+  function setOverall(amount: TypedAmount) {
+    const plan = proposal.value!
+    plan.overall_suggested_budget = amount as number
+    if (!(Number(amount) > 0) || !plan.categories.length) return
+    const shares = redistribute(Number(amount), proportions)
+    plan.categories.forEach((category, index) => (category.suggested_amount = shares[index]!))
+    forecast(plan)
+  }
+
+  function setAmount(index: number, amount: TypedAmount) {
+    proposal.value!.categories[index]!.suggested_amount = amount as number
+    addUp(proposal.value!)
+  }
+
+  async function remove(index: number) {
+    const plan = proposal.value!
+    const category = plan.categories[index]!
+    const identity = captureIdentity()
+    const isConfirmed = await showAppConfirm(
+      `确定从本次 AI 预算方案中移除「${category.category_name || '该'}」分类吗？\n移除后建议总预算将自动扣减其额度。`,
+      '删除推荐分类',
+      '🗑️',
+      '确认删除',
+      '取消',
+    )
+    if (!isConfirmed || !isIdentityCurrent(identity)) return
+    plan.categories = plan.categories.filter((other) => other !== category)
+    addUp(plan)
+  }
+
+  function addUp(plan: AiBudgetProposal) {
+    plan.overall_suggested_budget = Math.round(amounts().reduce((sum, amount) => sum + amount, 0))
+    forecast(plan)
+  }
+
+  async function apply() {
+    if (!proposal.value) return
+    const { period_type, year, month, overall_suggested_budget, categories } = proposal.value
+    const plan = {
+      period_type,
+      year,
+      month,
+      overall_amount: Number(overall_suggested_budget),
+      categories: categories.map(({ category_id, suggested_amount, rationale }) => ({
+        category_id,
+        amount: Number(suggested_amount),
+        notes: rationale,
+      })),
+    }
+    const isApplied = await act(() => applyAiBudget(plan), '应用失败，请稍后重试')
+    if (refusal.value) void showAppAlert(refusal.value, '错误', '❌')
+    if (!isApplied) return
+    close()
+    await load()
+    onApplied()
+    void showAppAlert('AI 推荐预算已成功应用。', '应用成功', '🎉')
+  }
+
+  watch(failure, (sentence) => sentence && void showAppAlert(sentence, '生成失败', '❌'))
+  watch(subject, () => {
+    drop()
+    close()
+    proposal.value = undefined
+  })
+
+  return {
+    isOpen,
+    strategy,
+    proposal,
+    generating,
+    applying,
+    open,
+    close,
+    generate,
+    keepProportions,
+    setOverall,
+    setAmount,
+    remove,
+    apply,
+  }
+}
+
+function forecast(plan: AiBudgetProposal) {
+  const usual = plan.categories.reduce((sum, { avg_spent }) => sum + avg_spent, 0)
+  plan.predicted_monthly_savings = forecastSavings(usual, Number(plan.overall_suggested_budget))
+}
