@@ -1,0 +1,65 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
+import { enqueueMutation } from '@/storage/outbox'
+import { globalDialog } from '@/ui/dialogs/dialogs'
+import ImportModal from './ImportModal.vue'
+
+vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
+
+const UPLOAD = 'POST /api/import/csv-upload'
+const DONE = {
+  message: '导入完成',
+  total_parsed: 3,
+  inserted_count: 2,
+  skipped_count: 1,
+  total_income: '0.00',
+  total_expense: '36.50',
+}
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+})
+
+function openCard() {
+  const card = mount(ImportModal, { props: { modelValue: true } })
+  const input = card.find<HTMLInputElement>('input[type=file]')
+  const file = new File(['日期,金额'], '账单.csv')
+  return {
+    card,
+    choose: (files = [file]) => {
+      Object.defineProperty(input.element, 'files', { value: files, configurable: true })
+      return input.trigger('change')
+    },
+  }
+}
+
+test('what an import led to stays until the next one begins', async () => {
+  const { card, choose } = openCard()
+  const sent = answerRequests({ [UPLOAD]: DONE })
+  await choose()
+  await until(() => card.text().includes('新增入库:2 笔'))
+  expect(card.emitted('imported')).toHaveLength(1)
+  expect(sent.at(-1)!.body.get('file').name).toBe('账单.csv')
+
+  await choose([])
+  expect(card.text()).toContain('新增入库')
+
+  answerRequests({ [UPLOAD]: refusal(422, { detail: '第 3 行：日期无法识别' }) })
+  await choose()
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toBe('导入失败: 第 3 行：日期无法识别')
+  expect(card.text()).not.toContain('新增入库')
+  expect(card.emitted('imported')).toHaveLength(1)
+})
+
+test('nothing is imported while the server lacks records of this device: it would book them twice', async () => {
+  await enqueueMutation('CREATE', { id: 'noodles', type: 'EXPENSE', amount: '12', trans_date: '2026-05-01' })
+  const sent = answerRequests({ [UPLOAD]: DONE })
+  globalDialog.visible = false
+  await openCard().choose()
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toContain('本机还有账目没有同步')
+  expect(sent).toEqual([])
+})
