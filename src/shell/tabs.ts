@@ -53,6 +53,7 @@ export const mine = defineTab(
         appUpdate: () => (open.appUpdate = true),
         plans: () => (open.plans = true),
         lockSettings: () => (open.lockSettings = true),
+        import: () => (open.importBills = true),
         signOut,
       },
     },
