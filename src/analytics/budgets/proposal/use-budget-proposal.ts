@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { forecastSavings } from '@/ledger/budgets/forecast'
 import { applyAiBudget, generateBudgetWithAi } from '@/link/budgets/budgets'
-import type { AiBudgetProposal, AiBudgetRequest } from '@/protocol/budgets'
+import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
@@ -13,13 +13,18 @@ export type Strategy = AiBudgetRequest['strategy']
 /** What a field for numbers holds; an empty one holds no number. */
 export type TypedAmount = number | ''
 
+interface EditedProposal extends Omit<AiBudgetProposal, 'overall_suggested_budget' | 'categories'> {
+  overall_suggested_budget: TypedAmount
+  categories: (Omit<ProposedBudget, 'suggested_amount'> & { suggested_amount: TypedAmount })[]
+}
+
 export type ProposalOfPage = ReturnType<typeof useBudgetProposal>
 
 /** A budget that the server makes from the family's past, and that the person reshapes before it counts. */
 export function useBudgetProposal({ period, subject, load }: BudgetPage, onApplied: () => void) {
   const isOpen = ref(false)
   const strategy = ref<Strategy>('BALANCED')
-  const proposal = ref<AiBudgetProposal>()
+  const proposal = ref<EditedProposal>()
   const { busy: generating, failure, ask, drop } = useRequest()
   const { busy: applying, failure: refusal, act } = useRequest()
 
@@ -52,7 +57,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
 
   function setOverall(amount: TypedAmount) {
     const plan = proposal.value!
-    plan.overall_suggested_budget = amount as number
+    plan.overall_suggested_budget = amount
     if (!(Number(amount) > 0) || !plan.categories.length) return
     const shares = redistribute(Number(amount), proportions)
     plan.categories.forEach((category, index) => (category.suggested_amount = shares[index]!))
@@ -60,7 +65,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
   }
 
   function setAmount(index: number, amount: TypedAmount) {
-    proposal.value!.categories[index]!.suggested_amount = amount as number
+    proposal.value!.categories[index]!.suggested_amount = amount
     addUp(proposal.value!)
   }
 
@@ -80,7 +85,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
     addUp(plan)
   }
 
-  function addUp(plan: AiBudgetProposal) {
+  function addUp(plan: EditedProposal) {
     plan.overall_suggested_budget = Math.round(amounts().reduce((sum, amount) => sum + amount, 0))
     forecast(plan)
   }
@@ -132,7 +137,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
   }
 }
 
-function forecast(plan: AiBudgetProposal) {
+function forecast(plan: EditedProposal) {
   const usual = plan.categories.reduce((sum, { avg_spent }) => sum + avg_spent, 0)
   plan.predicted_monthly_savings = forecastSavings(usual, Number(plan.overall_suggested_budget))
 }
