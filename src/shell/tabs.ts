@@ -22,7 +22,7 @@ export const detail = defineTab(DetailView, {
   },
 })
 
-export const chart = defineTab(BeingBuilt, { props: { title: '图表' } })
+export const chart = defineTab(defineLazyTab(() => import('@/analytics/charts/ChartView.vue')))
 
 export const asset = defineTab(
   defineLazyTab(() => import('@/assets/AssetManagerView.vue')),
