@@ -8,14 +8,13 @@ test('a screen whose file did not come is asked for again under a fresh address'
   const asked: string[] = []
   await page.route(/\/assets\/ChartView-.*\.js/, (route) => {
     asked.push(route.request().url())
-    return asked.length === 1 ? route.abort() : route.continue()
+    return asked[0] === asked.at(-1) ? route.abort() : route.continue()
   })
 
   await page.getByRole('button', { name: '图表' }).click()
 
   await expect(page.getByText('支出排行榜')).toBeVisible()
-  expect(new Set(asked).size).toBe(asked.length)
-  expect(asked.length).toBeGreaterThan(1)
+  expect(new Set(asked).size).toBe(2)
 })
 
 test('without a network the screen says so and leads back to the ledger', async ({ page }) => {

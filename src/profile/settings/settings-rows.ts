@@ -2,6 +2,7 @@ import {
   Bell,
   CalendarDays,
   ChartLine,
+  ChartPie,
   Clock,
   Cloud,
   Eye,
@@ -46,6 +47,7 @@ export type SettingsScreen =
   | 'accountSettings'
   | 'plans'
   | 'lockSettings'
+  | 'chartSettings'
   | 'cashFlow'
   | 'versionHistory'
   | 'about'
@@ -118,6 +120,7 @@ export const SETTINGS: SettingsGroup[] = [
         page: 'defaultType',
         section: 'default_type',
       },
+      { icon: ChartPie, text: '图表页设置', screen: 'chartSettings', section: 'chart_settings' },
     ],
   },
   {
