@@ -1,7 +1,8 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchAnalytics, getCachedAnalytics } from '@/link/figures/analytics'
 import { useSyncStatus } from '@/link/sync/sync-status'
+import { listen } from '@/platform/events'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { moneyText } from '@/ui/money/money-text'
@@ -9,11 +10,8 @@ import { currentTheme } from '@/ui/skins/worn-skin'
 import { useRequest } from '@/ui/use-request'
 import type { ChartPageActions, ChartPageModel, RankedCategory } from './chart-page'
 import { readChartType, type ChartType } from './chart-settings'
-import { drawSlices } from './donut'
-import { areaUnder, placeAverage, placePoints, sampleEntries, smoothPath } from './trend-curve'
-import { tooltipPlace, trendDate, trendInsight } from './trend-texts'
+import { useChartDrawing } from './use-chart-drawing'
 import { useChartPeriod } from './use-chart-period'
-import { useTrendCursor } from './use-trend-cursor'
 
 /** The chart tab: what its page shows, and what can be done there. */
 export function useChart() {
@@ -39,6 +37,9 @@ export function useChart() {
     void ask((current) => current(fetchAnalytics(...question.value)))
   }
 
+  // Another tab has synced.
+  onScopeDispose(listen('sync:delta_applied', loadData))
+
   const openedCategory = shallowRef<RankedCategory>()
   /** As it stands in the ranking now. One that has left it has nothing any more. */
   const detailCategory = computed(() => {
@@ -57,27 +58,7 @@ export function useChart() {
     { immediate: true },
   )
 
-  const hoveredSliceIndex = ref<number>()
-  const donutSlices = computed(() => drawSlices(data.value?.ranking ?? []))
-
-  const chartPoints = computed(() => placePoints(data.value?.trend ?? []))
-  const linePath = computed(() => smoothPath(chartPoints.value))
-  const { activePoint, hoveredIndex, actions: cursorActions } = useTrendCursor(chartPoints)
-
-  watch(question, () => {
-    hoveredSliceIndex.value = undefined
-    hoveredIndex.value = -1
-  })
-  // A link may point at a place of the curve, or at its highest one.
-  watch(
-    chartPoints,
-    (points) => {
-      const wanted = asked.get('hover')
-      if (wanted === 'max') hoveredIndex.value = points.findIndex(({ isMax }) => isMax)
-      else if (wanted) hoveredIndex.value = Number.parseInt(wanted)
-    },
-    { immediate: true },
-  )
+  const { drawing, actions: drawingActions } = useChartDrawing(data, () => state.period.value)
 
   const m: ChartPageModel = reactive({
     ...state,
@@ -87,29 +68,13 @@ export function useChart() {
     chartMode: asked.get('mode') === 'trend' ? 'trend' : 'donut',
     data,
     loading: computed(() => !data.value && busy.value && isOnline.value),
-    donutSlices,
-    hoveredSliceIndex,
-    hoveredSlice: computed(() => donutSlices.value[hoveredSliceIndex.value ?? -1]),
-    chartPoints,
-    linePath,
-    areaPath: computed(() => areaUnder(chartPoints.value, linePath.value)),
-    avgY: computed(() => data.value && placeAverage(data.value)),
-    sampleLabels: computed(() => sampleEntries(data.value?.trend ?? [])),
-    activePoint,
-    activeDateText: computed(() => (activePoint.value ? trendDate(activePoint.value.raw) : '')),
-    activeInsight: computed(() =>
-      activePoint.value
-        ? trendInsight(activePoint.value, data.value?.avg_amount ?? 0, state.period.value === 'day')
-        : '',
-    ),
-    tooltipStyle: computed(() => activePoint.value && tooltipPlace(activePoint.value)),
+    ...drawing,
   })
 
   const a: ChartPageActions = {
     ...periodActions,
-    ...cursorActions,
+    ...drawingActions,
     formatMoney: (value) => moneyText(value, m.currency),
-    shouldShowStaticPoint: ({ amount }) => ['week', 'year'].includes(m.period) || amount > 0,
     openCategoryDetail: (item) => void (openedCategory.value = item),
     switchType(chosen: ChartType) {
       type.value = chosen
