@@ -9,8 +9,6 @@ import { openAccount } from './shown-account'
 
 // The tabs, and nothing else: each export is one.
 
-const BeingBuilt = defineLazyTab(() => import('./BeingBuilt.vue'))
-
 export const detail = defineTab(DetailView, {
   on: {
     'open-keypad-with-date': openKeypadOn,
