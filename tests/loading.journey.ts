@@ -6,21 +6,20 @@ test.use({ serviceWorkers: 'block' })
 test('a screen whose file did not come is asked for again under a fresh address', async ({ page }) => {
   await register(page)
   const asked: string[] = []
-  await page.route(/\/assets\/BeingBuilt-.*\.js/, (route) => {
+  await page.route(/\/assets\/ChartView-.*\.js/, (route) => {
     asked.push(route.request().url())
-    return asked.length === 1 ? route.abort() : route.continue()
+    return asked[0] === asked.at(-1) ? route.abort() : route.continue()
   })
 
   await page.getByRole('button', { name: '图表' }).click()
 
-  await expect(page.getByText('图表正在建设中')).toBeVisible()
-  expect(new Set(asked).size).toBe(asked.length)
-  expect(asked.length).toBeGreaterThan(1)
+  await expect(page.getByText('支出排行榜')).toBeVisible()
+  expect(new Set(asked).size).toBe(2)
 })
 
 test('without a network the screen says so and leads back to the ledger', async ({ page }) => {
   await register(page)
-  await page.route(/\/assets\/BeingBuilt-.*\.js/, (route) => route.abort())
+  await page.route(/\/assets\/ChartView-.*\.js/, (route) => route.abort())
 
   await page.getByRole('button', { name: '图表' }).click()
   await expect(page.getByText('功能加载失败，请检查网络后重新打开。')).toBeVisible()

@@ -88,6 +88,8 @@ export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModa
   on: { 'open-history': () => (open.versionHistory = true) },
 })
 
+export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
+
 export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
 
 export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))

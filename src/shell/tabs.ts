@@ -9,8 +9,6 @@ import { openAccount } from './shown-account'
 
 // The tabs, and nothing else: each export is one.
 
-const BeingBuilt = defineLazyTab(() => import('./BeingBuilt.vue'))
-
 export const detail = defineTab(DetailView, {
   on: {
     'open-keypad-with-date': openKeypadOn,
@@ -23,7 +21,7 @@ export const detail = defineTab(DetailView, {
   },
 })
 
-export const chart = defineTab(BeingBuilt, { props: { title: '图表' } })
+export const chart = defineTab(defineLazyTab(() => import('@/analytics/charts/ChartView.vue')))
 
 export const asset = defineTab(
   defineLazyTab(() => import('@/assets/AssetManagerView.vue')),

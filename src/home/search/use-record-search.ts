@@ -4,7 +4,7 @@ import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { getRepositoryRevision } from '@/storage/session'
 import { useRequest } from '@/ui/use-request'
-import { NOTHING_FOUND, withPage, type FoundRecords } from './found-records'
+import { NOTHING_FOUND, withPage, type FoundRecords } from '@/link/records/found-records'
 import { filtersOf, newSearchForm, type SearchForm, type SearchRange } from './search-form'
 
 const TYPING_PAUSE = 250

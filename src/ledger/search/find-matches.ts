@@ -39,11 +39,12 @@ export function isNarrower(query: SearchQuery, earlier: SearchQuery): boolean {
   )
 }
 
-function matcher({ keyword, type, category_id, account_id, tag }: SearchQuery) {
+function matcher({ keyword, type, category_id, uncategorized, account_id, tag }: SearchQuery) {
   return ({ row, tags, text }: SearchEntry) =>
     text.includes(keyword) &&
     (!type || row.type === type) &&
     (!category_id || row.category_id === category_id) &&
+    (!uncategorized || !row.category_id) &&
     (!account_id || row.account_id === account_id) &&
     (!tag || tags.includes(tag))
 }

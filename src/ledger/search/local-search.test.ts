@@ -64,6 +64,7 @@ test.each<[LocalSearchFilters, string]>([
   [{ tag: '旅' }, ''],
   [{ type: 'INCOME' }, 'salary'],
   [{ category_id: 'food', account_id: '' }, 'lunch'],
+  [{ type: 'EXPENSE', uncategorized: true }, 'trip'],
   [{ start_date: '2024-05-06', end_date: '2024-05-31' }, 'lunch salary'],
 ])('%j finds "%s"', async (filters, found) => {
   expect(await openLedger(household).ids(filters)).toBe(found)

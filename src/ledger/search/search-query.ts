@@ -7,6 +7,8 @@ export interface LocalSearchFilters {
   keyword?: string
   type?: 'ALL' | EntryType
   category_id?: string
+  /** Only records without a category. */
+  uncategorized?: boolean
   account_id?: string
   /** The first and the last day. */
   start_date?: string
@@ -22,6 +24,7 @@ export interface SearchQuery {
   keyword: string
   type: string
   category_id: string
+  uncategorized: boolean
   account_id: string
   start_date: string
   end_date: string
@@ -39,6 +42,7 @@ export function readSearchQuery(filters: LocalSearchFilters): SearchQuery {
     keyword: keyword?.trim().toLowerCase() ?? '',
     type: type === 'ALL' ? '' : type,
     category_id,
+    uncategorized: Boolean(filters.uncategorized),
     account_id,
     start_date: start_date || '',
     end_date: end_date || '',

@@ -2,6 +2,7 @@ import {
   Bell,
   CalendarDays,
   ChartLine,
+  ChartPie,
   Clock,
   Cloud,
   Eye,
@@ -47,6 +48,7 @@ export type SettingsScreen =
   | 'accountSettings'
   | 'plans'
   | 'lockSettings'
+  | 'chartSettings'
   | 'cashFlow'
   | 'importBills'
   | 'versionHistory'
@@ -120,6 +122,7 @@ export const SETTINGS: SettingsGroup[] = [
         page: 'defaultType',
         section: 'default_type',
       },
+      { icon: ChartPie, text: '图表页设置', screen: 'chartSettings', section: 'chart_settings' },
     ],
   },
   {

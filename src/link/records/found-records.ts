@@ -1,6 +1,6 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import type { DayGroup } from '@/ledger/types'
-import type { SearchPage } from '@/link/records/search'
+import type { SearchPage } from './search'
 
 type Totals = Pick<
   SearchPage,

@@ -1,0 +1,90 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { getCurrentBookCurrency } from '@/link/books/books'
+import { fetchAnalytics, getCachedAnalytics } from '@/link/figures/analytics'
+import { useSyncStatus } from '@/link/sync/sync-status'
+import { listen } from '@/platform/events'
+import { captureIdentity } from '@/storage/identity'
+import { live } from '@/storage/live'
+import { moneyText } from '@/ui/money/money-text'
+import { currentTheme } from '@/ui/skins/worn-skin'
+import { useRequest } from '@/ui/use-request'
+import type { ChartPageActions, ChartPageModel, RankedCategory } from './chart-page'
+import { readChartType, type ChartType } from './chart-settings'
+import { useChartDrawing } from './use-chart-drawing'
+import { useChartPeriod } from './use-chart-period'
+
+/** The chart tab: what its page shows, and what can be done there. */
+export function useChart() {
+  const asked = new URLSearchParams(location.search)
+  const { isOnline } = useSyncStatus()
+  const { busy, ask } = useRequest({ afterSync: loadData })
+
+  const type = ref(readChartType())
+  const { state, actions: periodActions } = useChartPeriod(loadData)
+
+  /** A period is asked for by its first day: so a week that was seen yesterday is known today. */
+  const question = computed((): Parameters<typeof fetchAnalytics> => {
+    const { startDate, endDate } = state.currentPeriodDateRange.value
+    return state.period.value === 'custom'
+      ? [type.value, 'custom', undefined, startDate || undefined, endDate || undefined]
+      : [type.value, state.period.value, startDate]
+  })
+
+  /** What the server sends is kept on the device, and so arrives here. */
+  const data = live(() => getCachedAnalytics(...question.value))
+
+  function loadData() {
+    void ask((current) => current(fetchAnalytics(...question.value)))
+  }
+
+  // Another tab has synced.
+  onScopeDispose(listen('sync:delta_applied', loadData))
+
+  const openedCategory = shallowRef<RankedCategory>()
+  /** As it stands in the ranking now. One that has left it has nothing any more. */
+  const detailCategory = computed(() => {
+    const opened = openedCategory.value
+    if (!opened || !data.value) return opened
+    const ranked = data.value.ranking.find(({ category_id }) => category_id === opened.category_id)
+    return ranked ?? { ...opened, total_amount: 0, percentage: 0 }
+  })
+
+  watch(
+    live(captureIdentity),
+    () => {
+      openedCategory.value = undefined
+      loadData()
+    },
+    { immediate: true },
+  )
+
+  const { drawing, actions: drawingActions } = useChartDrawing(data, () => state.period.value)
+
+  const m: ChartPageModel = reactive({
+    ...state,
+    currentTheme,
+    currency: live(getCurrentBookCurrency),
+    type,
+    chartMode: asked.get('mode') === 'trend' ? 'trend' : 'donut',
+    data,
+    loading: computed(() => !data.value && busy.value && isOnline.value),
+    ...drawing,
+  })
+
+  const a: ChartPageActions = {
+    ...periodActions,
+    ...drawingActions,
+    formatMoney: (value) => moneyText(value, m.currency),
+    openCategoryDetail: (item) => void (openedCategory.value = item),
+    switchType(chosen: ChartType) {
+      type.value = chosen
+      loadData()
+    },
+    handlePullRefresh(done) {
+      loadData()
+      done(isOnline.value ? '本地快照已读取，后台更新' : '离线查看已缓存统计')
+    },
+  }
+
+  return { m, a, detailCategory, closeCategoryDetail: () => void (openedCategory.value = undefined) }
+}
