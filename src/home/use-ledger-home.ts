@@ -70,7 +70,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: ['open-budget', 'open-asset', 'open-notifications', 'open-more'],
+    destinations: ['open-bill', 'open-budget', 'open-asset', 'open-notifications', 'open-more'],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

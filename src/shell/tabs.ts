@@ -14,6 +14,7 @@ const BeingBuilt = defineLazyTab(() => import('./BeingBuilt.vue'))
 export const detail = defineTab(DetailView, {
   on: {
     'open-keypad-with-date': openKeypadOn,
+    'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
     'open-review': () => (open.review = true),
