@@ -4,6 +4,7 @@ import { fetchProfileStats, type DatedStats } from '@/link/figures/profile-stats
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
+import { isRepositoryHydrated } from '@/storage/session'
 import { useRequest } from '@/ui/use-request'
 import { useBillMonthSummaries } from '../use-bill-months'
 import { reckonReport } from './report-figures'
@@ -17,6 +18,8 @@ export function useReport(period: () => ReportPeriod) {
     const { current, previous } = period()
     return reckonReport(period(), buildMonthBill(current), buildMonthBill(previous), months.value)
   })
+  /** The records of this device are still being read. */
+  const waiting = live(() => !isRepositoryHydrated())
   const currency = live(getCurrentBookCurrency)
   const stats = shallowRef<DatedStats>()
 
@@ -31,5 +34,5 @@ export function useReport(period: () => ReportPeriod) {
 
   watch([() => period().current, live(captureIdentity)], loadReportData, { immediate: true })
 
-  return { figures, format: computed(() => createReportFormat(currency.value)), cachedOnly, stats }
+  return { figures, format: computed(() => createReportFormat(currency.value)), cachedOnly, stats, waiting }
 }
