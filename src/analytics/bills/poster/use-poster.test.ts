@@ -41,7 +41,7 @@ afterEach(() => {
 /** A browser that can share and copy as far as it is told. */
 function stubBrowser({ share, write }: { share?: () => Promise<void>; write?: () => Promise<void> }) {
   vi.stubGlobal('navigator', { canShare: () => Boolean(share), share, clipboard: { write } })
-  vi.stubGlobal('ClipboardItem', class {})
+  vi.stubGlobal('ClipboardItem', vi.fn())
 }
 
 test('a phone takes the picture with its text, and nothing opens', async () => {

@@ -2,7 +2,7 @@ import { showDay, sumByDay } from '@/ledger/day-groups'
 import type { MonthView, TransactionRow } from '@/ledger/types'
 
 /** A record as `05-03 餐饮 12.5`; with a "+" before the amount it is an income. */
-export function entry(text: string, details: Partial<TransactionRow> = {}): TransactionRow {
+function entry(text: string, details: Partial<TransactionRow> = {}): TransactionRow {
   const [day, category_name, amount = ''] = text.split(' ')
   return {
     id: text,
