@@ -1,4 +1,4 @@
-// Draws the logo, the wallpapers and the companion into public/. Run by hand after a change of the drawings:
+// Draws the logo, the wallpapers, the companion and the share icons into public/. Run by hand after a change of the drawings:
 //   node scripts/draw-pictures.mjs
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -7,6 +7,7 @@ import { drawCompanion } from './pictures/companion.mjs'
 import { iconFile } from './pictures/icon-file.mjs'
 import { logo, maskableIcon, touchIcon } from './pictures/logo.mjs'
 import { companions } from './pictures/poses.mjs'
+import { shareIcons } from './pictures/share-icons.mjs'
 import { smallPng } from './pictures/small-png.mjs'
 import { wallpapers } from './pictures/wallpapers.mjs'
 import { findBrowser, root } from './prepare.mjs'
@@ -23,6 +24,10 @@ save('icons/maskable-512.png', await render(maskableIcon, 512))
 save('icons/apple-touch-180.png', await render(touchIcon, 180))
 
 for (const [skin, drawing] of Object.entries(wallpapers)) save(`assets/skins/wallpapers/${skin}.svg`, drawing)
+
+for (const [name, drawing] of Object.entries(shareIcons)) {
+  save(`assets/share_icons/${name}.png`, await render(drawing, 120))
+}
 
 for (const [skin, { outfit, frames, rest, movement }] of Object.entries(companions)) {
   save(`assets/skins/${skin}.png`, await render(drawCompanion(outfit, rest), 240, 320))

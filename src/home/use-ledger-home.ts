@@ -70,7 +70,14 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: ['open-budget', 'open-asset', 'open-notifications', 'open-more', 'open-import'],
+    destinations: [
+      'open-bill',
+      'open-budget',
+      'open-asset',
+      'open-notifications',
+      'open-more',
+      'open-import',
+    ],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

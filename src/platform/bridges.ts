@@ -33,6 +33,10 @@ export interface AndroidBridge {
   scheduleDailyReminder?(hour: number, minute: number, enabled: boolean): void
   setWindowSecure?(secure: boolean): void
   getPendingOutbox?(): string
+  /** Pictures are data addresses. */
+  saveImageToGallery?(picture: string, fileName: string): void
+  shareImageToChannel?(channel: string, text: string, picture: string): void
+  shareTextOrImage?(text: string, picture: string): void
 }
 
 export interface DesktopBridge {

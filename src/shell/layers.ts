@@ -9,6 +9,7 @@ import { open, selectTab } from './navigation'
 import { defineLayer } from './screen-row'
 import { shownAccount } from './shown-account'
 import { settingsRequest, wantedPart } from './settings-sections'
+import { openReport, reportMode, reportPeriod } from './shown-report'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
@@ -21,6 +22,14 @@ export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'
 
 export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), {
   on: { 'budget-updated': refreshAllViews },
+})
+
+export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), {
+  on: { 'open-report': openReport },
+})
+
+export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'), {
+  props: { yearMonth: reportPeriod, mode: reportMode },
 })
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
@@ -64,6 +73,7 @@ export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.v
 
 export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
   on: {
+    'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
     'open-mortgage': () => (open.mortgage = true),

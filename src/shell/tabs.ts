@@ -12,6 +12,7 @@ import { openAccount } from './shown-account'
 export const detail = defineTab(DetailView, {
   on: {
     'open-keypad-with-date': openKeypadOn,
+    'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
     'open-import': () => (open.importBills = true),

@@ -44,6 +44,7 @@ const SCREENS: Record<string, (details: Details) => void> = {
   about: layer('about'),
   account_settings: layer('accountSettings'),
   auth: layer('login'),
+  bill: layer('bill'),
   budget: layer('budget'),
   currency: layer('currency'),
   mortgage: layer('mortgage'),

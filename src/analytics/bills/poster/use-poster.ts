@@ -1,0 +1,135 @@
+import { reactive, shallowRef, type Ref } from 'vue'
+import { androidBridge, askShell } from '@/platform/bridges'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { saveFile } from '@/ui/save-file'
+import { useRequest } from '@/ui/use-request'
+import { drawPoster, type Poster } from './draw-poster'
+import { SHARE_CHANNELS, type ShareChannel } from './share-channels'
+
+export type PosterSharing = ReturnType<typeof usePoster>
+
+interface PosterTexts {
+  title: string
+  text: string
+  fileName: string
+}
+
+/** Makes a picture of a report, and saves it, copies it or hands it on. */
+export function usePoster({
+  content,
+  renderBrandQr,
+  describe,
+}: {
+  content: Readonly<Ref<HTMLElement | null>>
+  renderBrandQr: () => Promise<void> | undefined
+  describe: () => PosterTexts
+}) {
+  const poster = shallowRef<Poster>()
+  const sheet = reactive({ open: false, title: '', message: '' })
+  const { busy: capturing, failure, act } = useRequest()
+
+  async function generateReportImage(fileName: string): Promise<Poster | undefined> {
+    let drawn: Poster | undefined
+    await act(async (current) => {
+      await current(Promise.resolve(renderBrandQr()))
+      drawn = await current(drawPoster(content.value!, fileName))
+    }, '请稍后重试')
+    if (failure.value) void showAppAlert(`截取账单长图失败: ${failure.value}`, '生成失败', '❌')
+    return drawn
+  }
+
+  async function shareReport(channel: ShareChannel) {
+    const { title, text, fileName } = describe()
+    const drawn = await generateReportImage(fileName)
+    if (!drawn) return
+    poster.value = drawn
+    if (channel === 'save') {
+      keep(drawn, '账单高清长图已成功生成并下载！')
+      openSheet(channel, '长图已保存到本地！长按或右键也可直接另存为图片。')
+      return
+    }
+    if (isTakenByShell(channel, text, drawn)) return
+    const isShared = await shareFile(drawn.file, `禾禾记账 · ${title}`, text)
+    const isCopied = canCopy() && (await copy(drawn.file))
+    if (isShared) return
+    openSheet(
+      channel,
+      isCopied
+        ? '高清长图已就绪！手机端可长按图片直接「发送给朋友」或点击下方保存到相册。'
+        : '高清长图已生成！长按图片可直接「发送给朋友」或「保存到相册」',
+    )
+  }
+
+  function openSheet(channel: ShareChannel, message: string) {
+    const { title } = SHARE_CHANNELS.find((row) => row.channel === channel)!
+    Object.assign(sheet, { open: true, title, message })
+  }
+
+  function saveReportImage() {
+    if (poster.value) keep(poster.value, '账单高清长图已下载到本地！')
+  }
+
+  async function copyReportImage() {
+    if (!poster.value) return
+    if (!canCopy()) {
+      const advice = '请长按长图选择「复制」或点击「保存到本地相册」。'
+      return showAppAlert(`浏览器暂不支持直接写入图片剪贴板，${advice}`, '提示', 'ℹ️')
+    }
+    if (!(await copy(poster.value.file))) {
+      return showAppAlert('复制图片失败，请长按长图直接发送或保存', '提示', 'ℹ️')
+    }
+    return showAppAlert(
+      '真实账单图片已写入系统剪贴板！可直接前往微信/QQ对话框按 Ctrl+V 粘贴发送图片。',
+      '复制成功',
+      '📋',
+    )
+  }
+
+  return { poster, sheet, capturing, shareReport, saveReportImage, copyReportImage }
+}
+
+/** Into the phone's gallery, or else into the browser's downloads. */
+function keep({ file, address }: Poster, told: string) {
+  const isInGallery = askShell(() => {
+    const shell = androidBridge()
+    shell?.saveImageToGallery?.(address, file.name)
+    return Boolean(shell?.saveImageToGallery)
+  }, '保存到相册失败，改为下载:')
+  if (isInGallery) return
+  saveFile(file.name, file)
+  void showAppAlert(told, '保存成功', '📸')
+}
+
+function isTakenByShell(channel: ShareChannel, text: string, { address }: Poster): boolean {
+  const isTaken = askShell(() => {
+    const shell = androidBridge()
+    if (shell?.shareImageToChannel) shell.shareImageToChannel(channel, text, address)
+    else if (shell?.shareTextOrImage) shell.shareTextOrImage(text, address)
+    else return false
+    return true
+  }, '原生分享失败，改用浏览器:')
+  return Boolean(isTaken)
+}
+
+async function shareFile(file: File, title: string, text: string): Promise<boolean> {
+  try {
+    const content = { title, text, files: [file] }
+    if (!navigator.canShare?.(content)) return false
+    await navigator.share(content)
+    return true
+  } catch {
+    // Whoever closes the share sheet has changed their mind.
+    return false
+  }
+}
+
+const canCopy = () => typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write)
+
+async function copy(picture: File): Promise<boolean> {
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+    return true
+  } catch {
+    return false
+  }
+}

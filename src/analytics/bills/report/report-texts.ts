@@ -1,0 +1,41 @@
+/** What a report says about a month, and about a year. */
+export const REPORT_TEXTS = {
+  MONTH: {
+    balance: '本月净结余',
+    formerBalance: '上月结余',
+    expense: '本月总支出',
+    income: '本月总收入',
+    persona: '你的本月财务人设',
+    personaNote: '标签根据你的消费结构智能生成，月度阈值自适应',
+    largest: '全月高额聚焦',
+    curve: '每日支出波动趋势',
+    average: '日均',
+    peak: '单日最高支出',
+    averageExpense: '日均开销',
+    sum: '本月累计',
+    changes: '对比上月变动前三类别',
+    incomeRecords: '当月收入记录',
+    noIncome: '本月暂未录入工资/副业待入账',
+    ticks: ['01日', '07日', '14日', '21日', '28日', '30日'],
+  },
+  YEAR: {
+    balance: '本年净结余',
+    formerBalance: '上年结余',
+    expense: '本年总支出',
+    income: '本年总收入',
+    persona: '你的年度财务人设',
+    personaNote: '标签根据你的消费结构智能生成，年度阈值自适应',
+    largest: '全年高额聚焦',
+    curve: '每月支出波动趋势',
+    average: '月均',
+    peak: '单月最高支出',
+    averageExpense: '月均开销',
+    sum: '本年累计',
+    changes: '对比上年变动前三类别',
+    incomeRecords: '当年收入记录',
+    noIncome: '本年暂未录入工资/副业待入账',
+    ticks: Array.from({ length: 12 }, (_, index) => `${index + 1}月`),
+  },
+}
+
+export type ReportTexts = (typeof REPORT_TEXTS)['MONTH']
