@@ -37,7 +37,7 @@ async function tryPin(page: Page, pin: string) {
 test('a record half typed is finished after an unlock without a network', async ({ page, context }) => {
   await register(page)
   await setPin(page)
-  await page.getByRole('button', { name: '明细' }).click()
+  await page.getByRole('button', { name: '明细', exact: true }).click()
   const other = await openUnlocked(context)
 
   await page.getByTitle('记一笔').click()

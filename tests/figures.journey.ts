@@ -36,7 +36,7 @@ for (const { currency, salary, rent, fares, ...figures } of BOOKS) {
     await planToSpend(page, '5000', currency)
     await page.getByRole('button', { name: '资产管家' }).click()
     await expect(page.getByText('本地实时')).toBeVisible()
-    await page.getByRole('button', { name: '明细' }).click()
+    await page.getByRole('button', { name: '明细', exact: true }).click()
 
     await context.setOffline(true)
     await record(page, { type: '收入', category: '工资', amount: salary })
@@ -82,7 +82,7 @@ async function expectFigures(page: Page, { balance, left }: Figures) {
   await page.getByRole('button', { name: '资产管家' }).click()
   await expect(page.getByText('本地实时')).toBeVisible()
   await expect(page.getByRole('listitem').filter({ hasText: '微信' })).toContainText(balance)
-  await page.getByRole('button', { name: '明细' }).click()
+  await page.getByRole('button', { name: '明细', exact: true }).click()
 
   await page.getByRole('button', { name: '预算', exact: true }).click()
   await expect(page.getByText('本机预算实时计算')).toBeVisible()

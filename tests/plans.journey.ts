@@ -20,7 +20,7 @@ async function planRent(page: Page) {
   await expect(page.getByText('周期记账计划 (1)')).toBeVisible()
   await sent
   await page.getByRole('button', { name: '返回' }).click()
-  await page.getByRole('button', { name: '明细' }).click()
+  await page.getByRole('button', { name: '明细', exact: true }).click()
 }
 
 /** What a page hears when someone comes back to it. */
