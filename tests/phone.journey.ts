@@ -1,6 +1,9 @@
 import type { WidgetSnapshot } from '../src/link/widgets/widget-snapshot'
 import { expect, record, register, test } from './household'
 
+// Behind the worker, requests could be neither seen nor stopped here.
+test.use({ serviceWorkers: 'block' })
+
 test('a phone around the page raises each notice once, and its widgets follow every record', async ({
   page,
 }) => {

@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expect, register, test } from './household'
 
+// Behind the worker, requests could be neither seen nor stopped here.
+test.use({ serviceWorkers: 'block' })
+
 async function openNewVault(page: Page) {
   await page.getByRole('button', { name: '资产', exact: true }).click()
   await page.getByRole('button', { name: /投资私密金库/ }).click()

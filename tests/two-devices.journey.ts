@@ -45,7 +45,9 @@ test('two devices change the same record, and a person decides which change stay
   await expect(phone.getByRole('listitem')).toContainText('火锅和奶茶', { timeout: 20_000 })
 })
 
-test('a record whose answer is lost on the way back is booked once', async ({ page }) => {
+test('a record whose answer is lost on the way back is booked once', async ({ browser }) => {
+  // Behind the worker, nobody could cut the line here.
+  const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage()
   await register(page)
   let isCut = false
   await page.route('**/api/sync/batch-push', async (route) => {
