@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expect, record, register, signIn, test } from './household'
 
+// Behind the worker, requests could not be waited for here.
+test.use({ serviceWorkers: 'block' })
+
 const DAY = 24 * 60 * 60_000
 
 async function openWall(page: Page) {

@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { duplicateTab, expect, register, signIn, test } from './household'
 
+// Behind the worker, requests could not be waited for here.
+test.use({ serviceWorkers: 'block' })
+
 const TODAY = new Intl.DateTimeFormat('en', { day: 'numeric', timeZone: 'Asia/Shanghai' })
 const NOTICE = '定时记账自动入账'
 
