@@ -4,7 +4,13 @@ import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { reorderAccounts } from '@/link/metadata/edit-entry-metadata'
 import { fetchAccounts } from '@/link/metadata/entry-metadata'
-import { everydayAccounts, hiddenAccountIds, NO_ACCOUNT } from '@/record/pickers/offered-accounts'
+import {
+  defaultAccount,
+  everydayAccounts,
+  hiddenAccountIds,
+  NO_ACCOUNT,
+  offeredAccounts,
+} from '@/record/pickers/offered-accounts'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { usePreferences } from '@/ui/use-preferences'
@@ -24,15 +30,9 @@ export function useAccountDisplay() {
 
   fetchAccounts().catch((error) => console.warn('账户暂时无法刷新:', error))
 
-  const defaultIds = computed<Record<RecordType, string>>(() => {
-    const { default_expense_account_id, default_income_account_id, default_income_account_name } =
-      preferences.value
-    return {
-      EXPENSE: default_expense_account_id ?? '',
-      INCOME: default_income_account_name === NO_ACCOUNT ? '' : (default_income_account_id ?? ''),
-    }
-  })
-  const defaultOf = (type: RecordType) => accounts.value.find(({ id }) => id === defaultIds.value[type])
+  /** The one that the keypad begins with, also where nobody has chosen. */
+  const defaultOf = (type: RecordType) =>
+    defaultAccount(offeredAccounts(accounts.value, preferences.value), type, preferences.value)
 
   function toggleAccount(account: AccountRow) {
     const others = accounts.value.filter(({ id }) => id !== account.id)

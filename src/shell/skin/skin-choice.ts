@@ -1,7 +1,7 @@
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import { hasStoredUser } from '@/link/login/credentials'
-import { applySkin, saveSkinTheme } from '@/link/requests/endpoints'
+import { applySkin, saveSkinTheme } from '@/link/preferences/skin-requests'
 import { getUserKey } from '@/platform/app-storage'
 
 // What a person has chosen is kept for them until the server has taken it, also when the page is closed before.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { swipesAway } from './use-swipe-away'
+import { swipesAway } from './swipes-away'
 
 test.each([
   ['across the middle', [250, 130], 0, 400, true],
