@@ -53,6 +53,12 @@ test('accounts are hidden one by one, but never the last one', async () => {
   expect(shown()).toEqual(['cash', 'wechat'])
 })
 
+test('where nobody has chosen, the account that the keypad begins with is named', () => {
+  expect([display.defaultOf('EXPENSE')?.id, display.defaultOf('INCOME')?.id]).toEqual(['card', 'card'])
+  display.toggleAccount(account('card'))
+  expect(display.defaultOf('EXPENSE')?.id).toBe('wechat')
+})
+
 test('income can go without an account, expenses can not', async () => {
   display.chooseDefault('EXPENSE', account('wechat'))
   display.chooseDefault('EXPENSE')
