@@ -1,7 +1,7 @@
 import type { AutomationCapture } from '@/ledger/capture/capture'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 
-export type { AutomationCapture, CaptureEvent, CaptureState } from '@/ledger/capture/capture'
+export type { AutomationCapture, CaptureEvent, CaptureState, CheckedEvent } from '@/ledger/capture/capture'
 
 /** What became of a payment that was taken in. */
 export interface CaptureIngestResult {

@@ -32,22 +32,28 @@ export interface CaptureEvent {
 
 export type CaptureState = 'PENDING' | 'IGNORED' | 'COMMITTED' | 'LINKED'
 
+/** The same, fit to be kept. */
+export interface CheckedEvent extends CaptureEvent {
+  source_package: string
+  source_event_id: string
+  merchant: string
+  /** Decimal text. */
+  amount: string
+  currency: string
+  occurred_at_epoch_ms: number
+  payment_channel: string
+  account_hint: string
+  /** The mode of the settings when it arrived. */
+  capture_mode: string
+}
+
 /** A payment as this device keeps it, once and for good. */
-export interface AutomationCapture extends CaptureEvent {
+export interface AutomationCapture extends CheckedEvent {
   key: string
   source: RecordSource
   state: CaptureState
   user_id: string
   book_id: string
-  source_package: string
-  source_event_id: string
-  merchant: string
-  amount: string
-  currency: string
-  occurred_at_epoch_ms: number
-  payment_channel: string
-  /** The mode of the settings when it arrived. */
-  capture_mode?: string
   capture_decision_version: number
   /** What the first decision asked a person to look at. It never changes. */
   capture_review_reason: string
@@ -75,6 +81,23 @@ export interface AutomationCapture extends CaptureEvent {
   resolved_merchant?: string
   resolved_account_id?: string
   merchant_enriched_at?: number
+}
+
+export const hasKnownKind = (kind?: string) => ['EXPENSE', 'INCOME', 'REFUND'].includes(kind!)
+
+export const entryTypeOf = (kind?: string) => (kind === 'EXPENSE' ? 'EXPENSE' : 'INCOME')
+
+/** What earlier versions noted on a payment that they took for a part of another. */
+const FORMER_FIELDS = [
+  'related_transaction_id',
+  'related_active_capture_key',
+  'related_account_id',
+  'related_source_ref',
+]
+
+export function withoutFormerFields(capture: AutomationCapture): AutomationCapture {
+  const entries = Object.entries(capture).filter(([name]) => !FORMER_FIELDS.includes(name))
+  return Object.fromEntries(entries) as unknown as AutomationCapture
 }
 
 /** What another notice of the same payment adds to the one that was booked. */
