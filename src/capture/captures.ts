@@ -1,3 +1,4 @@
+import { formatLocalDate } from '@/ledger/calendar'
 import { withoutFormerFields } from '@/ledger/capture/capture'
 import { automationCaptureDecision, DECISION_VERSION } from '@/ledger/capture/decision'
 import {
@@ -9,17 +10,16 @@ import { Failure } from '@/ledger/failure'
 import { notificationSource } from '@/ledger/record-sources'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { isIdentityCurrent } from '@/storage/identity'
-import { captureKey, capturesListedKey, listedCaptureKey } from '@/storage/store/meta-keys'
-import type { MetaTable } from '@/storage/store/meta-table'
 import {
-  announceInboxChange,
-  captureOwner,
-  indexCandidate,
-  keyOf,
-  listedKeyOf,
-  putListed,
-  withCaptures,
-} from './capture-store'
+  captureCandidateKeyPrefix,
+  captureKey,
+  capturesListedKey,
+  keyWithin,
+  listedCaptureKey,
+} from '@/storage/store/meta-keys'
+import type { MetaTable } from '@/storage/store/meta-table'
+import { announceInboxChange, requireLedger, withCaptures } from './capture-store'
+import { keyOf, listedKeyOf, putListed } from './kept-captures'
 import type { AutomationCapture, CheckedEvent } from './types'
 
 // What this device keeps of captured payments. Nothing is ever deleted, so that a payment that is told of again is known.
@@ -33,7 +33,7 @@ export interface StateChange {
 
 /** Keeps a payment, once: the second time it gives what is there. Gives nothing when it isn't ours. */
 export async function captureAutomationEvent(event: CheckedEvent): Promise<AutomationCapture | undefined> {
-  const identity = captureOwner()
+  const identity = requireLedger()
   const { source_package: app, source_event_id: eventId, payment_channel: channel } = event
   const isOurs = event.capture_user_id === identity.userId && event.capture_book_id === identity.bookId
   const isNamed = typeof eventId === 'string' && eventId.length > 0 && eventId.length <= 128
@@ -65,7 +65,7 @@ export async function captureAutomationEvent(event: CheckedEvent): Promise<Autom
 
 /** What waits for the user, and what they ignored, in the current book. */
 export async function localAutomationEvents(): Promise<AutomationCapture[]> {
-  const identity = captureOwner()
+  const identity = requireLedger()
   const { bookId } = identity
   const listed = await withCaptures(identity, 'readonly', async (meta) => {
     const [isComplete, captures] = await Promise.all([
@@ -87,7 +87,7 @@ export async function setAutomationState(
   state: 'PENDING' | 'IGNORED',
   { reason, automatic = false }: StateChange = {},
 ): Promise<AutomationCapture> {
-  const identity = captureOwner(capture)
+  const identity = requireLedger(capture)
   const kept = await withCaptures(identity, 'readwrite', async (meta) => {
     const stored = await meta.value(keyOf(capture))
     if (!stored) throw new Failure('本机来源事件不存在')
@@ -109,7 +109,7 @@ export async function setAutomationState(
 
 /** Takes a payment out of the inbox for good. */
 export async function dismissAutomationEvent(capture: AutomationCapture) {
-  await withCaptures(captureOwner(capture), 'readwrite', async (meta) => {
+  await withCaptures(requireLedger(capture), 'readwrite', async (meta) => {
     const stored = await meta.value(keyOf(capture))
     if (stored) assertOpen(stored)
     meta.delete(listedKeyOf(capture))
@@ -120,7 +120,7 @@ export async function dismissAutomationEvent(capture: AutomationCapture) {
 
 /** Empties the inbox, or only what was ignored. Gives the number. */
 export async function clearAllAutomationInbox(scope: 'all' | 'ignored' = 'all'): Promise<number> {
-  const identity = captureOwner()
+  const identity = requireLedger()
   const count = await withCaptures(identity, 'readwrite', async (meta) => {
     const listed = await meta.family(listedCaptureKey(identity.bookId))
     const leaving = listed.filter(
@@ -139,7 +139,10 @@ async function keepOnce(meta: MetaTable, capture: AutomationCapture): Promise<Au
   const stored = await meta.value(keyOf(capture))
   if (stored) return stored
   putListed(meta, capture)
-  indexCandidate(meta, capture)
+  if (capture.kind === 'EXPENSE') {
+    const family = captureCandidateKeyPrefix(capture.book_id, formatLocalDate(capture.occurred_at_epoch_ms))
+    meta.set(keyWithin(family, capture.source.ref), { capture_key: keyOf(capture) })
+  }
   return capture
 }
 

@@ -1,3 +1,4 @@
+import { formatLocalDate } from '@/ledger/calendar'
 import { withoutFormerFields } from '@/ledger/capture/capture'
 import {
   AutomaticCaptureReviewRequired,
@@ -10,7 +11,8 @@ import type { TransactionPayload } from '@/ledger/types'
 import type { CaptureMutationGuard } from '@/storage/changes/mutate'
 import { isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { captureActiveKeyPrefix, keyWithin } from '@/storage/store/meta-keys'
-import { dayOf, isOwnedBy, keyOf, listedKeyOf } from './capture-store'
+import { isOwnedBy } from './capture-store'
+import { keyOf, listedKeyOf } from './kept-captures'
 import type { AutomationCapture } from './types'
 
 /**
@@ -50,7 +52,7 @@ export function createCaptureMutationGuard(
         committed_automatically: automatic,
         user_review_required: stored.user_review_required || !automatic,
       }
-      const family = captureActiveKeyPrefix(value.book_id, dayOf(value))
+      const family = captureActiveKeyPrefix(value.book_id, formatLocalDate(value.occurred_at_epoch_ms))
       const index = { key: keyWithin(family, value.source.ref), value: { capture_key: keyOf(value) } }
       return { value, pendingKey: listedKeyOf(value), ...(isAutoPostedActiveCapture(value) && { index }) }
     },

@@ -10,9 +10,10 @@ import { announce } from '@/platform/events'
 import { isIdentityCurrent } from '@/storage/identity'
 import type { MetaTable } from '@/storage/store/meta-table'
 import { getActiveRow } from '@/storage/views'
-import { captureOwner, keyOf, putListed, withCaptures } from './capture-store'
+import { requireLedger, withCaptures } from './capture-store'
 import { setAutomationState } from './captures'
 import { createCaptureMutationGuard, needsNobody } from './commit-guard'
+import { keyOf, putListed } from './kept-captures'
 import { reconcileAutomationRelations } from './relations'
 import type { AutomationCapture, CapturedRecord } from './types'
 
@@ -23,7 +24,7 @@ export async function confirmAutomationEvent(
   accountId: string,
   { automatic = false } = {},
 ): Promise<CapturedRecord> {
-  const identity = captureOwner(listed)
+  const identity = requireLedger(listed)
   const capture = await withCaptures(identity, automatic ? 'readonly' : 'readwrite', (meta) =>
     automatic ? meta.value(keyOf(listed)) : takeInHand(meta, listed),
   )

@@ -1,9 +1,10 @@
 import { isAutoPostedActiveCapture } from '@/ledger/capture/decision'
-import { daysAround, isRecordNear, isSameCaptureAmount } from '@/ledger/capture/same-payment'
+import { daysAround, isRecordNear, isSameCaptureAmount, isTimeNear } from '@/ledger/capture/same-payment'
 import { monthOf } from '@/ledger/dates'
 import { captureActiveKeyPrefix } from '@/storage/store/meta-keys'
 import { readRecordsOf } from '@/storage/views'
-import { captureOwner, capturesIn, withCaptures } from './capture-store'
+import { requireLedger, withCaptures } from './capture-store'
+import { capturesIn } from './kept-captures'
 import type { AutomationCapture } from './types'
 
 const NEAR_MS = 120_000
@@ -18,11 +19,11 @@ export async function isBookedNearby(capture: AutomationCapture): Promise<boolea
   if (records.some((row) => isRecordNear(row, capture, NEAR_MS))) return true
 
   const families = days.map((day) => captureActiveKeyPrefix(capture.book_id, day))
-  const booked = await withCaptures(captureOwner(capture), 'readonly', (meta) => capturesIn(meta, families))
-  const distance = (other: AutomationCapture) =>
-    Math.abs(other.occurred_at_epoch_ms - capture.occurred_at_epoch_ms)
+  const booked = await withCaptures(requireLedger(capture), 'readonly', (meta) => capturesIn(meta, families))
   return booked.some(
     (other) =>
-      isAutoPostedActiveCapture(other) && isSameCaptureAmount(other, capture) && distance(other) <= NEAR_MS,
+      isAutoPostedActiveCapture(other) &&
+      isSameCaptureAmount(other, capture) &&
+      isTimeNear(other, capture, NEAR_MS),
   )
 }

@@ -100,6 +100,20 @@ export function withoutFormerFields(capture: AutomationCapture): AutomationCaptu
   return Object.fromEntries(entries) as unknown as AutomationCapture
 }
 
+/** A capture that was taken for another notice of a payment, and is for a person to judge after all. */
+export function withdrawLink(capture: AutomationCapture): AutomationCapture {
+  const { linked_transaction_id, linked_active_capture_key: _, ...kept } = capture
+  return {
+    ...withoutFormerFields(kept),
+    state: 'PENDING',
+    requires_review: true,
+    review_reason: 'linkage_ambiguous',
+    linkage_review_required: true,
+    linkage_reverted_at: Date.now(),
+    prior_linked_transaction_id: linked_transaction_id,
+  }
+}
+
 /** What another notice of the same payment adds to the one that was booked. */
 export interface LinkedEvidence {
   capture_key: string

@@ -5,7 +5,7 @@ import type { AutomationCapture, CaptureEvent } from './capture'
 export const DECISION_VERSION = 2
 
 const FLOWS: unknown[] = ['ACTIVE', 'AUTO_DEBIT', 'BANK', 'UNKNOWN']
-const SCREEN_PROOFS: unknown[] = ['CHECKOUT_FLOW', 'RESULT_TRANSITION', 'PAYMENT_ACTION']
+export const SCREEN_PROOFS: unknown[] = ['CHECKOUT_FLOW', 'RESULT_TRANSITION', 'PAYMENT_ACTION']
 const NOTICE_PROOFS: unknown[] = ['PAYMENT_NOTIFICATION']
 const BANK_PROOFS: unknown[] = ['BANK_NOTIFICATION', ...NOTICE_PROOFS]
 
