@@ -29,10 +29,10 @@ export async function chooseEntry(
   const category = pickCaptureCategory(merchant, kind, categories, isBank)
   // A bank's notice is about one card, and no other will do.
   if (isBank) return { category, account: auto_account ? matchDebitCardByTail(hint, accounts) : undefined }
-  const matched = auto_account
-    ? (matchAccountStrict(hint, accounts) ?? matchAccountLoose(hint, channel, accounts))
+  const account = auto_account
+    ? matchAccountLoose(hint, channel, accounts)
     : matchAccountLoose('', '', accounts)
-  return { category, account: matched }
+  return { category, account }
 }
 
 /** Marks the account that a new record begins with. */

@@ -64,6 +64,8 @@ export function matchAccountLoose(
   channel: string,
   accounts: AccountRow[],
 ): AccountRow | undefined {
+  const certain = matchAccountStrict(hint, accounts)
+  if (certain) return certain
   const text = hint.trim().toLowerCase()
   // Many cards begin with the same digits.
   const tail = text
