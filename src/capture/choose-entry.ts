@@ -1,5 +1,5 @@
 import { entryTypeOf } from '@/ledger/capture/capture'
-import { matchAccountLoose, matchAccountStrict, matchDebitCardByTail } from '@/ledger/matching/match-account'
+import { matchAccountLoose, matchDebitCardByTail } from '@/ledger/matching/match-account'
 import { pickCaptureCategory } from '@/ledger/matching/match-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import {

@@ -31,8 +31,10 @@ export async function confirmAutomationEvent(
   if (!capture || !isIdentityCurrent(identity)) throw new Failure('原始待办不存在或账号账本已切换')
   const { state, transaction_id: bookedAs } = capture
   if (state === 'COMMITTED' && bookedAs) return { ...getActiveRow(bookedAs), id: bookedAs, replayed: true }
-  assertConfirmable(capture)
+  if (state === 'LINKED') throw new Failure('这条通知已归并到已有账目，无需再次入账')
+  if (state !== 'PENDING') throw new Failure('请先将已忽略记录恢复为待确认')
   if (automatic) await assertCertain(capture, accountId)
+  assertPayment(capture)
 
   const record = await createTransaction(
     { ...entryOf(capture, categoryId, accountId), expected_book_id: identity.bookId },
@@ -60,9 +62,7 @@ async function takeInHand(meta: MetaTable, listed: AutomationCapture) {
   return taken
 }
 
-function assertConfirmable({ state, merchant, kind, occurred_at_epoch_ms: time }: AutomationCapture) {
-  if (state === 'LINKED') throw new Failure('这条通知已归并到已有账目，无需再次入账')
-  if (state !== 'PENDING') throw new Failure('请先将已忽略记录恢复为待确认')
+function assertPayment({ merchant, kind, occurred_at_epoch_ms: time }: AutomationCapture) {
   if (isSummaryAmountText(merchant)) throw new Failure('汇总金额不能作为单笔交易入账，请核对真实支付记录')
   if (!hasKnownKind(kind)) throw new Failure('来源收支方向不明确，请先核对原始记录')
   if (!Number.isSafeInteger(time) || time <= 0) throw new Failure('来源日期无效，待办已保留')
