@@ -1,5 +1,6 @@
 import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { AccountRow } from '@/ledger/types'
+import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
 import { shownAmount } from './amounts'
@@ -7,11 +8,8 @@ import { sumRecords } from './record-sums'
 import { balancesOf } from './rules'
 
 /** The book's accounts with what is on them now. */
-export function listAccounts(
-  database: Database,
-  book: { id: string; currency: string },
-): (AccountRow & ProjectedAccount)[] {
-  const accounts = openJournal(database, book.id).listLive('account')
+export function listAccounts(database: Database, book: Membership): (AccountRow & ProjectedAccount)[] {
+  const accounts = openJournal(database, book).listLive('account')
   const balances = balancesOf(accounts, sumRecords(database, book.id))
   return accounts.map((account) => {
     const balance = balances.get(account.id)!

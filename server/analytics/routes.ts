@@ -16,7 +16,7 @@ export function analyticsRoutes(app: App, database: Database) {
       kind === 'custom'
         ? periodBetween(start_date ?? firstDay(book.id), end_date)
         : periodAround(kind, target_date)
-    const journal = openJournal(database, book.id)
+    const journal = openJournal(database, book)
     const records = journal
       .listDays(period.first, period.last)
       .filter((record) => record.type === type && !record.is_initial)

@@ -2,7 +2,7 @@ import type { FastifyReply } from 'fastify'
 import type { UploadedAttachments } from '@/protocol/attachments'
 import { InBook } from '@/protocol/books'
 import { findMembership } from '../books/books'
-import { assertMayEdit } from '../books/rights'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { acceptForms } from '../requests/forms'
 import { Refusal } from '../requests/refusal'
@@ -19,7 +19,7 @@ export function attachmentRoutes(app: App, database: Database) {
   app.post('/api/v1/attachments', async ({ body, user }): Promise<UploadedAttachments> => {
     if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
     const bookId = String(body.get('book_id') ?? '')
-    assertMayEdit(memberOf(user.id, bookId))
+    assertMay(memberOf(user.id, bookId), 'add')
     const contents = await Promise.all(body.getAll('files').map(readContent))
     return {
       items: database.transaction(() =>

@@ -68,7 +68,7 @@ function countBalanceCorrections(database: Database, bookId: string): number {
 /** The longest run of finished months that had a budget and kept to it. */
 function countMonthsWithinBudget(database: Database, book: Membership): number {
   const thisMonth = formatLocalMonth()
-  const budgets = readBudgetConfig(database, book.id)
+  const budgets = readBudgetConfig(database, book)
     .budgets.filter(({ period_type, category_id }) => period_type === 'MONTH' && category_id === null)
     .map((budget) => ({ ...budget, prefix: monthText(budget.year, budget.month!) }))
     .filter(

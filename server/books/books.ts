@@ -6,19 +6,24 @@ import type { Database } from '../database/database'
 
 export interface Membership {
   id: string
+  user_id: string
   name: string
   currency: string
   seq: number
   role: string
+  can_add: 0 | 1
+  can_edit: 0 | 1
+  can_delete: 0 | 1
+  can_export: 0 | 1
   is_default: 0 | 1
   member_count: number
 }
 
 const MEMBERSHIPS = `
-  SELECT id, name, currency, seq, role, is_default,
-    (SELECT count(*) FROM members AS everyone WHERE everyone.book_id = id) AS member_count
+  SELECT id, user_id, name, currency, seq, role, can_add, can_edit, can_delete, can_export, is_default,
+    (SELECT count(*) FROM members AS everyone WHERE everyone.book_id = id AND left_at IS NULL) AS member_count
   FROM members JOIN books ON id = book_id
-  WHERE user_id = ?`
+  WHERE user_id = ? AND left_at IS NULL`
 
 /** A book as seen by one of its members; nothing for anyone else. */
 export function findMembership(database: Database, userId: string, bookId: string): Membership | undefined {

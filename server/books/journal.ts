@@ -2,6 +2,7 @@ import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
+import type { Membership } from './books'
 import { takeSeq } from './sequence'
 
 /** What a book consists of. */
@@ -21,30 +22,42 @@ export interface Entry<Row> {
   seq: number
   action: ChangeAction
   row: Row
+  /** Whoever made it first. It stays theirs, whoever changes it later. */
+  creator_id: string
 }
 
 interface Stored {
   seq: number
   action: ChangeAction
   payload: string
+  creator_id: string
 }
 
 export type Journal = ReturnType<typeof openJournal>
 
+/** A book, and who works in it. */
+export type BookOf = Pick<Membership, 'id' | 'user_id'>
+
 /**
  * The only road by which a book changes. Each change gets the next number of the book's one rising sequence and stays for
- * good. `mutationId` names the request of a device that leads to the changes.
+ * good, with its time and the member who made it. `mutationId` names the request of a device that leads to the changes.
  */
-export function openJournal(database: Database, bookId: string, mutationId: string | null = null) {
+export function openJournal(
+  database: Database,
+  { id: bookId, user_id: userId }: BookOf,
+  mutationId: string | null = null,
+) {
   function find<Type extends EntityType>(type: Type, id: string): Entry<Entities[Type]> | undefined {
     const stored = database.get<Stored>(
-      `SELECT seq, action, payload FROM changes
+      `SELECT seq, action, payload, creator_id FROM changes
        WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
       bookId,
       type,
       id,
     )
-    return stored && { seq: stored.seq, action: stored.action, row: JSON.parse(stored.payload) }
+    if (!stored) return
+    const { payload, ...entry } = stored
+    return { ...entry, row: JSON.parse(payload) }
   }
 
   /** An entity that has not been deleted. */
@@ -99,8 +112,9 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
         database.run(replace, seq, bookId, former.seq)
       }
       database.run(
-        `INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, client_mutation_id)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, client_mutation_id,
+           made_by, creator_id, changed_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
         bookId,
         seq,
         type,
@@ -108,6 +122,9 @@ export function openJournal(database: Database, bookId: string, mutationId: stri
         action,
         JSON.stringify(row),
         mutationId,
+        userId,
+        former?.creator_id ?? userId,
+        Date.now(),
       )
     })
   }

@@ -23,9 +23,15 @@ export function createBook(database: Database, ownerId: string, book: NewBook): 
     currency,
     now,
   )
-  database.run('INSERT INTO members VALUES (?, ?, ?, ?, ?)', id, ownerId, 'owner', Number(isDefault), now)
+  database.run(
+    `INSERT INTO members (book_id, user_id, role, is_default, joined_at) VALUES (?, ?, 'owner', ?, ?)`,
+    id,
+    ownerId,
+    Number(isDefault),
+    now,
+  )
 
-  const journal = openJournal(database, id)
+  const journal = openJournal(database, { id, user_id: ownerId })
   for (const row of presetCategories(id)) journal.write('category', 'CREATE', row)
   for (const row of presetAccounts(id, currency)) journal.write('account', 'CREATE', row)
   return id

@@ -2,12 +2,41 @@ import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from './books'
 
-/** What a member may do in a book. Only those who look on may not change it. */
-export function capabilitiesOf({ role }: Membership): Required<Capabilities> {
-  const writes = role !== 'viewer'
-  return { view: true, add: writes, edit: writes, delete: writes, view_attachments: true }
+export type Right = 'view' | 'add' | 'edit' | 'delete' | 'export'
+
+const ALL: readonly Right[] = ['view', 'add', 'edit', 'delete', 'export']
+
+/** What each role may do at most. The owner may all of it; of the others each may what their membership allows besides. */
+const RIGHTS_OF = new Map<string, readonly Right[]>([
+  ['owner', ALL],
+  ['admin', ALL],
+  ['editor', ALL],
+  ['viewer', ['view', 'export']],
+])
+
+/** What a member may do in a book. Nobody else judges it, and a role that is not known may do nothing. */
+export function capabilitiesOf(book: Membership): Required<Capabilities> & Record<Right, boolean> {
+  const rights = RIGHTS_OF.get(book.role) ?? []
+  const may = (right: Right, isAllowed: 0 | 1 = 1) =>
+    rights.includes(right) && (book.role === 'owner' || isAllowed === 1)
+  return {
+    view: may('view'),
+    add: may('add', book.can_add),
+    edit: may('edit', book.can_edit),
+    delete: may('delete', book.can_delete),
+    export: may('export', book.can_export),
+    view_attachments: may('view'),
+  }
 }
 
-export function assertMayEdit(book: Membership) {
-  if (!capabilitiesOf(book).edit) throw new Refusal(403, '没有修改这个账本的权限')
+const MISSING: Record<Right, string> = {
+  view: '没有查看这个账本的权限',
+  add: '没有在这个账本记账的权限',
+  edit: '没有修改这个账本的权限',
+  delete: '没有删除这个账本内容的权限',
+  export: '没有导出这个账本的权限',
+}
+
+export function assertMay(book: Membership, right: Right) {
+  if (!capabilitiesOf(book)[right]) throw new Refusal(403, MISSING[right])
 }

@@ -1,5 +1,5 @@
 import type { BudgetAdjustment, BudgetConfig, BudgetRow } from '@/ledger/checkpoint'
-import { openJournal } from '../books/journal'
+import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
 
 /** What may be spent in a month or a year, with the amounts that were added to it later. */
@@ -11,8 +11,8 @@ export interface Budget extends BudgetRow {
  * All budgets of a book, as the pages work out from them how the family is doing. They stand in the order of the
  * categories, whichever was changed last.
  */
-export function readBudgetConfig(database: Database, bookId: string): BudgetConfig {
-  const journal = openJournal(database, bookId)
+export function readBudgetConfig(database: Database, book: BookOf): BudgetConfig {
+  const journal = openJournal(database, book)
   const categories = journal.listLive('category').sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
   const places = new Map(categories.map(({ id }, place) => [id, place]))
   const placeOf = ({ category_id }: Budget) => places.get(category_id ?? '') ?? -1

@@ -14,7 +14,7 @@ type Scope = Pick<BudgetRow, 'period_type' | 'year' | 'month' | 'category_id'>
 
 /** Changes a book's budgets as its requests ask. */
 export function openBudgets(database: Database, book: Membership) {
-  const journal = openJournal(database, book.id)
+  const journal = openJournal(database, book)
 
   /** Sets the planned amount. What was added to it later stays. */
   function set(request: BudgetSetRequest) {

@@ -50,7 +50,7 @@ export function proposeBudget(
   const expense = sumOf('EXPENSE')
   if (!expense) throw new Refusal(422, '最近几个月还没有支出记录，记满一个月后再来测算吧')
 
-  const habits = readHabits(openJournal(database, book.id).listLive('category'), months, totals)
+  const habits = readHabits(openJournal(database, book).listLive('category'), months, totals)
   const propose = describeBudgets(book.currency, period_type === 'YEAR' ? 12n : 1n, STRATEGIES[strategy])
   const categories = habits.map(propose).filter(({ suggested_amount }) => suggested_amount > 0)
   const overall = categories.reduce((sum, { suggested_amount }) => sum + suggested_amount, 0)

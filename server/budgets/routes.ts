@@ -10,7 +10,7 @@ import {
 } from '@/protocol/budgets'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
-import { assertMayEdit } from '../books/rights'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { asks, names, takes, type App } from '../requests/routes'
 import { openBudgets } from './change-budgets'
@@ -47,10 +47,10 @@ export function budgetRoutes(app: App, database: Database) {
 
   /** Tells the device how new its figures have to be to show the change. */
   function change(book: Membership, work: (budgets: ReturnType<typeof openBudgets>) => void): BudgetsChanged {
-    assertMayEdit(book)
+    assertMay(book, 'edit')
     return database.transaction(() => {
       work(openBudgets(database, book))
-      return { status: 'ok', observed_seq: openJournal(database, book.id).latestSeq() }
+      return { status: 'ok', observed_seq: openJournal(database, book).latestSeq() }
     })
   }
 }

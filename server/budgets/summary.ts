@@ -25,7 +25,7 @@ export function readBudgetSummary(
     accounts: [],
     rows: [],
     budget_schema: 1,
-    budget_config: readBudgetConfig(database, book.id),
+    budget_config: readBudgetConfig(database, book),
   }
   const base = {
     facts: new Map(),

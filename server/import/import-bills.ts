@@ -12,7 +12,7 @@ import { readBills, type Bill } from './read-bills'
 /** Books the bills of a CSV file that the book does not have yet. */
 export function importBills(database: Database, book: Membership, text: string): ImportResult {
   const { bills, leftOut } = readBills(text, book.currency)
-  const journal = openJournal(database, book.id)
+  const journal = openJournal(database, book)
   const fresh = findNewBills(bills, journal.listLive('transaction'))
   const categories = journal.listLive('category')
   const accounts = journal.listLive('account')

@@ -1,4 +1,4 @@
-import { assertMayEdit } from '../books/rights'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
@@ -14,7 +14,7 @@ const LARGEST_UPLOAD = LARGEST_FILE + MEBIBYTE
 /** `app` takes forms. */
 export function importRoutes(app: App, database: Database) {
   app.post('/api/import/csv-upload', { bodyLimit: LARGEST_UPLOAD }, async ({ book, body }) => {
-    assertMayEdit(book)
+    assertMay(book, 'add')
     const file = body instanceof FormData ? body.get('file') : null
     if (!(file instanceof Blob)) throw new Refusal(422, '请选择要导入的 CSV 文件')
     if (file.size > LARGEST_FILE) throw new Refusal(413, '文件超过 5 MiB，请拆分后再导入')
@@ -22,7 +22,7 @@ export function importRoutes(app: App, database: Database) {
   })
 
   app.post('/api/import/workspace-sample', ({ book }) => {
-    assertMayEdit(book)
+    assertMay(book, 'add')
     return importBills(database, book, SAMPLE)
   })
 }

@@ -2,7 +2,7 @@ import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
-import { assertMayEdit } from '../books/rights'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { names, type App } from '../requests/routes'
@@ -12,12 +12,12 @@ import { resetCategories } from './reset-categories'
 export function metadataRoutes(app: App, database: Database) {
   app.get('/api/categories', ({ book }, reply): CategoryRow[] => {
     reply.header('x-coinquill-metadata-seq', book.seq)
-    return inOrder(openJournal(database, book.id).listLive('category'))
+    return inOrder(openJournal(database, book).listLive('category'))
   })
 
   app.post('/api/categories/reset-to-master', ({ book }) => {
-    assertMayEdit(book)
-    const message = database.transaction(() => resetCategories(openJournal(database, book.id), book.id))
+    assertMay(book, 'edit')
+    const message = database.transaction(() => resetCategories(openJournal(database, book), book.id))
     return { message }
   })
 

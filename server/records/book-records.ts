@@ -10,7 +10,7 @@ export type Draft = Omit<TransactionRow, 'id' | 'book_id' | 'version' | 'created
 
 /** Books new records like those of a device: all of them, or none when one is refused. */
 export function bookRecords(database: Database, book: Membership, drafts: Draft[]) {
-  const journal = openJournal(database, book.id)
+  const journal = openJournal(database, book)
   const created_at = new Date().toISOString()
   database.transaction(() => {
     for (const draft of drafts) {

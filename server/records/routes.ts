@@ -14,7 +14,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
   const searchRecords = openRecordSearch(database)
 
   app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
-    const rows = openJournal(database, book.id).listDays(year_month, `${year_month}~`)
+    const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
     return { year_month, days: groupEntriesByDay(rows) }
   })
 
@@ -28,7 +28,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     async ({ book, body, user, login }) => {
       if (book.role !== 'owner') throw new Refusal(403, '只有账本的主人可以清空它')
       await confirmPassword(trials, { login, user }, body.password)
-      await clearRecords(database, openJournal(database, book.id))
+      await clearRecords(database, openJournal(database, book))
       return { message: `「${book.name}」的记账流水已清空` }
     },
   )

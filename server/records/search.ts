@@ -27,16 +27,16 @@ export function openRecordSearch(database: Database) {
   // Further pages and further letters of a search ask for the same days again.
   let latest = { key: '', days: [] as SearchDay[] }
 
-  function readDays(bookId: string, { start_date, end_date }: SearchQuery): SearchDay[] {
-    const journal = openJournal(database, bookId)
-    const key = JSON.stringify([bookId, journal.latestSeq(), start_date, end_date])
+  function readDays(book: Membership, { start_date, end_date }: SearchQuery): SearchDay[] {
+    const journal = openJournal(database, book)
+    const key = JSON.stringify([book.id, journal.latestSeq(), start_date, end_date])
     if (key !== latest.key) latest = { key, days: indexDays(journal, start_date, end_date) }
     return latest.days
   }
 
   return (book: Membership, question: SearchQuestion): SearchAnswer => {
     const query = readSearchQuery(question)
-    const matches = finishNow(findMatches(readDays(book.id, query), query, book.currency))
+    const matches = finishNow(findMatches(readDays(book, query), query, book.currency))
     return showPage(matches, question, book.currency)
   }
 }

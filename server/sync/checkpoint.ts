@@ -33,8 +33,8 @@ export function readCheckpointPage(
     budget_schema: 1,
     checkpoint_validator: checkpointValidator(book.id, seq),
     ...(!cursor && {
-      accounts: openJournal(database, book.id).listLive('account'),
-      budget_config: readBudgetConfig(database, book.id),
+      accounts: openJournal(database, book).listLive('account'),
+      budget_config: readBudgetConfig(database, book),
     }),
   }
 }

@@ -100,6 +100,6 @@ function book(database: Database, userId: string, event: SentEvent) {
   if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
   }
-  const journal = openJournal(database, membership.id, event.sync_id)
+  const journal = openJournal(database, membership, event.sync_id)
   BOOKINGS[event.entity_type]({ event, book: membership, journal, database })
 }

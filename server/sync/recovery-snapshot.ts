@@ -13,7 +13,7 @@ export function readRecoverySnapshot(
   { transaction_ids, batch_ids = [] }: RecoveryQuestion,
 ): RecoverySnapshot {
   const ids = inOrder(transaction_ids)
-  const journal = openJournal(database, book.id)
+  const journal = openJournal(database, book)
   const found = new Map<string, TransactionRow>()
   for (const id of ids) {
     const entry = journal.find('transaction', id)

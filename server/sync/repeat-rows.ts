@@ -15,7 +15,7 @@ export function repeatRows(database: Database, userId: string, refused: SentEven
     const { entity_type, payload } = event
     const book = findMembership(database, userId, payload.book_id)
     if (!book) continue
-    const journal = openJournal(database, book.id)
+    const journal = openJournal(database, book)
     for (const id of touchedIds(event)) {
       const row = `${entity_type} ${id} ${book.id}`
       if (!told.has(row) && journal.findLive(entity_type, id)) journal.repeat(entity_type, id)

@@ -58,7 +58,7 @@ export function addMember(database: Database, book_id: string, user_id: string, 
 }
 
 function fillBook(database: Database, id: string) {
-  const { write } = openJournal(database, id)
+  const { write } = openJournal(database, { id, user_id: id })
   const thing = { id, book_id: id, name: `noodles of ${id}`, currency: 'CNY', created_at: DAY }
   const places = { account_id: id, category_id: id }
   const amount = { amount: formatMinorUnits(amountOf(id), 'CNY'), amount_minor: amountOf(id) }
