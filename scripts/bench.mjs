@@ -33,6 +33,7 @@ for (const bench of [
   syncing,
   figures,
   badges,
+  captures,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -268,6 +269,24 @@ async function badges() {
   const result = await call('judgeBadges', 100_000, 15)
   print('十万笔记录评定徽章', ratio(result), '至多 2')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
+}
+
+/** A device that has taken in payments for years, in turn with one that never did. */
+async function captures() {
+  const address = await startServer()
+  const devices = [await openDevice(address), await openDevice(address)]
+  for (const { call } of devices) await call('fillTenYears', 1000)
+  await devices[0].call('keepPayments', 5000)
+  const compareDevices = async (name) => {
+    const times = devices.map(() => [])
+    for (let round = 0; round < 60; round++) {
+      for (const [index, { call }] of devices.entries()) times[index].push(await call(name))
+    }
+    const [many, none] = times.map(median)
+    return `${(many / none).toFixed(2)} 倍（${many.toFixed(2)} ms，没有动账时 ${none.toFixed(2)} ms）`
+  }
+  print('有五千笔动账的设备打开账本', await compareDevices('timeOpening'), '至多 1.1')
+  print('在那里保存一笔', await compareDevices('timeSaving'), '至多 1.1')
 }
 
 function ratio({ ours, bare }) {
