@@ -1,6 +1,6 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { withoutFormerFields } from '@/ledger/capture/capture'
-import { automationCaptureDecision, DECISION_VERSION } from '@/ledger/capture/decision'
+import { automationCaptureDecision, DECISION_VERSION, isAutoPostEligible } from '@/ledger/capture/decision'
 import {
   canonicalPaymentApp,
   isCaptureChannelAllowed,
@@ -59,7 +59,8 @@ export async function captureAutomationEvent(event: CheckedEvent): Promise<Autom
   const kept = await withCaptures(identity, 'readwrite', (meta) => keepOnce(meta, capture))
   if (!isIdentityCurrent(identity)) return undefined
   askShell(() => androidBridge()?.ackCapturedEvent?.(app, eventId, identity.userId, identity.bookId))
-  if (kept === capture) announceInboxChange()
+  // What can be booked in a moment would only flash up in the inbox.
+  if (kept === capture && !isAutoPostEligible(capture)) announceInboxChange()
   return kept
 }
 

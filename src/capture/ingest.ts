@@ -4,6 +4,7 @@ import { getCurrentBookCurrency } from '@/link/books/books'
 import { isInFlight, shareInFlight } from '@/link/requests/share-in-flight'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
+import { announceInboxChange } from './capture-store'
 import { captureAutomationEvent, setAutomationState } from './captures'
 import { chooseEntry, type EntryChoice } from './choose-entry'
 import { confirmAutomationEvent } from './confirm'
@@ -108,6 +109,7 @@ async function book(capture: AutomationCapture, choice: EntryChoice): Promise<Ca
     const row = await confirmAutomationEvent(capture, category!.id, account!.id, { automatic: true })
     return { state: 'committed', event: capture, row, replayed: row.replayed, ...choice }
   } catch (error) {
+    announceInboxChange()
     if (!(error instanceof AutomaticCaptureReviewRequired)) throw error
     // Another page was quicker, or a person.
     return error.event.state === 'PENDING'

@@ -102,6 +102,13 @@ test('a notice that knows the merchant improves the record, unless a person has 
   expect(await waiting()).toEqual([])
 })
 
+test('the screen tells later what the card was used for', async () => {
+  await ingest(notice({ ...after(0), ...BANK_NOTICE }))
+  await ingest(screen({ ...after(30), ...PAID_BY_CARD }))
+  expect(listBookRows()).toMatchObject([{ notes: '星巴克', account_id: 'card' }])
+  expect(await waiting()).toEqual([])
+})
+
 test.each<[string, CaptureEvent, CaptureEvent, number]>([
   ['91 seconds later', {}, after(91), 1],
   ['of another merchant', {}, { merchant: '瑞幸咖啡' }, 1],

@@ -15,6 +15,7 @@ import {
   type BookedPayment,
 } from '@/ledger/capture/find-links'
 import { daysAround } from '@/ledger/capture/same-payment'
+import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, TransactionPayload, TransactionRow } from '@/ledger/types'
 import { assertSameBook } from '@/link/books/same-book'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
@@ -84,24 +85,25 @@ interface Around {
 
 /** What was captured on the day of a payment, and next to midnight on two. */
 async function readAround(transaction: StoreTransaction, capture: AutomationCapture): Promise<Around> {
-  const { meta } = transaction
   const { book_id } = capture
   const days = daysAround(capture)
-  const [active, others] = await Promise.all([
+  const read = (family: typeof captureActiveKeyPrefix) =>
     capturesIn(
-      meta,
-      days.map((day) => captureActiveKeyPrefix(book_id, day)),
+      transaction.meta,
+      days.map((day) => family(book_id, day)),
+    )
+  const posted = (await read(captureActiveKeyPrefix)).filter(isAutoPostedActiveCapture)
+  if (!posted.length) return { booked: [], candidates: [] }
+  const [rows, others] = await Promise.all([
+    Promise.all(
+      posted.map(({ transaction_id }) => transaction.get('transactions', [book_id, transaction_id!])),
     ),
-    capturesIn(
-      meta,
-      days.map((day) => captureCandidateKeyPrefix(book_id, day)),
-    ),
+    read(captureCandidateKeyPrefix),
   ])
-  const posted = active.filter(isAutoPostedActiveCapture)
-  const rows = await Promise.all(
-    posted.map(({ transaction_id }) => transaction.get('transactions', [book_id, transaction_id!])),
-  )
-  const booked = posted.map((payment, index) => ({ capture: payment, row: rows[index] }))
+  const booked = posted.map((payment, index) => {
+    const row = rows[index]
+    return { capture: payment, row: row && !isDeletedRow(row) ? row : undefined }
+  })
   return { booked, candidates: others.filter(isLinkCandidate) }
 }
 

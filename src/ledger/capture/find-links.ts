@@ -1,4 +1,3 @@
-import { isDeletedRow } from '../records'
 import type { TransactionRow } from '../types'
 import type { AutomationCapture } from './capture'
 import type { AskPeers } from './capture-accounts'
@@ -130,7 +129,6 @@ function isToldBySameApp(candidate: AutomationCapture, target: AutomationCapture
 /** Whether the record still tells of the payment that it was made of. */
 const ledgerRowMatchesCapture = (capture: AutomationCapture, row?: TransactionRow) =>
   row !== undefined &&
-  !isDeletedRow(row) &&
   row.source_ref === capture.source.ref &&
   row.currency === capture.currency &&
   isRecordNear(row, capture)
