@@ -19,7 +19,7 @@ import {
 } from '@/storage/store/meta-keys'
 import type { MetaTable } from '@/storage/store/meta-table'
 import { announceInboxChange, requireLedger, withCaptures } from './capture-store'
-import { keyOf, listedKeyOf, putListed } from './kept-captures'
+import { keyOf, pendingMirrorKey, putListed } from './kept-captures'
 import type { AutomationCapture, CheckedEvent } from './types'
 
 // What this device keeps of captured payments. Nothing is ever deleted, so that a payment that is told of again is known.
@@ -43,7 +43,7 @@ export async function captureAutomationEvent(event: CheckedEvent): Promise<Autom
   const source = await notificationSource(canonicalPaymentApp(app, channel), eventId)
   const decision = automationCaptureDecision(event)
   const capture: AutomationCapture = {
-    ...structuredClone(event),
+    ...event,
     ...decision,
     key: captureKey(identity.bookId, source.ref),
     source,
@@ -113,7 +113,7 @@ export async function dismissAutomationEvent(capture: AutomationCapture) {
   await withCaptures(requireLedger(capture), 'readwrite', async (meta) => {
     const stored = await meta.value(keyOf(capture))
     if (stored) assertOpen(stored)
-    meta.delete(listedKeyOf(capture))
+    meta.delete(pendingMirrorKey(capture))
     if (stored) ignore(meta, stored)
   })
   announceInboxChange()
@@ -128,7 +128,7 @@ export async function clearAllAutomationInbox(scope: 'all' | 'ignored' = 'all'):
       ({ state }) => state === 'IGNORED' || (state === 'PENDING' && scope === 'all'),
     )
     const stored = await Promise.all(leaving.map((capture) => meta.value(keyOf(capture))))
-    for (const capture of leaving) meta.delete(listedKeyOf(capture))
+    for (const capture of leaving) meta.delete(pendingMirrorKey(capture))
     for (const capture of stored) if (capture && isOpen(capture)) ignore(meta, capture)
     return leaving.length
   })
@@ -150,7 +150,7 @@ async function keepOnce(meta: MetaTable, capture: AutomationCapture): Promise<Au
 /** Lists what earlier versions kept without a list. */
 async function listAll(meta: MetaTable, bookId: string): Promise<AutomationCapture[]> {
   const captures = (await meta.family(captureKey(bookId))).filter(isOpen)
-  for (const capture of captures) meta.set(listedKeyOf(capture), capture)
+  for (const capture of captures) meta.set(pendingMirrorKey(capture), capture)
   meta.set(capturesListedKey(bookId), 1)
   return captures
 }

@@ -12,7 +12,7 @@ import type { CaptureMutationGuard } from '@/storage/changes/mutate'
 import { isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { captureActiveKeyPrefix, keyWithin } from '@/storage/store/meta-keys'
 import { isOwnedBy } from './capture-store'
-import { keyOf, listedKeyOf } from './kept-captures'
+import { keyOf, pendingMirrorKey } from './kept-captures'
 import type { AutomationCapture } from './types'
 
 /**
@@ -54,7 +54,11 @@ export function createCaptureMutationGuard(
       }
       const family = captureActiveKeyPrefix(value.book_id, formatLocalDate(value.occurred_at_epoch_ms))
       const index = { key: keyWithin(family, value.source.ref), value: { capture_key: keyOf(value) } }
-      return { value, pendingKey: listedKeyOf(value), ...(isAutoPostedActiveCapture(value) && { index }) }
+      return {
+        value,
+        pendingKey: pendingMirrorKey(value),
+        ...(isAutoPostedActiveCapture(value) && { index }),
+      }
     },
   }
 }

@@ -8,7 +8,7 @@ import { announceInboxChange } from './capture-store'
 import { captureAutomationEvent, setAutomationState } from './captures'
 import { chooseEntry, type EntryChoice } from './choose-entry'
 import { confirmAutomationEvent } from './confirm'
-import { isBookedNearby } from './near-payments'
+import { isPossibleDuplicateCapture } from './possible-duplicate'
 import { reconcileAutomationRelations } from './relations'
 import type { AutomationCapture, AutomationSettings, CaptureEvent, CaptureIngestResult } from './types'
 import { checkEvent, isWantedEvent, isWantedPayment } from './wanted-payments'
@@ -81,7 +81,7 @@ async function reviewReason(
   if (currency !== getCurrentBookCurrency() || !category || !account) {
     return (payment_channel === 'BANK' && told) || 'metadata_missing'
   }
-  if (await isBookedNearby(capture)) return 'possible_duplicate'
+  if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
   const isComplete = mode === 'silent' && isMetadataOnlyReview(capture)
   if (told && !isComplete) return told
   if (Date.now() - time > RECENT_MS) return 'historical'

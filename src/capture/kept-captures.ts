@@ -5,12 +5,13 @@ import type { AutomationCapture } from './types'
 // Where captures lie, for whoever is in the midst of a transaction. The first page load brings this along.
 
 export const keyOf = ({ book_id, source }: AutomationCapture) => captureKey(book_id, source.ref)
-export const listedKeyOf = ({ book_id, source }: AutomationCapture) => listedCaptureKey(book_id, source.ref)
+export const pendingMirrorKey = ({ book_id, source }: AutomationCapture) =>
+  listedCaptureKey(book_id, source.ref)
 
 /** Keeps a capture and lists it in the inbox. */
 export function putListed(meta: MetaTable, capture: AutomationCapture) {
   meta.set(keyOf(capture), capture)
-  meta.set(listedKeyOf(capture), capture)
+  meta.set(pendingMirrorKey(capture), capture)
 }
 
 /** The captures that an index names, each once. */

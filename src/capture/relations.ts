@@ -26,7 +26,7 @@ import { captureActiveKeyPrefix, captureCandidateKeyPrefix, captureKey } from '@
 import type { RowKey, StoreTransaction } from '@/storage/store/store-transaction'
 import { getActiveRow } from '@/storage/views'
 import { announceInboxChange, requireLedger, withCaptures } from './capture-store'
-import { capturesIn, keyOf, listedKeyOf, putListed } from './kept-captures'
+import { capturesIn, keyOf, pendingMirrorKey, putListed } from './kept-captures'
 import type { AutomationCapture } from './types'
 
 // One payment is often told of several times: by the screen, the payment app, the bank. Once one of these was booked by
@@ -129,7 +129,7 @@ async function relate(
   )
   for (const candidate of joining) {
     meta.set(keyOf(candidate), linkedTo(links.get(candidate)!.capture, candidate))
-    meta.delete(listedKeyOf(candidate))
+    meta.delete(pendingMirrorKey(candidate))
   }
   for (const payment of booked) {
     const notices = joining.filter((candidate) => links.get(candidate) === payment)

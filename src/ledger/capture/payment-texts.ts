@@ -6,12 +6,14 @@ const SUMMARY = new RegExp(`^(?:${PERIOD})?总?(?:${WHAT})(?:总额|合计|汇�
 export const isSummaryAmountText = (text: string) => SUMMARY.test(text.replace(/[\s：:¥￥,，]/g, ''))
 
 /** What is said of money that stays one's own, or that has not arrived. */
-const TRANSFERS =
+const transferLikePhrases =
   '预计2小时内到账 预计次日到账 预计到账 正在处理 处理中 转出申请 提现申请 申请已提交 转出成功 提现成功 转出到银行卡 ' +
   '转入余额宝 转入零钱通 余额宝转出 零钱通转出 基金买入 基金转出 转入理财 理财转出'
 
 /** Whether a text tells of such money, or has one of the words that the user wants to hear nothing of. */
 export function isTransferLikeText(text: string, unwanted: string[] = []): boolean {
   const words = text.toLowerCase()
-  return [...unwanted, ...TRANSFERS.split(' ')].some((word) => word && words.includes(word.toLowerCase()))
+  return [...unwanted, ...transferLikePhrases.split(' ')].some(
+    (word) => word && words.includes(word.toLowerCase()),
+  )
 }

@@ -13,7 +13,7 @@ const NEAR_MS = 120_000
  * Whether something like this payment was booked just before or after it. What was booked by itself counts also when
  * somebody has taken it back: a later notice of it must not bring it in again.
  */
-export async function isBookedNearby(capture: AutomationCapture): Promise<boolean> {
+export async function isPossibleDuplicateCapture(capture: AutomationCapture): Promise<boolean> {
   const days = daysAround(capture, NEAR_MS)
   const records = [...new Set(days.map(monthOf))].flatMap(readRecordsOf)
   if (records.some((row) => isRecordNear(row, capture, NEAR_MS))) return true
