@@ -1,5 +1,19 @@
+import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { Failure } from '@/ledger/failure'
+import { currencyExponent, formatMinorUnits, toMinorUnits } from '@/ledger/money'
+import { writeFigure } from '@/ledger/figures'
+import { normalizeTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import { currencyName, meansCurrency } from './currencies'
+import { findDays, type Found } from './days'
+import { findAccount } from './find-account'
+import { findCategory, otherCategory } from './find-category'
+import { findItems, type Item, type Items } from './items'
+import { merchantIn, tidyNotes } from './notes'
+import { blankOut, plainText } from './plain-text'
+import { readPurpose, type Purpose } from './purpose'
+import { findTimes, usualTime } from './times'
 
 /** What a sentence is understood by. */
 export interface Surroundings {
@@ -13,9 +27,144 @@ export interface Surroundings {
 }
 
 /** Records to be checked, or a sentence for the person that says what is missing or where it is done. */
-export type Understood = { drafts: SentenceDraft[] } | { question: string }
+export type Understood =
+  { drafts: SentenceDraft[]; question?: undefined } | { drafts?: undefined; question: string }
 
 /** Understands what someone spent or earned, in the words in which they would tell a friend. */
 export function readSentence(sentence: string, surroundings: Surroundings): Understood {
-  throw new Error(`not yet: ${sentence} ${surroundings.today}`)
+  const { today, currency } = surroundings
+  const text = plainText(sentence)
+  const days = findDays(text, today)
+  const times = findTimes(text)
+  const found = findItems(blankOut(text, [...days, ...times]))
+  if (found.doubt) return { question: askAbout(found) }
+  if (!found.items.length)
+    return { question: WHERE_ELSE[readPurpose(text, true) ?? 'EXPENSE'] ?? askForAmount(currency) }
+
+  const unsaid = found.total ? blankOut(sentence, [found.total]) : sentence
+  const read = itemReader({ sentence: unsaid, text, days, times }, surroundings)
+  try {
+    return { drafts: found.items.map(read) }
+  } catch (error) {
+    if (error instanceof Failure) return { question: error.message }
+    throw error
+  }
 }
+
+interface Told {
+  sentence: string
+  text: string
+  days: Found<string>[]
+  times: Found<string>[]
+}
+
+/** Reads one item after the other: a day said once holds for what follows. */
+function itemReader({ sentence, text, days, times }: Told, surroundings: Surroundings) {
+  const { today, now, currency, categories } = surroundings
+  const accounts = everydayAccounts(surroundings.accounts)
+  const ofAll = OF_ALL.exec(text)
+  const dayOfAll = ofAll && days.find(isIn({ start: ofAll.index, end: ofAll.index + ofAll[0].length }))
+  const accountOfAll = ofAll && findAccount(ofAll[0], accounts)
+  let former: { date: string; time?: string } = { date: dayOfAll?.value ?? today }
+
+  return (item: Item): SentenceDraft => {
+    const own = text.slice(item.start, item.end)
+    const date = days.filter(isIn(item)).at(-1)?.value
+    const carried = !date || date === former.date ? former.time : undefined
+    const trans_date = date ?? former.date
+    const time = times.find(isIn(item))?.value ?? usualTime(own) ?? carried
+    former = { date: trans_date, time }
+
+    const rest = blankOut(sentence, [item.amount, ...days, ...times]).slice(item.start, item.end)
+    const tags = normalizeTags([...rest.matchAll(TAG)].map(([, tag]) => tag))
+    const untagged = rest.replace(TAG, ' ')
+    const named = findAccount(untagged.toLowerCase(), accounts) ?? accountOfAll
+    const words = named && named !== accountOfAll ? blankOut(untagged, [named]) : untagged
+    const { type, category, isGuess } = readCategory(words, untagged, categories)
+    const account = named?.account ?? accounts[0]
+    const minor = readMinor(item, text, currency)
+
+    return {
+      type,
+      currency,
+      amount: Number(formatMinorUnits(minor, currency)),
+      amount_minor: minor,
+      trans_date,
+      trans_time: trans_date === today && now && (!time || time > now) ? now : time,
+      category_id: category?.id ?? null,
+      category_name: category?.name,
+      category_icon: category?.icon_key,
+      account_id: account?.id ?? null,
+      account_name: account?.name,
+      notes: tidyNotes(words, category),
+      ...(tags.length && { tags }),
+      merchant: merchantIn(words),
+      ambiguities: [
+        isGuess && category && `没有听出分类，先放在「${category.name}」`,
+        named && !named.account && account && `账本里没有找到「${named.name}」，先记在「${account.name}」`,
+        trans_date > today && '日期在今天之后',
+        ABOUT.test(own) && '金额是大概的',
+      ].filter((doubt) => typeof doubt === 'string'),
+    }
+  }
+}
+
+const isIn = (range: { start: number; end: number }) => (found: Found<unknown>) =>
+  range.start <= found.start && found.start < range.end
+
+const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
+const TAG = /#([^\s#,，。;；]+)/g
+const ABOUT = /大概|大约|左右|差不多/
+
+function readCategory(words: string, told: string, categories: CategoryRow[]) {
+  // 转账 says how it was paid, not what for.
+  const spentOn = findCategory(words.replace(/转账|红包/g, ''), 'EXPENSE', categories)
+  const purpose = readPurpose(told, Boolean(spentOn))
+  const elsewhere = purpose && WHERE_ELSE[purpose]
+  if (elsewhere) throw new Failure(elsewhere)
+
+  const earnedAs = findCategory(words, 'INCOME', categories)
+  const isNamed = !purpose && earnedAs && !spentOn && words.includes(earnedAs.name)
+  const type = purpose === 'INCOME' || isNamed ? 'INCOME' : 'EXPENSE'
+  const found = type === 'INCOME' ? earnedAs : (spentOn ?? findCategory(words, type, categories))
+  return { type, category: found ?? otherCategory(type, categories), isGuess: !found } as const
+}
+
+function readMinor({ amount }: Item, text: string, currency: string): number {
+  const name = currencyName(currency)
+  const written = text.slice(amount.start, amount.end).trim()
+  if (amount.currency && !meansCurrency(amount.currency, currency)) {
+    throw new Failure(
+      `这个账本记的是${name}，「${written}」是另一种货币。请先在「更多」里的汇率换算器换算，再告诉我是多少${name}。`,
+    )
+  }
+  const digits = currencyExponent(currency)
+  const decimals = writeFigure(amount.value).split('.')[1]?.length ?? 0
+  if (decimals > digits) {
+    const most = digits ? `最多有 ${digits} 位小数` : '没有小数'
+    throw new Failure(`${name}的金额${most}，「${written}」记不下。请告诉我准确的金额。`)
+  }
+  return toMinorUnits(writeFigure(amount.value), currency)
+}
+
+const WHERE_ELSE: Partial<Record<Purpose, string>> = {
+  LOAN: '借出、借入和归还都不算收入或支出。请在「资产」页添加「债权借出」或「信用卡/负债」账户，再用「转账」记到那里。',
+  TRANSFER: '这是账户之间的转账，不算收入或支出。请在「资产」页点「转账」来记。',
+  INVESTMENT: '买入理财产品不算支出。请在「资产」页的「资产管家」里记录持仓。',
+}
+
+function askAbout({ doubt, about }: Items): string {
+  switch (doubt) {
+    case 'VAGUE':
+      return `「${about?.trim()}」具体是多少？说出准确的金额，我就能记下来。`
+    case 'CHANGE_GIVEN':
+      return '扣掉找回的钱，实际花了多少？'
+    case 'UNIT_PRICE':
+      return '听到的是单价，一共花了多少？'
+    default:
+      return '各笔加起来和总数对不上，请核对金额后再说一次。'
+  }
+}
+
+const askForAmount = (currency: string) =>
+  `没有听到金额，这一笔是多少钱？可以这样说：「昨天打车 ${currencyExponent(currency) ? '23.5' : '980'}」`
