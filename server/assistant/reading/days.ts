@@ -79,7 +79,21 @@ export function findDays(text: string, today: string): Found<string>[] {
       if (value) found.push({ start, end, value })
     }
   }
-  return found.sort((a, b) => a.start - b.start)
+  return joinRanges(
+    found.sort((a, b) => a.start - b.start),
+    text,
+  )
+}
+
+/** Of 1号到3号 the first day counts. */
+function joinRanges(found: Found<string>[], text: string): Found<string>[] {
+  const joined: Found<string>[] = []
+  for (const day of found) {
+    const former = joined.at(-1)
+    if (former && /^ ?[到至~-] ?$/.test(text.slice(former.end, day.start))) former.end = day.end
+    else joined.push(day)
+  }
+  return joined
 }
 
 const countOf = (text?: string) => Number((readNumber(text!) ?? 0n) / ONE)

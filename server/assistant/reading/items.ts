@@ -27,6 +27,7 @@ const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
 const EACH = new RegExp(`(?:单价|每${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
+const TIMES = /\d ?[x×*] ?\d/
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
 const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/
 const SAYS_SOMETHING = /\p{Script=Han}|[a-z]{2}/u
@@ -46,7 +47,8 @@ export function findItems(text: string): Items {
   const paid = amounts.filter((amount) => !NOT_PAID.test(before(amount)))
   const isPerPiece = (amount: Amount) => PER_PIECE.test(text.slice(amount.end)) || EACH.test(before(amount))
   const whole = paid.filter((amount) => !isPerPiece(amount))
-  if (!whole.length && paid.length && SEVERAL.test(text)) return { items: [], doubt: 'UNIT_PRICE' }
+  if (TIMES.test(text) || (!whole.length && paid.length && SEVERAL.test(text)))
+    return { items: [], doubt: 'UNIT_PRICE' }
 
   const totals = whole.length > 1 ? whole.filter((amount) => TOTAL.test(before(amount))) : []
   const parts = (whole.length ? whole : paid).filter((amount) => !totals.includes(amount))
