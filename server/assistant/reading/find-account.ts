@@ -20,7 +20,7 @@ const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付�
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
 
 const HINT = new RegExp(
-  `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打到|发到|存到|进)?\\s?(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`,
+  `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`,
   'u',
 )
 
@@ -36,7 +36,7 @@ export function findAccount(text: string, accounts: AccountRow[]): NamedAccount 
     const name = own.name.toLowerCase()
     const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
     const phrase = new RegExp(
-      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打到|发到|存到|进)?\\s?${escaped}${PAID}`,
+      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}${PAID}`,
       'u',
     )
     const match = phrase.exec(text)!

@@ -9,9 +9,8 @@ test('in January the last month was in another year', () => {
 })
 
 test('a chip whose value the book lacks is left out', () => {
-  const fill = (values: Record<string, string>) =>
-    DEFAULT_AI_QUICK_CHIPS.flatMap(({ label }) => fillTemplate(label, values) ?? [])
-  expect(fill({ current_month: '3', latest_period: '2027-02', top_tag: '出差' })).toEqual([
+  const values = { current_month: '3', latest_period: '2027-02', top_tag: '出差' }
+  expect(DEFAULT_AI_QUICK_CHIPS.flatMap(({ label }) => fillTemplate(label, values) ?? [])).toEqual([
     '3月收支分析',
     '2027-02 最近账期',
     '本月与上月',

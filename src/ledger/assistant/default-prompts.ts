@@ -12,7 +12,7 @@ export const DEFAULT_AI_QUICK_CHIPS: AIQuickChip[] = [
   {
     icon: '🗓️',
     label: '{{latest_period}} 最近账期',
-    prompt: '请分析最近有记录的 {{latest_period}}：收支、主要分类和大额明细，并说明数据覆盖范围。',
+    prompt: '请分析 {{latest_period}} 的收支、主要分类和大额明细，并说明数据覆盖范围。',
   },
   {
     icon: '↔️',

@@ -26,7 +26,7 @@ export const GREETING_EXAMPLES = [
 /** The example questions of the help, one for each ability in its order. */
 export const ABILITY_EXAMPLES = [
   '请对比本月与上月的收入、支出和结余，说明主要变化和统计范围。',
-  '请列出本月的大额支出作为关键明细，并计算去掉最大一笔后的日均支出。',
+  '请列出本月的大额支出和关键明细，并计算去掉最大一笔后的日均支出。',
   '请统计本月标签「市二医院」的支出并列出关键明细，没有匹配的账目时请明确说明。',
   '请生成一笔草稿：今天餐饮支出 88 元，微信支付，入账前由我核对。',
 ]
