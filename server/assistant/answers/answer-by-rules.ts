@@ -1,4 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
+import type { CategoryRow } from '@/ledger/types'
 import type { Membership } from '../../books/books'
 import { openJournal } from '../../books/journal'
 import type { Database } from '../../database/database'
@@ -12,7 +13,7 @@ import { readPurpose } from '../reading/purpose'
 import { findTimes } from '../reading/times'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
-import { asks, readWish, tells } from './read-question'
+import { asks, isQuestion, readWish, tells } from './read-question'
 import { findElsewhere, greet, notUnderstood, recordTemplate } from './texts'
 
 /** Answers from the book alone, without any model. What the rules don't understand they say. */
@@ -30,17 +31,16 @@ export async function answerByRules(
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere = findElsewhere(text)
   if (elsewhere) return { content: elsewhere }
-  return wish && !tells(text) ? answerQuestion(asked, wish) : answerStatement(asked, text)
+  if (wish && !tells(text)) return answerQuestion(asked, wish)
+  if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
+  // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
+  return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
 
-/** Someone tells of a record and forgets the amount, or of something else. */
-function answerStatement(asked: Asked, text: string): Answer {
-  const categories = openJournal(asked.database, asked.book).listLive('category')
-  const isOfMoney =
-    readPurpose(text, false) ??
-    findCategory(text, 'EXPENSE', categories) ??
-    findCategory(text, 'INCOME', categories)
-  return isOfMoney ? draftRecords(asked) : { content: notUnderstood(asked.book.currency) }
+function speaksOfMoney({ database, book }: Asked, text: string): boolean {
+  const categories = openJournal(database, book).listLive('category')
+  const isKnown = (type: CategoryRow['type']) => Boolean(findCategory(text, type, categories))
+  return Boolean(readPurpose(text, false)) || isKnown('EXPENSE') || isKnown('INCOME')
 }
 
 function namesMoney(text: string, today: string): boolean {

@@ -11,7 +11,7 @@ import { blankOut, plainText } from '../reading/plain-text'
 import type { Answer } from './answer'
 import { ALL, findPeriods } from './periods'
 import { readDetails, readType, type Wish } from './read-question'
-import { findSubject } from './subject'
+import { findSubjects } from './subject'
 
 /** What is quoted is a name, also where it reads like a month. */
 const QUOTED = /「[^」]*」|【[^】]*】|“[^”]*”|"[^"]*"|『[^』]*』/g
@@ -39,7 +39,8 @@ async function findAnswer(asked: Asked, wish: Wish): Promise<Answer> {
   const journal = openJournal(database, book)
   const names = { categories: journal.listLive('category'), accounts: journal.listLive('account') }
   const takesAnyWord = wish !== 'CHECK_UP' && wish !== 'ADVICE'
-  const subject = findSubject(blankOut(message, periods), names, takesAnyWord)
+  const subjects = findSubjects(blankOut(message, periods), names, takesAnyWord)
+  const [subject] = subjects
   const said = periods.map(({ value }) => value)
   const period = said[0] ?? monthPeriod(monthOf(today))
   const month = monthIn(period)
@@ -64,7 +65,13 @@ async function findAnswer(asked: Asked, wish: Wish): Promise<Answer> {
     const wanted = wish === 'CHECK_UP' ? [] : details
     return reportMonth(asked, month, { suggests: /建议/.test(text), details: wanted })
   }
-  return lookUp(asked, { period, type: readType(text), subject, details })
+  const type = readType(text)
+  if (subjects.length < 2) return lookUp(asked, { period, type, subject, details })
+  const answers: string[] = []
+  for (const one of subjects) {
+    answers.push((await lookUp(asked, { period, type, subject: one, details: [] })).content)
+  }
+  return { content: answers.join('\n') }
 }
 
 /** The later period first. Where only one is named, the other is the one before it, or a year before. */

@@ -36,15 +36,15 @@ const RULES: Rule[] = [
     () => ALL,
   ],
   [
-    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${N}[日号]))`, 'g'),
+    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${N}[日号])份?)`, 'g'),
     ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
   ],
   [
-    new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])`, 'g'),
+    new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])份?`, 'g'),
     ([year, month], today) => monthOfNumber(yearOf(year!, today), countOf(month!)),
   ],
   [
-    new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)`, 'g'),
+    new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)份?`, 'g'),
     ([month], today) => {
       const { year, month: present } = readMonth(today)
       return monthOfNumber(countOf(month!) > present ? year - 1 : year, countOf(month!))

@@ -12,11 +12,11 @@ const WISHES: [Wish, RegExp][] = [
   ['ITEM', /盈亏|核算|利润|毛利|成本|回本|[赚挣亏]了?(?:多少|钱)/],
   [
     'COMPARE',
-    /对比|相比|比较|同比|环比|[比和与跟](?:上个?月|去年|前年|上周).{0,4}(?:比|多|少|高|低|呢|怎么样)|比去年|比上个?月|变化|为什么|原因/,
+    /对比|相比|比较|同比|去年同|环比|[比和与跟](?:上个?月|去年|前年|上周).{0,4}(?:比|多|少|高|低|呢|怎么样)|比去年|比上个?月|变化|为什么|原因/,
   ],
   [
     'SUM',
-    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几笔|大额|日均|钱/,
+    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几[次笔]|最[大高贵多]|累计|大额|日均|钱/,
   ],
   [
     'HELP',
@@ -29,9 +29,12 @@ const TELLS = /了[。!！~]*$/
 
 /** A message that names money is a record, unless it asks like this. */
 const ASKS =
-  /多少|哪[些几一笔天周个]|什么|为什么|怎么|如何|分析|统计|对比|相比|计算|列出|建议|平均|日均|最大|最多|超过|以上|以下/
+  /多少|哪|什么|为什么|怎么|如何|分析|统计|对比|相比|计算|列出|建议|平均|日均|最大|最多|超过|以上|以下/
 
 export const asks = (message: string) => ASKS.test(message)
+
+/** It wants to know something, whatever it is. */
+export const isQuestion = (message: string) => asks(message) || /[吗呢?？]\s*[?？。]?$/.test(message.trim())
 
 export const tells = (message: string) => TELLS.test(message.trim()) && !asks(message)
 
@@ -41,7 +44,7 @@ export const readWish = (message: string): Wish | undefined =>
 const DETAILS: [Detail, RegExp][] = [
   ['CATEGORIES', /分类|花在(?:哪里|哪儿|什么)|哪些方面|占比|构成|结构|分析|收支/],
   ['ACCOUNTS', /账户|支付方式|支付渠道|渠道/],
-  ['LARGEST', /最[大高贵]|大额|大笔|明细|哪些|哪几笔|哪一?笔|什么|列出|列一下/],
+  ['LARGEST', /(?<!去掉|除去|扣除|不算)最[大高贵]|大额|大笔|明细|哪些|哪几笔|哪一?笔|什么|列出|列一下/],
   ['WITHOUT_LARGEST', /(?:去掉|除去|扣除|不算)最[大高贵]/],
   ['AVERAGE', /日均|平均每[天日]|每[天日]平均|平均一天/],
   ['WEEKS', /哪一?[个几]?周|哪个?(?:星期|礼拜)/],

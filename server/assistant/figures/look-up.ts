@@ -1,4 +1,3 @@
-import { dayName } from '@/ledger/date-names'
 import type { CategoryRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
 import type { Answer } from '../answers/answer'
@@ -52,7 +51,6 @@ export async function lookUp(
       ...details
         .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
         .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency })),
-      ...(period.first <= today && today < period.last ? [`统计到${dayName(today)}为止。`] : []),
     ].join('\n'),
   }
 }

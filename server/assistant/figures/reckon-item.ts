@@ -25,7 +25,7 @@ export async function reckonItem(
   const latest = months.at(-1)!.month
   const asks = isWhole && months.length > 1
   return {
-    content: `「${name}」${profit < 0n ? '亏损' : '盈利'} **${tellAmount(profit < 0n ? -profit : profit, currency)}**。`,
+    content: `${period.name}「${name}」${profit < 0n ? '亏损' : '盈利'} **${tellAmount(profit < 0n ? -profit : profit, currency)}**。`,
     card_type: 'ITEM_PROFIT',
     card_data: {
       currency,

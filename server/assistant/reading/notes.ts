@@ -2,7 +2,7 @@ import type { CategoryRow } from '@/ledger/types'
 
 /** What is said to the assistant, and not about the money. */
 const TO_THE_ASSISTANT =
-  /^\s*(?:嘿|嗨|hey|hi)?[\s,，]*siri[\s,，]*|小[艺爱](?:小艺|同学)?[\s,，]*|请?帮我|请(?=记|生成|创建)|禾禾|记账|记一下|记一?笔|(?:生成|创建)?一?[笔个]?(?:记账)?草稿|(?:先不|先别)入账|入账前\S*/gi
+  /^\s*(?:嘿|嗨|hey|hi)?[\s,，]*siri[\s,，]*|小[艺爱](?:小艺|同学)?[\s,，]*|请?帮我|请(?=记|生成|创建)|禾禾|记账|记一下|记一?笔|(?:生成|创建)?一?[笔个]?(?:记账)?草稿|(?:先不|先别)入账|入账前\S*|对[吗吧吗]|是吗/gi
 /** The record has a time for these. */
 const DAYTIME = /凌晨|早上|上午|中午|下午(?!茶)|傍晚|晚上|夜里/g
 const MARKS = '\\s,，.。;；:：、!！?？~/-'
