@@ -5,12 +5,10 @@ import { openJournal } from '../../books/journal'
 import type { Database } from '../../database/database'
 import { draftRecords } from '../figures/draft-records'
 import type { Asked } from '../figures/asked'
-import { findAmounts } from '../reading/amounts'
-import { findDays } from '../reading/days'
+import { amountsSaid } from '../reading/amounts-said'
 import { findCategory } from '../reading/find-category'
-import { blankOut, plainText } from '../reading/plain-text'
+import { plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
-import { findTimes } from '../reading/times'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
 import { asks, isQuestion, readWish, tells } from './read-question'
@@ -27,7 +25,7 @@ export async function answerByRules(
   const text = plainText(message)
   const wish = readWish(text)
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
-  if (namesMoney(text, today) && !asks(text)) return draftRecords(asked)
+  if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere = findElsewhere(text)
   if (elsewhere) return { content: elsewhere }
@@ -41,8 +39,4 @@ function speaksOfMoney({ database, book }: Asked, text: string): boolean {
   const categories = openJournal(database, book).listLive('category')
   const isKnown = (type: CategoryRow['type']) => Boolean(findCategory(text, type, categories))
   return Boolean(readPurpose(text, false)) || isKnown('EXPENSE') || isKnown('INCOME')
-}
-
-function namesMoney(text: string, today: string): boolean {
-  return findAmounts(blankOut(text, [...findDays(text, today), ...findTimes(text)])).length > 0
 }

@@ -39,7 +39,7 @@ const yen = bookWith('JPY', LINES)
 const ask = (message: string, { database, book } = yuan) => answerByRules(database, book, message, TODAY)
 
 /** The answer on one line: its card, and what it says. */
-const told = ({ card_type = '', content }: Answer) => `${card_type} ${content.replaceAll('\n', ' ')}`
+const told = ({ card_type, content }: Answer) => `${card_type ?? ''} ${content.replaceAll('\n', ' ')}`
 
 const VALUES = {
   current_month: '3',

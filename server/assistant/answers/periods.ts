@@ -1,7 +1,7 @@
 import { dayName, fullMonthName } from '@/ledger/date-names'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf, monthText, readMonth } from '@/ledger/dates'
 import { ONE } from '@/ledger/figures'
-import { monthPeriod, yearPeriod, type Period } from '../figures/period'
+import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
 import { findDays, type Found } from '../reading/days'
 import { readNumber } from '../reading/numbers'
 import { blankOut } from '../reading/plain-text'
@@ -26,9 +26,6 @@ const lastDays = (today: string, days: number): Period => ({
   last: today,
   name: `最近 ${days} 天`,
 })
-
-/** The whole of a book. */
-export const ALL: Period = { first: '0000-01-01', last: '9999-12-31', name: '全部记录' }
 
 const RULES: Rule[] = [
   [

@@ -8,6 +8,9 @@ export interface Period {
   name: string
 }
 
+/** The whole of a book. */
+export const ALL: Period = { first: '0000-01-01', last: '9999-12-31', name: '全部记录' }
+
 const DAY_MS = 86_400_000
 
 export const monthPeriod = (month: string): Period => ({

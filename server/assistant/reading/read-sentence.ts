@@ -1,10 +1,11 @@
 import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { Failure } from '@/ledger/failure'
-import { currencyExponent, formatMinorUnits, toMinorUnits } from '@/ledger/money'
+import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { writeFigure } from '@/ledger/figures'
 import { normalizeTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import { composeDraft, type Understanding } from './compose-draft'
 import { currencyName, meansCurrency } from './currencies'
 import { findDays, type Found } from './days'
 import { findAccount } from './find-account'
@@ -84,18 +85,13 @@ function itemReader({ sentence, text, days, times }: Told, surroundings: Surroun
     const account = named?.account ?? accounts[0]
     const minor = readMinor(item, text, currency)
 
-    return {
+    const draft: Understanding = {
       type,
-      currency,
-      amount: Number(formatMinorUnits(minor, currency)),
+      category,
+      account,
       amount_minor: minor,
       trans_date,
       trans_time: trans_date === today && now && (!time || time > now) ? now : time,
-      category_id: category?.id ?? null,
-      category_name: category?.name,
-      category_icon: category?.icon_key,
-      account_id: account?.id ?? null,
-      account_name: account?.name,
       notes: tidyNotes(words, category),
       ...(tags.length && { tags }),
       merchant: merchantIn(words),
@@ -106,6 +102,7 @@ function itemReader({ sentence, text, days, times }: Told, surroundings: Surroun
         ABOUT.test(own) && '金额是大概的',
       ].filter((doubt) => typeof doubt === 'string'),
     }
+    return composeDraft(draft, currency)
   }
 }
 
