@@ -1,9 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { monthAfter, monthOf } from '@/ledger/dates'
-import { findMatches } from '@/ledger/search/find-matches'
-import { buildSearchIndex, type EntryNames } from '@/ledger/search/search-index'
+import { matcher } from '@/ledger/search/find-matches'
+import { createEntry, type EntryNames } from '@/ledger/search/search-index'
 import { readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
-import { finishNow } from '@/ledger/slices'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
 import type { Membership } from '../../books/books'
 import { openJournal, type Journal } from '../../books/journal'
@@ -52,7 +51,7 @@ export async function sumUp(
     const tally = openTally(names)
     let begun = performance.now()
     for (const { first, last } of monthsOf(database, book.id, period)) {
-      for (const row of select(journal.listDays(first, last), selection, names, book.currency)) tally.add(row)
+      for (const row of select(journal.listDays(first, last), selection, names)) tally.add(row)
       if (performance.now() - begun < TURN_MS) continue
       await setImmediate()
       begun = performance.now()
@@ -68,16 +67,11 @@ function readNames(journal: Journal): EntryNames {
   return { categories: named(journal.listLive('category')), accounts: named(journal.listLive('account')) }
 }
 
-function select(
-  rows: TransactionRow[],
-  selection: Selection,
-  names: EntryNames,
-  currency: string,
-): TransactionRow[] {
+function select(rows: TransactionRow[], selection: Selection, names: EntryNames): TransactionRow[] {
   const counted = rows.filter(({ type, is_initial }) => type !== 'TRANSFER' && !is_initial)
   if (!Object.values(selection).some(Boolean)) return counted
-  const { days } = finishNow(buildSearchIndex(counted, names))
-  return finishNow(findMatches(days, readSearchQuery(selection), currency)).rows
+  const isWanted = matcher(readSearchQuery(selection))
+  return counted.filter((row) => isWanted(createEntry(row, names)))
 }
 
 /** The months of a period in which the book has records at all. */
