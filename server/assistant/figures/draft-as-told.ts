@@ -71,7 +71,10 @@ function draftOf(record: DraftWishes['records'][number], message: string, surrou
           ? undefined
           : now,
       category: category ?? findCategory(own, type, categories) ?? otherCategory(type, categories),
-      account: accounts.find(({ name }) => name === record.account) ?? accounts[0],
+      account:
+        accounts.find(({ name }) => name === record.account) ??
+        accounts.find(({ id }) => id === surroundings.usual?.[type]) ??
+        accounts[0],
       notes: own,
       ambiguities: [],
     },

@@ -8,17 +8,20 @@ import type { Answer } from '../answers/answer'
 import { readSentence, type Surroundings } from '../reading/read-sentence'
 import type { Asked } from './asked'
 
-/** What the sentences of a book's members are understood by: its lists, with the account first that they prefer. */
+/** What the sentences of a book's members are understood by: its lists, and what the member prefers. */
 export function readSurroundings({ database, book, today }: Omit<Asked, 'message'>): Surroundings {
   const journal = openJournal(database, book)
-  const { default_expense_account_id: usual } = readPreferences(database, book.user_id, book.id)
-  const accounts = inOrder(journal.listLive('account'))
+  const preferences = readPreferences(database, book.user_id, book.id)
   return {
     today,
     now: formatChinaTime(),
     currency: book.currency,
     categories: inOrder(journal.listLive('category')),
-    accounts: [...accounts.filter(({ id }) => id === usual), ...accounts.filter(({ id }) => id !== usual)],
+    accounts: inOrder(journal.listLive('account')),
+    usual: {
+      EXPENSE: preferences.default_expense_account_id,
+      INCOME: preferences.default_income_account_id,
+    },
   }
 }
 

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import type { SentenceDraft } from '@/protocol/assistant'
+import { openJournal } from '../../books/journal'
+import { bookRecords } from '../../records/book-records'
 import { bookWith } from '../../testing/book-with'
+import { recordOf } from '../reading/compose-draft'
 import { callTool, TOOLS } from './tools'
 
 const { database, book } = bookWith('CNY', [
@@ -24,6 +28,26 @@ test('a model drafts records, but no amount of its own', async () => {
   expect((await draft('打车 30', '30', '30')).card_data).toMatchObject({ amount: 30, category_name: '交通' })
   expect((await draft('晚饭 20 美元', '20')).content).toContain('另一种货币')
   expect((await draft('打车8点半', '8')).content).toContain('没有听到金额')
+})
+
+test('a draft can be booked as it stands', async () => {
+  const { card_data } = await callTool(
+    { database, book, message: '昨天打车23.5 #出差', today: '2027-04-17' },
+    'draft_records',
+    {
+      records: [{ type: 'EXPENSE', amount: '99' }],
+    },
+  )
+  bookRecords(database, book, [recordOf(card_data as SentenceDraft, 'AI_CHAT')])
+  const [record] = openJournal(database, book).listDays('2027-04-16', '2027-04-16')
+  expect(record).toMatchObject({
+    amount_minor: 2350,
+    category_name: '交通',
+    notes: '打车',
+    tags: ['出差'],
+    source_type: 'AI_CHAT',
+  })
+  expect(record).not.toHaveProperty('ambiguities')
 })
 
 test('what a model asks for wrongly it is told', async () => {

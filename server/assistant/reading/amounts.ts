@@ -30,9 +30,10 @@ const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: 
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
 const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z])`, 'u')
-/** As in a4, iphone 15 or 尾号1234. */
-const IN_A_NAME = /(?:[a-z]|(?:iphone|ipad|switch|mate|windows|第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
+/** As in a4 or 尾号1234. */
+const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
+const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
 const NO_MONEY = /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])/g
 
@@ -62,6 +63,7 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
 /** Without 元 or 块 a number can be anything. Spoken ones have tens at least: words are full of 一 and 三. */
 function isBareAmount(number: string, before: string, rest: string): boolean {
   if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
+  if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
   if (/\d/.test(number)) return true
   return number.length > 1 && /[十百千万]/.test(number) && SPOKEN_ENDS.test(rest)
 }

@@ -1,6 +1,7 @@
 import { formatMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import type { Draft } from '../../records/book-records'
 
 type Kept =
   'type' | 'amount_minor' | 'trans_date' | 'trans_time' | 'notes' | 'tags' | 'merchant' | 'ambiguities'
@@ -22,4 +23,10 @@ export function composeDraft({ category, account, ...told }: Understanding, curr
     account_id: account?.id ?? null,
     account_name: account?.name,
   }
+}
+
+/** What is booked of a draft, once somebody has agreed. */
+export function recordOf(draft: SentenceDraft, source_type: string): Draft {
+  const { merchant: _, ambiguities: __, ...record } = draft
+  return { ...record, source_type }
 }

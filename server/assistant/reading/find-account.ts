@@ -36,7 +36,7 @@ export function findAccount(text: string, accounts: AccountRow[]): NamedAccount 
     const name = own.name.toLowerCase()
     const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
     const phrase = new RegExp(
-      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}${PAID}`,
+      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}(?:${TAIL})?${PAID}`,
       'u',
     )
     const match = phrase.exec(text)!

@@ -10,8 +10,10 @@ import { currencyName, meansCurrency } from './currencies'
 import { findDays, type Found } from './days'
 import { findAccount } from './find-account'
 import { findCategory, otherCategory } from './find-category'
-import { findItems, type Item, type Items } from './items'
+import { findItems, type Item } from './items'
+import { MEASURE } from './measure-words'
 import { merchantIn, tidyNotes } from './notes'
+import { findPaid, type Paid } from './paid-amounts'
 import { blankOut, plainText } from './plain-text'
 import { readPurpose, type Purpose } from './purpose'
 import { findTimes, usualTime } from './times'
@@ -23,8 +25,9 @@ export interface Surroundings {
   now?: string
   currency: string
   categories: CategoryRow[]
-  /** Of those for everyday money, the first is taken where the sentence names none. */
   accounts: AccountRow[]
+  /** Where the sentence names no account: the id of the one that the person prefers. Else it is the first for everyday money. */
+  usual?: Partial<Record<CategoryRow['type'], string | null>>
 }
 
 /** Records to be checked, or a sentence for the person that says what is missing or where it is done. */
@@ -37,15 +40,16 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   const text = plainText(sentence)
   const days = findDays(text, today)
   const times = findTimes(text)
-  const found = findItems(blankOut(text, [...days, ...times]))
+  const plain = blankOut(text, [...days, ...times])
+  const { amounts, paid, total, ...found } = findPaid(plain)
   if (found.doubt) return { question: askAbout(found) }
-  if (!found.items.length)
+  if (!paid.length)
     return { question: WHERE_ELSE[readPurpose(text, true) ?? 'EXPENSE'] ?? askForAmount(currency) }
 
-  const unsaid = found.total ? blankOut(sentence, [found.total]) : sentence
+  const unsaid = total ? blankOut(sentence, [total]) : sentence
   const read = itemReader({ sentence: unsaid, text, days, times }, surroundings)
   try {
-    return { drafts: found.items.map(read) }
+    return { drafts: findItems(plain, paid, amounts).map(read) }
   } catch (error) {
     if (error instanceof Failure) return { question: error.message }
     throw error
@@ -66,7 +70,7 @@ function itemReader({ sentence, text, days, times }: Told, surroundings: Surroun
   const ofAll = OF_ALL.exec(text)
   const dayOfAll = ofAll && days.find(isIn({ start: ofAll.index, end: ofAll.index + ofAll[0].length }))
   const accountOfAll = ofAll && findAccount(ofAll[0], accounts)
-  let former: { date: string; time?: string } = { date: dayOfAll?.value ?? today }
+  let former: { date: string; time?: string; kind?: Kind } = { date: dayOfAll?.value ?? today }
 
   return (item: Item): SentenceDraft => {
     const own = text.slice(item.start, item.end)
@@ -74,15 +78,18 @@ function itemReader({ sentence, text, days, times }: Told, surroundings: Surroun
     const carried = !date || date === former.date ? former.time : undefined
     const trans_date = date ?? former.date
     const time = times.find(isIn(item))?.value ?? usualTime(own) ?? carried
-    former = { date: trans_date, time }
 
     const rest = blankOut(sentence, [item.amount, ...days, ...times]).slice(item.start, item.end)
     const tags = normalizeTags([...rest.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = rest.replace(TAG, ' ')
     const named = findAccount(untagged.toLowerCase(), accounts) ?? accountOfAll
     const words = named && named !== accountOfAll ? blankOut(untagged, [named]) : untagged
-    const { type, category, isGuess } = readCategory(words, untagged, categories)
-    const account = named?.account ?? accounts[0]
+    const read = readCategory(words, untagged, categories)
+    // 一件 199，一件 299: the second is what the first was.
+    const { type, category, isGuess } = read.isGuess && COUNTS_ONLY.test(words) ? (former.kind ?? read) : read
+    former = { date: trans_date, time, kind: { type, category, isGuess } }
+    const account =
+      named?.account ?? accounts.find(({ id }) => id === surroundings.usual?.[type]) ?? accounts[0]
     const minor = readMinor(item, text, currency)
 
     const draft: Understanding = {
@@ -109,22 +116,30 @@ function itemReader({ sentence, text, days, times }: Told, surroundings: Surroun
 const isIn = (range: { start: number; end: number }) => (found: Found<unknown>) =>
   range.start <= found.start && found.start < range.end
 
+interface Kind {
+  type: CategoryRow['type']
+  category?: CategoryRow
+  isGuess: boolean
+}
+
+const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
 const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
 
-function readCategory(words: string, told: string, categories: CategoryRow[]) {
+function readCategory(words: string, told: string, categories: CategoryRow[]): Kind {
   // 转账 says how it was paid, not what for.
-  const spentOn = findCategory(words.replace(/转账|红包/g, ''), 'EXPENSE', categories)
-  const purpose = readPurpose(told, Boolean(spentOn))
+  const spentOn = findCategory(words.replaceAll('转账', ''), 'EXPENSE', categories)
+  const purpose = readPurpose(told.replace(/\s+/g, ''), Boolean(spentOn))
   const elsewhere = purpose && WHERE_ELSE[purpose]
   if (elsewhere) throw new Failure(elsewhere)
 
   const earnedAs = findCategory(words, 'INCOME', categories)
-  const isNamed = !purpose && earnedAs && !spentOn && words.includes(earnedAs.name)
-  const type = purpose === 'INCOME' || isNamed ? 'INCOME' : 'EXPENSE'
-  const found = type === 'INCOME' ? earnedAs : (spentOn ?? findCategory(words, type, categories))
-  return { type, category: found ?? otherCategory(type, categories), isGuess: !found } as const
+  const isNamed = earnedAs && !earnedAs.name.startsWith('其他') && words.includes(earnedAs.name)
+  const isEarned = purpose === 'INCOME' || (!purpose && isNamed && (!spentOn || !tidyNotes(words, earnedAs)))
+  const type = isEarned ? 'INCOME' : 'EXPENSE'
+  const found = isEarned ? earnedAs : spentOn
+  return { type, category: found ?? otherCategory(type, categories), isGuess: !found }
 }
 
 function readMinor({ amount }: Item, text: string, currency: string): number {
@@ -150,10 +165,10 @@ const WHERE_ELSE: Partial<Record<Purpose, string>> = {
   INVESTMENT: '买入理财产品不算支出。请在「资产」页的「资产管家」里记录持仓。',
 }
 
-function askAbout({ doubt, about }: Items): string {
+function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): string {
   switch (doubt) {
     case 'VAGUE':
-      return `「${about?.trim()}」具体是多少？说出准确的金额，我就能记下来。`
+      return `「${about}」具体是多少？说出准确的金额，我就能记下来。`
     case 'CHANGE_GIVEN':
       return '扣掉找回的钱，实际花了多少？'
     case 'UNIT_PRICE':
