@@ -2,13 +2,16 @@ import type { CategoryRow } from '@/ledger/types'
 import type { Detail } from '../figures/details'
 
 /** What is to be done with the book for a message. */
-export type Wish = 'RECORD' | 'HELP' | 'TEMPLATE' | 'ADVICE' | 'CHECK_UP' | 'COMPARE' | 'ITEM' | 'SUM'
+export type Wish = 'HELP' | 'TEMPLATE' | 'ADVICE' | 'CHECK_UP' | 'COMPARE' | 'ITEM' | 'SUM'
 
 /** The first that fits counts. */
 const WISHES: [Wish, RegExp][] = [
-  ['TEMPLATE', /(?:如何|怎么|怎样).{0,6}记账|记账.{0,6}(?:模板|示例|例子)|填写模板/],
+  [
+    'TEMPLATE',
+    /(?:如何|怎么|怎样).{0,6}记账|记账.{0,6}(?:模板|示例|例子)|填写模板|^(?:请?帮我|我要|我想)?记(?:账|一笔|一下)[。!！]?$/,
+  ],
   ['CHECK_UP', /体检|诊断|健康|财务报告|月报/],
-  ['ADVICE', /建议|省钱|节省|节约|怎么省|省下/],
+  ['ADVICE', /建议|省钱|能省|节省|节约|怎么省|省下/],
   ['ITEM', /盈亏|核算|利润|毛利|成本|回本|[赚挣亏]了?(?:多少|钱)/],
   [
     'COMPARE',
@@ -16,11 +19,11 @@ const WISHES: [Wish, RegExp][] = [
   ],
   [
     'SUM',
-    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几[次笔]|最[大高贵多]|累计|大额|日均|钱/,
+    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几[次笔]|最[大高贵多]|累计|大额|支付方式|渠道|分析|亏|上一?次|上回|最近一次|日均|钱/,
   ],
   [
     'HELP',
-    /^(?:你|您)好|^(?:hi|hello|嗨|在吗)|帮助|(?:你|您|能|会|可以)(?:都|还)?(?:能|会|可以)?(?:做|干|帮我做)(?:些|点)?什么|怎么用/i,
+    /^(?:你|您)好|^(?:hi|hello|嗨|在吗)|帮助|你是谁|(?:你|您|能|会|可以)(?:都|还)?(?:能|会|可以)?(?:做|干|帮我做)(?:些|点)?什么|怎么用/i,
   ],
 ]
 
@@ -38,13 +41,20 @@ export const isQuestion = (message: string) => asks(message) || /[吗呢?？]\s*
 
 export const tells = (message: string) => TELLS.test(message.trim()) && !asks(message)
 
+/** These are done elsewhere in the application, whatever they have to do with records. */
+const OTHER_WORK = /^(?!.*(?:花|多少)).*(?:导出|导入|邀请|备份|同步|密码|换皮肤)/
+
 export const readWish = (message: string): Wish | undefined =>
-  WISHES.find(([, words]) => words.test(message))?.[0]
+  OTHER_WORK.test(message) ? undefined : WISHES.find(([, words]) => words.test(message))?.[0]
 
 const DETAILS: [Detail, RegExp][] = [
   ['CATEGORIES', /分类|花在(?:哪里|哪儿|什么)|哪些方面|占比|构成|结构|分析|收支/],
   ['ACCOUNTS', /账户|支付方式|支付渠道|渠道/],
-  ['LARGEST', /(?<!去掉|除去|扣除|不算)最[大高贵]|大额|大笔|明细|哪些|哪几笔|哪一?笔|什么|列出|列一下/],
+  [
+    'LARGEST',
+    /(?<!去掉|除去|扣除|不算)最[大高贵]|最.{1,5}笔|大额|大笔|明细|哪些|哪几笔|哪一?笔|什么|列出|列一下/,
+  ],
+  ['LATEST', /上一?次|上回|最近一次/],
   ['WITHOUT_LARGEST', /(?:去掉|除去|扣除|不算)最[大高贵]/],
   ['AVERAGE', /日均|平均每[天日]|每[天日]平均|平均一天/],
   ['WEEKS', /哪一?[个几]?周|哪个?(?:星期|礼拜)/],
@@ -54,6 +64,7 @@ const DETAILS: [Detail, RegExp][] = [
 /** What the question wants to know beside the sum. */
 export function readDetails(message: string): Detail[] {
   const details = DETAILS.filter(([, words]) => words.test(message)).map(([detail]) => detail)
+  if (details.includes('LATEST')) return ['LATEST']
   return details.includes('WITHOUT_LARGEST') ? details.filter((detail) => detail !== 'AVERAGE') : details
 }
 

@@ -28,7 +28,10 @@ export async function compare(
   const money = (minor: bigint) => tellAmount(minor, currency)
   const row = (name: string, one: bigint, other: bigint) =>
     `| ${name} | ${money(one)} | ${money(other)} | ${tellChange(one - other, money)} |`
-  const balances = [a.INCOME.amount - a.EXPENSE.amount, b.INCOME.amount - b.EXPENSE.amount] as const
+  const rows: [name: string, one: bigint, other: bigint][] = [
+    ['支出', a.EXPENSE.amount, b.EXPENSE.amount],
+    ['收入', a.INCOME.amount, b.INCOME.amount],
+  ]
   const changes = changesOf(a.EXPENSE.categories, b.EXPENSE.categories).slice(0, MOST_CHANGES)
   const isUnfinished = now.first <= today && today < now.last
   return {
@@ -36,9 +39,10 @@ export async function compare(
       `${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
       `| | ${now.name} | ${former.name} | 变化 |`,
       '|---|---|---|---|',
-      row('支出', a.EXPENSE.amount, b.EXPENSE.amount),
-      row('收入', a.INCOME.amount, b.INCOME.amount),
-      row('结余', ...balances),
+      ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),
+      ...(subject
+        ? []
+        : [row('结余', a.INCOME.amount - a.EXPENSE.amount, b.INCOME.amount - b.EXPENSE.amount)]),
       ...(changes.length && !subject ? ['## 变化最大的支出分类'] : []),
       ...(subject ? [] : changes.map(({ name, amount }) => `- ${name}${tellChange(amount, money)}`)),
       ...(isUnfinished ? [`${now.name}还没结束，只统计到${dayName(today)}。`] : []),

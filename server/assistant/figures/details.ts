@@ -4,7 +4,7 @@ import { addDays, mondayOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import type { TransactionRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
-import { countDays, type Period } from './period'
+import { countDays, dayNameIn, type Period } from './period'
 import type { Side, Sum } from './summary'
 
 // What can be told of a sum beside the sum itself, in lines of the chat.
@@ -31,9 +31,11 @@ export const DETAILS = {
     ...tellShares(accounts, amount, currency),
   ],
 
-  LARGEST: ({ largest, count }: Side, { currency }: Context) => [
+  LARGEST: ({ largest, count }: Side, { days, currency }: Context) => [
     count > largest.length ? `## 金额最大的 ${largest.length} 笔` : '## 明细',
-    ...largest.map((row) => `- ${dayName(row.trans_date)} ${labelOf(row)} ${amountOf(row, currency)}`),
+    ...largest.map(
+      (row) => `- ${dayNameIn(days, row.trans_date)} ${labelOf(row)} ${amountOf(row, currency)}`,
+    ),
   ],
 
   AVERAGE: ({ amount }: Side, { days, currency }: Context) => {
@@ -49,12 +51,17 @@ export const DETAILS = {
     ]
   },
 
-  DAYS: (side: Side, { currency }: Context) => [
+  LATEST: (side: Side, { days, currency }: Context) => {
+    const day = [...side.days.keys()].sort().at(-1)!
+    return [`最近一次是${dayNameIn(days, day)}，${tellAmount(side.days.get(day)!, currency)}。`]
+  },
+
+  DAYS: (side: Side, { days, currency }: Context) => [
     '## 金额最多的几天',
-    ...rank(side.days).map(([day, amount]) => `- ${dayName(day)} ${tellAmount(amount, currency)}`),
+    ...rank(side.days).map(([day, amount]) => `- ${dayNameIn(days, day)} ${tellAmount(amount, currency)}`),
   ],
 
-  WEEKS: (side: Side, { currency }: Context) => {
+  WEEKS: (side: Side, { days, currency }: Context) => {
     const weeks = new Map<string, bigint>()
     for (const [day, amount] of side.days) {
       weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0n) + amount)
@@ -63,7 +70,7 @@ export const DETAILS = {
       '## 金额最多的几周',
       ...rank(weeks).map(
         ([monday, amount]) =>
-          `- ${dayName(monday)}至${dayName(addDays(monday, 6))} ${tellAmount(amount, currency)}`,
+          `- ${dayNameIn(days, monday)}至${dayName(addDays(monday, 6))} ${tellAmount(amount, currency)}`,
       ),
     ]
   },

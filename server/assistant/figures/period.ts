@@ -31,6 +31,11 @@ export function monthIn({ first, last }: Period): string | undefined {
   return first === `${month}-01` && last === dayIn(month, 31) ? month : undefined
 }
 
+function yearIn({ first, last }: Period): number | undefined {
+  const { year } = readMonth(first)
+  return first === `${year}-01-01` && last === `${year}-12-31` ? year : undefined
+}
+
 export const countDays = ({ first, last }: Period) =>
   Math.round((Date.parse(last) - Date.parse(first)) / DAY_MS) + 1
 
@@ -38,24 +43,31 @@ export const countDays = ({ first, last }: Period) =>
 export function periodAfter(period: Period, count: number): Period {
   const month = monthIn(period)
   if (month) return monthPeriod(monthAfter(month, count))
-  const { year } = readMonth(period.first)
-  if (period.first === `${year}-01-01` && period.last === `${year}-12-31`) return yearPeriod(year + count)
+  const year = yearIn(period)
+  if (year) return yearPeriod(year + count)
   const days = count * countDays(period)
   return nameDays(addDays(period.first, days), addDays(period.last, days))
 }
 
 /** The same days a year ago. */
 export function yearBefore(period: Period): Period {
-  const month = monthIn(period)
+  const [month, year] = [monthIn(period), yearIn(period)]
   if (month) return monthPeriod(monthAfter(month, -12))
+  if (year) return yearPeriod(year - 1)
   const [first, last] = [period.first, period.last].map((day) =>
     dayIn(monthAfter(monthOf(day), -12), Number(day.slice(8))),
   )
   return nameDays(first!, last!)
 }
 
-function nameDays(first: string, last: string): Period {
-  const { year } = readMonth(first)
-  const name = first === last ? dayName(first) : `${dayName(first)}至${dayName(last)}`
-  return { first, last, name: `${year}年${name}` }
-}
+const nameDays = (first: string, last: string): Period => ({
+  first,
+  last,
+  name: first === last ? fullDayName(first) : `${fullDayName(first)}至${dayName(last)}`,
+})
+
+const fullDayName = (day: string) => `${readMonth(day).year}年${dayName(day)}`
+
+/** A day of a period, with its year where the period has several. */
+export const dayNameIn = ({ first, last }: Period, day: string) =>
+  readMonth(first).year === readMonth(last).year ? dayName(day) : fullDayName(day)
