@@ -1,7 +1,10 @@
 // Measures what must stay fast, in Chromium, each beside the bare platform in the same run. It prints and judges nothing.
 // `npm run bench -- syncing` runs one of them.
+import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { countDraws } from '../bench/count-draws.mjs'
 import { watchStart } from '../bench/watch-start.mjs'
 import { buildWhenChanged, installPackages, root } from './prepare.mjs'
@@ -34,6 +37,7 @@ for (const bench of [
   figures,
   badges,
   captures,
+  asking,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -287,6 +291,22 @@ async function captures() {
   }
   print('有五千笔动账的设备打开账本', await compareDevices('timeOpening'), '至多 1.1')
   print('在那里保存一笔', await compareDevices('timeSaving'), '至多 1.1')
+/** On the server itself, with a book of its own. */
+async function asking() {
+  const outDir = join(root, 'dist/bench-server')
+  await build({
+    configFile: join(root, 'vite.server.config.ts'),
+    logLevel: 'warn',
+    build: { ssr: 'bench/asking.ts', outDir },
+  })
+  const { askAssistant } = await import(pathToFileURL(join(outDir, 'asking.js')))
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const { month, word, longestWait } = await askAssistant(folder, 100_000, 100).finally(() =>
+    rmSync(folder, { recursive: true }),
+  )
+  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
+  print('问其中的一个词', ratio(word), '至多 2')
+  print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
 }
 
 function ratio({ ours, bare }) {
