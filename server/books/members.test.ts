@@ -53,3 +53,40 @@ test('whoever has left finds every road closed, until a new code lets them in ag
   expect((await device.push(event)).codes).toEqual([])
   expect(await listMembers(ming, ming.bookId)).toContainEqual(['妈妈', '👤', 'editor', false])
 })
+
+test('each record names whoever made it, as they are called now', async () => {
+  const [ming, lin] = [await household.register(), await household.register()]
+  await join(lin, await invite(ming), { member_alias: '妈妈', avatar_emoji: '👵' })
+  const [hers, his] = [await openDevice(lin, ming.bookId), await openDevice(ming)]
+  const row = hers.record({ creator_id: ming.user.id, creator_name: '爸爸', trans_date: '2026-05-02' })
+  await hers.push(hers.event('transaction', 'CREATE', row))
+  await his.push(
+    his.event('transaction', 'UPDATE', { id: row.id, version: 1, notes: '面条', creator_name: '爸爸' }),
+  )
+  await lin.put(`/api/books/${ming.bookId}/members/${lin.user.id}`, {
+    member_alias: '  ',
+    avatar_emoji: '👩',
+  })
+  await ming.put(`/api/books/${ming.bookId}/members/${lin.user.id}`, { member_alias: '奶奶' })
+  await lin.delete(`/api/books/${ming.bookId}/members/${lin.user.id}`)
+
+  const hers_now = { creator_id: lin.user.id, creator_name: '奶奶', creator_emoji: '👩' }
+  const query = `book_id=${ming.bookId}`
+  const rows = [
+    (await his.pull()).at(-1)!.payload,
+    (await ming.get(`/api/sync/bootstrap?${query}`)).body.rows[0],
+    (await ming.get(`/api/transactions/month?year_month=2026-05&${query}`)).body.days[0].items[0],
+    (await ming.get(`/api/transactions/search?${query}`)).body.data.days[0].items[0],
+    (await ming.post(`/api/sync/recovery-snapshot?${query}`, { transaction_ids: [row.id] })).body.data
+      .transactions[0],
+  ]
+  for (const given of rows) expect(given).toMatchObject({ ...hers_now, id: row.id, notes: '面条' })
+  expect((await ming.get('/api/books')).body[0].creators).toContainEqual(hers_now)
+})
+
+test('whoever guesses at codes has to wait longer each time', async () => {
+  const lin = await household.register()
+  const codes = Array.from({ length: 7 }, (_, index) => `FAM-AAAAA${index}`)
+  const replies = await Promise.all(codes.map((code) => join(lin, code)))
+  expect(replies.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 429, 429])
+})
