@@ -1,11 +1,12 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
 import { MonthQuestion, SearchQuestion, type MonthAnswer } from '@/protocol/records'
+import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { confirmPassword } from '../people/profile'
-import { Refusal } from '../requests/refusal'
 import { asks, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
 import { openRecordSearch } from './search'
@@ -15,7 +16,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
     const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-    return { year_month, days: groupEntriesByDay(rows) }
+    return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
   })
 
   app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({
@@ -26,7 +27,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     '/api/transactions/action/clear-all',
     takes(PasswordQuestion),
     async ({ book, body, user, login }) => {
-      if (book.role !== 'owner') throw new Refusal(403, '只有账本的主人可以清空它')
+      assertMay(book, 'clear')
       await confirmPassword(trials, { login, user }, body.password)
       await clearRecords(database, openJournal(database, book))
       return { message: `「${book.name}」的记账流水已清空` }
