@@ -291,6 +291,8 @@ async function captures() {
   }
   print('有五千笔动账的设备打开账本', await compareDevices('timeOpening'), '至多 1.1')
   print('在那里保存一笔', await compareDevices('timeSaving'), '至多 1.1')
+}
+
 /** On the server itself, with a book of its own. */
 async function asking() {
   const outDir = join(root, 'dist/bench-server')
