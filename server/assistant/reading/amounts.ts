@@ -16,7 +16,7 @@ const ENDS_HERE = '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱]))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
-  `|(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))`
+  `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))`
 const UNIT = `(?:元(?!宝|旦|宵)|块)钱?|圆|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落)|分钱`
 
 const AMOUNT = new RegExp(
@@ -35,7 +35,9 @@ const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
-const NO_MONEY = /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])/g
+/** Together is no money, 三元 sells milk, and lists have numbers. */
+const NO_MONEY =
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {

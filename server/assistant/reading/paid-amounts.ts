@@ -24,9 +24,9 @@ const OWN_SHARE = /(?:我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
-const EACH = new RegExp(`(?:单价|每${MEASURE}) ?$`, 'u')
+const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
-const TIMES = /\d ?[x×*] ?\d/
+const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
 const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/

@@ -34,9 +34,12 @@ export interface Surroundings {
 export type Understood =
   { drafts: SentenceDraft[]; question?: undefined } | { drafts?: undefined; question: string }
 
+const LONGEST_SENTENCE = 1000
+
 /** Understands what someone spent or earned, in the words in which they would tell a friend. */
 export function readSentence(sentence: string, surroundings: Surroundings): Understood {
   const { today, currency } = surroundings
+  if (sentence.length > LONGEST_SENTENCE) return { question: '这段话太长了，请分几次说。' }
   const text = plainText(sentence)
   const days = findDays(text, today)
   const times = findTimes(text)
