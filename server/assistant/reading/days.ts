@@ -29,7 +29,7 @@ const RULES: Rule[] = [
     ([year, month, day], today) => {
       const years = { 去年: -1, 前年: -2, 今年: 0 }[year!]
       const date = (back: number) => dateOf(readMonth(today).year + back, countOf(month), countOf(day))
-      return years === undefined ? latest([date(0), date(-1)], today) : date(years)
+      return years === undefined ? nearest([date(0), date(-1)], today) : date(years)
     },
   ],
   [
@@ -48,7 +48,7 @@ const RULES: Rule[] = [
     ([month, day], today) => {
       const date = (year: number) => dateOf(year, Number(month), Number(day))
       const { year } = readMonth(today)
-      return latest([date(year), date(year - 1)], today)
+      return nearest([date(year), date(year - 1)], today)
     },
   ],
   [
@@ -67,7 +67,7 @@ const RULES: Rule[] = [
   ],
 ]
 
-/** The days that a text names, in its order. A day without a year or a month is the last one that has been. */
+/** The days that a text names, in its order. A day without a month is the last one that has been. */
 export function findDays(text: string, today: string): Found<string>[] {
   const found: Found<string>[] = []
   for (const [pattern, read] of RULES) {
@@ -100,6 +100,12 @@ const countOf = (text?: string) => Number((readNumber(text!) ?? 0n) / ONE)
 
 const latest = (dates: (string | undefined)[], today: string) =>
   dates.find((date) => date && date <= today) ?? dates.find(Boolean)
+
+/** In March, 3月5日 may lie a few days ahead, but 12月25日 has been. */
+function nearest(dates: (string | undefined)[], today: string): string | undefined {
+  const distance = (date: string) => Math.abs(Date.parse(date) - Date.parse(today))
+  return dates.filter((date) => date !== undefined).sort((a, b) => distance(a) - distance(b))[0]
+}
 
 /** Nothing for a day that no calendar has. */
 function dateOf(year: number, month: number, day: number): string | undefined {

@@ -8,7 +8,7 @@ const DAYTIME = /凌晨|早上|上午|中午|下午(?!茶)|傍晚|晚上|夜里/
 const AROUND = /大概|大约|左右|差不多|花了(?=\s)/g
 const MARKS = '\\s,，.。;；:：、!！?？~/=-'
 const EDGES = new RegExp(
-  `^(?:[${MARKS}]|花了?|用了?|付了?|一共|总共|共(?![享同])|的|是|然后|另外|还有|接着)+|(?:[${MARKS}]|一共|总共|共|(?<![买送鲜插])花了?|用了?|实?付了?|消费|支出|收入|(?<!打)的|是)+$`,
+  `^(?:[${MARKS}]|花了?|用了?|付了?|一共|总共|共(?![享同])|的|是|然后|另外|还有|接着)+|(?:[${MARKS}]|一共|总共|共|(?<![买送鲜插米棉雪烟菊])花了?|用了?|实?付了?|消费|支出|收入|(?<!打)的|是)+$`,
   'g',
 )
 
@@ -25,6 +25,6 @@ export function tidyNotes(words: string, category?: CategoryRow): string {
   return notes === category?.name ? '' : notes
 }
 
-const PLACE = /在(\p{L}{2,10}?)(?:里|店)?(?:吃|喝|买|采购|消费|花|充|点了|加油|看|住|付)/u
+const PLACE = /在(\p{L}{2,10}?)里?(?:吃|喝|买|采购|消费|花|充|点了|加油|看|住|付)/u
 
 export const merchantIn = (words: string) => PLACE.exec(words)?.[1]

@@ -52,7 +52,10 @@ export function findPaid(text: string): Paid {
   if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
 
   const own = keepOwnShares(whole.length ? whole : candidates, text)
-  const totals = own.length > 1 ? own.filter((amount) => TOTAL.test(before(amount))) : []
+  // 两张共 98 is what the tickets cost, not everything.
+  const isTotal = (amount: Amount, index: number) =>
+    TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
+  const totals = own.length > 1 ? own.filter(isTotal) : []
   const paid = own.filter((amount) => !totals.includes(amount))
   const total = totals.at(-1)
   if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')

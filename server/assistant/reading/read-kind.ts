@@ -16,7 +16,7 @@ export interface Kind {
 export function readKind(words: string, told: string, categories: CategoryRow[]): Kind {
   // 转账 says how it was paid, not what for.
   const spentOn = findCategory(words.replaceAll('转账', ''), 'EXPENSE', categories)
-  const purpose = readPurpose(told.replace(/\s+/g, ''), Boolean(spentOn))
+  const purpose = readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
   const elsewhere = purpose && WHERE_ELSE[purpose]
   if (elsewhere) throw new Failure(elsewhere)
 

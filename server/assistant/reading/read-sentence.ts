@@ -72,6 +72,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
 
   return (item: Item): SentenceDraft => {
     const { date, time } = readTime(item)
+    const isAmidClause = !/(?:^|[,，;；。、！!\n])\s*$/.test(text.slice(0, item.start))
     const rest = blankOut(sentence, [item.amount, ...days, ...times]).slice(item.start, item.end)
     const tags = normalizeTags([...rest.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = rest.replace(TAG, ' ')
@@ -92,7 +93,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
       amount_minor: minor,
       trans_date: date,
       trans_time: date === today && now && (!time || time > now) ? now : time,
-      notes: tidyNotes(words, category),
+      notes: tidyNotes(isAmidClause ? words.replace(AND, '') : words, category),
       ...(tags.length && { tags }),
       merchant: merchantIn(words),
       ambiguities: [
@@ -108,5 +109,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
 
 const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
 const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
+/** 牛奶 32 和面包 15: the second is 面包. */
+const AND = /^\s*(?:和|跟|加上?|以及|还有)/
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
