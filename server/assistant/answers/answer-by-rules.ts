@@ -12,7 +12,7 @@ import { readPurpose } from '../reading/purpose'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
 import { asks, isQuestion, readWish, tells } from './read-question'
-import { findElsewhere, greet, notUnderstood, recordTemplate } from './texts'
+import { corrects, findElsewhere, greet, notUnderstood, recordTemplate, SAY_AGAIN } from './texts'
 
 /** Answers from the book alone, without any model. What the rules don't understand they say. */
 export async function answerByRules(
@@ -25,6 +25,7 @@ export async function answerByRules(
   const text = plainText(message)
   const wish = readWish(text)
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
+  if (corrects(text)) return { content: SAY_AGAIN }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere = findElsewhere(text)

@@ -40,4 +40,11 @@ const ELSEWHERE: [words: RegExp, answer: string][] = [
   [/余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
 ]
 
+/** Someone corrects what they said before. The rules know only the present message. */
+const CORRECTION = /^(?:不对|不是|错了|改[成为]|应该是|是|[\s,，])+[¥\d.]+\s*[元块]?[。!！]?$/
+
+export const corrects = (message: string) => CORRECTION.test(message.trim())
+
+export const SAY_AGAIN = '请把这一笔完整地再说一遍，例如「打车 30」，上面的草稿不用理会。'
+
 export const findElsewhere = (message: string) => ELSEWHERE.find(([words]) => words.test(message))?.[1]

@@ -33,7 +33,10 @@ const RULES: Rule[] = [
     },
   ],
   [
-    new RegExp(`(上上个?月|上个?月|这个月|本月)?的?(?<![\\d.]|[\\d一二三四五六七八九十]月)${N}${DAY}`, 'g'),
+    new RegExp(
+      `(上上个?月|上个?月|这个月|本月)?的?(?<![\\d.]|[\\d一二三四五六七八九十]月|周|星期|礼拜)${N}${DAY}`,
+      'g',
+    ),
     ([when, day], today) => {
       const inMonth = (back: number) => {
         const { year, month } = readMonth(monthAfter(monthOf(today), -back))

@@ -41,7 +41,8 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   const { today, currency } = surroundings
   if (sentence.length > LONGEST_SENTENCE) return { question: '这段话太长了，请分几次说。' }
   const text = plainText(sentence)
-  const days = findDays(text, today)
+  // 比昨天多 20 tells of today.
+  const days = findDays(text, today).filter(({ start }) => text[start - 1] !== '比')
   const times = findTimes(text)
   const plain = blankOut(text, [...days, ...times])
   const { amounts, paid, total, ...found } = findPaid(plain)
@@ -110,6 +111,6 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
 const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
 const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 /** 牛奶 32 和面包 15: the second is 面包. */
-const AND = /^\s*(?:和|跟|加上?|以及|还有)/
+const AND = /^\s*(?:和|跟|加上|以及|还有)/
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
