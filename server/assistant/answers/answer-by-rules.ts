@@ -7,10 +7,11 @@ import { draftRecords } from '../figures/draft-records'
 import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
 import { findCategory } from '../reading/find-category'
-import { plainText } from '../reading/plain-text'
+import { blankOut, plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
+import { findPeriods } from './periods'
 import { asks, isQuestion, readWish, tells } from './read-question'
 import { corrects, findElsewhere, greet, notUnderstood, recordTemplate, SAY_AGAIN } from './texts'
 
@@ -30,11 +31,16 @@ export async function answerByRules(
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere = findElsewhere(text)
   if (elsewhere) return { content: elsewhere }
+  if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (wish && !tells(text)) return answerQuestion(asked, wish)
   if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
   // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
   return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
+
+/** A month, and nothing else. */
+const isPeriod = (text: string, today: string) =>
+  /\S/.test(text) && !/[\p{L}\d]/u.test(blankOut(text, findPeriods(text, today)))
 
 function speaksOfMoney({ database, book }: Asked, text: string): boolean {
   const categories = openJournal(database, book).listLive('category')

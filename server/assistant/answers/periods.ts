@@ -1,8 +1,17 @@
 import { dayName, fullMonthName } from '@/ledger/date-names'
-import { addDays, dayIn, mondayOf, monthAfter, monthOf, monthText, readMonth } from '@/ledger/dates'
+import {
+  addDays,
+  dayIn,
+  mondayOf,
+  monthAfter,
+  monthOf,
+  monthText,
+  readMonth,
+  weekdayOf,
+} from '@/ledger/dates'
 import { ONE } from '@/ledger/figures'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
-import { findDays, type Found } from '../reading/days'
+import { findEachDay, type Found } from '../reading/days'
 import { readNumber } from '../reading/numbers'
 import { blankOut } from '../reading/plain-text'
 
@@ -90,7 +99,16 @@ const RULES: Rule[] = [
     },
   ],
   [/(今年|本年|去年|前年)(?!同)/g, ([year], today) => yearPeriod(yearOf(year!, today))],
-  [/(20\d\d)年?(?![-\d])/g, ([year]) => yearPeriod(Number(year))],
+  [new RegExp(`(20\\d\\d)(?!年? ?${N}月|-?\\d)年?`, 'g'), ([year]) => yearPeriod(Number(year))],
+  [
+    /(上|这|本)?个?周末/g,
+    ([which], today) => {
+      // The one that has begun, or has been.
+      const saturday = addDays(mondayOf(today), weekdayOf(today) === 6 || weekdayOf(today) === 0 ? 5 : -2)
+      const first = which === '上' && saturday > addDays(today, -2) ? addDays(saturday, -7) : saturday
+      return { first, last: addDays(first, 1), name: `${dayName(first)}的周末` }
+    },
+  ],
   [
     /(上上|上|本|这)个?(?:周|星期|礼拜)(?![一二三四五六日天末])/g,
     ([which], today) => {
@@ -115,7 +133,7 @@ export function findPeriods(text: string, today: string): Found<Period>[] {
       if (value) found.push({ start, end, value })
     }
   }
-  const days = findDays(blankOut(text, found), today).map(({ value, ...place }) => ({
+  const days = findEachDay(blankOut(text, found), today).map(({ value, ...place }) => ({
     ...place,
     value: { first: value, last: value, name: dayName(value) },
   }))

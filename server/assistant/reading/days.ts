@@ -71,7 +71,7 @@ const RULES: Rule[] = [
 ]
 
 /** The days that a text names, in its order. A day without a month is the last one that has been. */
-export function findDays(text: string, today: string): Found<string>[] {
+export function findEachDay(text: string, today: string): Found<string>[] {
   const found: Found<string>[] = []
   for (const [pattern, read] of RULES) {
     for (const match of text.matchAll(pattern)) {
@@ -82,16 +82,13 @@ export function findDays(text: string, today: string): Found<string>[] {
       if (value) found.push({ start, end, value })
     }
   }
-  return joinRanges(
-    found.sort((a, b) => a.start - b.start),
-    text,
-  )
+  return found.sort((a, b) => a.start - b.start)
 }
 
-/** Of 1号到3号 the first day counts. */
-function joinRanges(found: Found<string>[], text: string): Found<string>[] {
+/** The same for what happened once: of 1号到3号 the first day counts. */
+export function findDays(text: string, today: string): Found<string>[] {
   const joined: Found<string>[] = []
-  for (const day of found) {
+  for (const day of findEachDay(text, today)) {
     const former = joined.at(-1)
     if (former && /^ ?[到至~-] ?$/.test(text.slice(former.end, day.start))) former.end = day.end
     else joined.push(day)
