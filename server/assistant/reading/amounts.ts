@@ -35,7 +35,7 @@ const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
-/** Together is no money, 三元 sells milk, and lists have numbers. */
+/** Whoever eats 一块 eats together, 三元 is a dairy, and 1. begins a list. */
 const NO_MONEY =
   /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
