@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
+import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
-import { ACCESS_TOKEN_PREFIX, type PatStatus } from '@/protocol/programs'
+import type { PatStatus } from '@/protocol/programs'
 import type { Database } from '../database/database'
 import { digestOf } from '../people/logins'
 import type { User } from '../people/users'

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
+import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
-import { ACCESS_TOKEN_PREFIX, QuickRecordRequest, type QuickRecordAnswer } from '@/protocol/programs'
+import { QuickRecordRequest, type QuickRecordAnswer } from '@/protocol/programs'
 import { readSurroundings } from '../assistant/figures/draft-records'
 import { recordOf } from '../assistant/reading/compose-draft'
 import { readSentence } from '../assistant/reading/read-sentence'

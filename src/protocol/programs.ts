@@ -1,8 +1,5 @@
 import { Type, type Static } from 'typebox'
 
-/** With this every access token begins, so that people recognise one wherever they find it. */
-export const ACCESS_TOKEN_PREFIX = 'hehe_'
-
 export type NewAccessToken = Static<typeof NewAccessToken>
 export const NewAccessToken = Type.Object({ name: Type.String({ pattern: '\\S', maxLength: 64 }) })
 
