@@ -1,6 +1,7 @@
 import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
+import { chatRoutes } from './assistant/chat/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
@@ -129,6 +130,7 @@ export function createApp(
         analyticsRoutes(readers, database)
         budgetRoutes(readers, database)
         profileStatsRoutes(readers, database)
+        chatRoutes(readers, database)
       })
     })
   })

@@ -314,4 +314,24 @@ export const MIGRATIONS = [
   ) STRICT;
   CREATE INDEX invoice_titles_of_user ON invoice_titles (user_id, created_at);
   `,
+  `
+  -- What people talk about with the assistant, in one conversation for each of them in each book.
+  CREATE TABLE conversations (
+    id TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    UNIQUE (user_id, book_id)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE chat_questions (
+    position INTEGER PRIMARY KEY,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    message_id TEXT NOT NULL,
+    content TEXT NOT NULL,
+    asked_at TEXT NOT NULL,
+    answer TEXT, -- the whole message as JSON
+    UNIQUE (conversation_id, message_id)
+  ) STRICT;
+  CREATE INDEX chat_questions_by_time ON chat_questions (asked_at);
+  `,
 ]
