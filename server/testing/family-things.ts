@@ -33,6 +33,7 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
 }
 

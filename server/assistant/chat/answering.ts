@@ -1,10 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import type { AiChatMessage } from '@/protocol/assistant'
 import type { Membership } from '../../books/books'
 import type { Database } from '../../database/database'
-import { answerByRules } from '../answers/answer-by-rules'
-import { keepAnswer, type ChatQuestion } from './conversation'
+import type { Model } from '../model/choose-model'
+import type { ChatQuestion } from './conversation'
+import { writeAnswer } from './write-answer'
 
 /** An answer that is being written, and whoever listens to it. */
 export interface Writing {
@@ -14,7 +14,7 @@ export interface Writing {
 }
 
 /** Answers each question once, however often it is asked meanwhile, and whether or not anybody still listens. */
-export function createAnswering(database: Database) {
+export function createAnswering(database: Database, model?: Model) {
   const atWork = new Map<string, Writing>()
 
   return (book: Membership, question: ChatQuestion): Writing => {
@@ -24,21 +24,23 @@ export function createAnswering(database: Database) {
     const name = `${question.conversation_id} ${question.message_id}`
     const begun = atWork.get(name)
     if (begun) return begun
-    const answer = write(book, question).finally(() => atWork.delete(name))
+    const onText = atIntervals((text) => events.emit('preview', text))
+    const answer = writeAnswer(database, model, book, question, onText).finally(() => atWork.delete(name))
     const writing = { events, answer }
     atWork.set(name, writing)
     return writing
   }
+}
 
-  async function write(book: Membership, question: ChatQuestion): Promise<AiChatMessage> {
-    const answer = await answerByRules(database, book, question.content)
-    const message: AiChatMessage = {
-      id: randomUUID(),
-      role: 'assistant',
-      created_at: new Date().toISOString(),
-      ...answer,
-    }
-    keepAnswer(database, question, message)
-    return message
+/**
+ * Every preview holds the whole answer so far. The longer it is the more rarely it is sent, so that all of them together stay
+ * below the 4 MiB that a page reads.
+ */
+function atIntervals(tell: (text: string) => void) {
+  let next = 0
+  return (text: string) => {
+    if (Date.now() < next) return
+    next = Date.now() + Math.max(100, text.length / 10)
+    tell(text)
   }
 }

@@ -6,6 +6,7 @@ import { Refusal } from '../../requests/refusal'
 
 /** A message of a person, and what it was answered with. */
 export interface ChatQuestion {
+  position: number
   conversation_id: string
   message_id: string
   content: string
@@ -79,15 +80,21 @@ export function keepAnswer(
   )
 }
 
-export function listQuestions(database: Database, conversation: string): ChatQuestion[] {
-  const query = 'SELECT * FROM chat_questions WHERE conversation_id = ? ORDER BY position'
-  return database.all<Stored>(query, conversation).map(read)
+/** The answered questions that came right before another, in their order. */
+export function listFormer(database: Database, { conversation_id, position }: ChatQuestion, count: number) {
+  const query = `SELECT * FROM chat_questions WHERE conversation_id = ? AND position < ? AND answer IS NOT NULL
+     ORDER BY position DESC LIMIT ?`
+  return database.all<Stored>(query, conversation_id, position, count).map(read).reverse()
 }
 
 /** What was said, in its order. */
 export function listMessages(database: Database, conversation: string): AiChatMessage[] {
-  return listQuestions(database, conversation).flatMap(({ message_id, content, asked_at, answer }) => [
-    { id: message_id, role: 'user', content, created_at: asked_at },
-    ...(answer ? [answer] : []),
-  ])
+  const query = 'SELECT * FROM chat_questions WHERE conversation_id = ? ORDER BY position'
+  return database
+    .all<Stored>(query, conversation)
+    .map(read)
+    .flatMap(({ message_id, content, asked_at, answer }) => [
+      { id: message_id, role: 'user', content, created_at: asked_at },
+      ...(answer ? [answer] : []),
+    ])
 }

@@ -8,15 +8,16 @@ import {
 import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
 import { asks, names, takes, type App } from '../../requests/routes'
-import { aiPointsOf } from '../points/balance'
+import type { Model } from '../model/choose-model'
+import { aiPointsOf } from '../points/points'
 import { createAnswering } from './answering'
 import { commitCard } from './commit-card'
 import { findConversation, keepQuestion, listMessages } from './conversation'
 import { streamAnswer } from './event-stream'
 import { ageMessages, clearConversation } from './forget'
 
-export function chatRoutes(app: App, database: Database) {
-  const answer = createAnswering(database)
+export function chatRoutes(app: App, database: Database, model?: Model) {
+  const answer = createAnswering(database, model)
   ageMessages(app, database)
 
   app.get('/api/v1/ai/chat/sessions', ({ book }): AiChatSession[] => {
