@@ -9,5 +9,5 @@ export class ModelFailure extends Error {
 export function asModelFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error
   const isTimeout = error instanceof Error && error.name === 'TimeoutError'
-  return new ModelFailure(isTimeout ? 'TIMEOUT' : 'UNREACHABLE')
+  return new ModelFailure(isTimeout ? 'TIMEOUT' : 'NETWORK')
 }

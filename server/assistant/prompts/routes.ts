@@ -10,7 +10,7 @@ import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
 import { asks, takes, type App } from '../../requests/routes'
-import type { Model } from '../model/choose-model'
+import { chooseModel, type Model } from '../model/choose-model'
 import { aiPointsOf } from '../points/points'
 import { keepPersonalPrompt, readPersonalPrompt } from './personal-prompt'
 import { suggestChips } from './quick-chips'
@@ -40,7 +40,7 @@ export function promptRoutes(app: App, database: Database, model?: Model) {
       default_prompt: DEFAULT_AI_SYSTEM_PROMPT,
       using_system_default: !custom_prompt,
       examples: [],
-      has_model: Boolean(model),
+      has_model: chooseModel(database, model, '', userId).lack !== 'MODEL',
     }
   }
 }
