@@ -99,9 +99,33 @@ test('a model drafts no amount but those of the message', async () => {
   expect((await say(person, '昨天打车23.5')).answer.card_data).toMatchObject({ amount: 23.5 })
 })
 
+test('no record is lost, however a model drafts them', async () => {
+  const [taxi, dinner] = ['23.5', '88'].map((amount): [string, object] => ['draft_records', spent(amount)])
+  const ways: Turn[][] = [
+    [{ calls: [taxi!] }, { calls: [dinner!] }],
+    [{ calls: [taxi!, dinner!] }],
+    [{ calls: [taxi!] }, { says: '都记好了' }],
+  ]
+  for (const turns of ways) {
+    fake.next(...turns)
+    const { answer } = await say(person, '昨天打车23.5，晚饭和同事AA 88')
+    expect(answer.card_data).toMatchObject({ drafts: [{ amount: 23.5 }, { amount: 88 }] })
+  }
+})
+
 test('what a model reckons by itself is called so', async () => {
   fake.next(REPORT, { says: '花了 268 元，下个月控制在 ¥200 以内吧。' })
   expect((await say(person, '给点建议')).answer.content).toContain('¥200 由 AI 推算，不是账本里的数字。')
+  const example = '可以这样说：昨天打车 30 元'
+  fake.next({ says: example })
+  expect((await say(person, '如何用一句话记账？')).answer.content).toBe(example)
+})
+
+test('a model that only claims to have written something down is not believed', async () => {
+  fake.next({ says: '好的，已经帮您记下打车 23.5 元。' })
+  const { answer } = await say(person, '昨天打车23.5')
+  expect(answer).toMatchObject({ card_type: 'TRANSACTION_DRAFT', card_data: { amount: 23.5 } })
+  expect(answer.content).toContain(BY_RULES)
 })
 
 test.each<[string, string, ...Turn[]]>([

@@ -1,10 +1,11 @@
 import type { Answer } from '../answers/answer'
 import type { Asked } from '../figures/asked'
 import { callTool, TOOLS, type Tool } from '../figures/tools'
+import { amountsSaid } from '../reading/amounts-said'
 import { askModel, type Call } from './ask-model'
 import type { Task } from './choose-model'
-import type { ModelMessage } from './complete'
-import { foreignAmounts } from './foreign-amounts'
+import type { ModelMessage, ToolCall } from './complete'
+import { composeAnswer, countDrafts, DRAFTS, findDraft, type Found } from './compose-answer'
 import { instruct } from './instructions'
 import { ModelFailure } from './model-failure'
 
@@ -41,61 +42,53 @@ export async function answerByModel(
     ...before,
     { role: 'user', content: asked.message },
   ]
+  const amounts = amountsSaid(asked.message, asked.today).length
+  const runTool = createRunner(asked)
   const calls: Call[] = []
-  const found: Answer[] = []
+  const found: Found[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    const { content, tool_calls, call } = await askModel(asked.database, task, {
-      messages,
-      tools,
-      signal,
-      onText,
-    })
+    const asking = { messages, tools, signal, onText }
+    const { content, tool_calls, call } = await askModel(asked.database, task, asking)
     calls.push(call)
-    if (!tool_calls.length) return { answer: composeAnswer(content, found, messages), calls }
+    if (!tool_calls.length) return { answer: composeAnswer(asked, content, found, messages), calls }
 
     messages.push({ role: 'assistant', content, tool_calls })
-    for (const { id, function: chosen } of tool_calls) {
-      const answer = await callTool(asked, chosen.name, readWishes(chosen.arguments))
-      // Drafts speak for themselves: they say what to look at before anything is booked.
-      if (isDraft(answer) && tool_calls.length === 1) return { answer, calls }
-      found.push(answer)
-      messages.push({ role: 'tool', tool_call_id: id, content: tellFigures(answer) })
+    for (const chosen of tool_calls) {
+      const answer = await runTool(chosen)
+      found.push({ tool: chosen.function.name, answer })
+      messages.push({ role: 'tool', tool_call_id: chosen.id, content: tellFigures(answer) })
     }
+    const draft = findDraft(found)
+    if (draft && countDrafts(draft) >= amounts) return { answer: draft, calls }
   }
   throw new ModelFailure('ENDLESS')
 }
 
 /** Lets a model draft the records of a sentence, and nothing else. Without any, its answer has no card. */
 export const draftByModel = (asked: Asked, task: Task): Promise<ModelAnswer> =>
-  answerByModel(asked, task, { tools: TOOLS.filter(({ name }) => name === 'draft_records') })
+  answerByModel(asked, task, { tools: TOOLS.filter(({ name }) => name === DRAFTS) })
+
+/** Some models draft each record by itself. What they have drafted stays together. */
+function createRunner(asked: Asked) {
+  let drafted: unknown[] = []
+  return async ({ function: { name, arguments: text } }: ToolCall): Promise<Answer> => {
+    const wishes = readWishes(text)
+    if (name !== DRAFTS) return callTool(asked, name, wishes)
+    const records = [...drafted, ...((wishes as { records?: unknown[] } | null)?.records ?? [])]
+    const answer = await callTool(asked, name, { records })
+    if (answer.card_type) drafted = records
+    return answer
+  }
+}
 
 /** What is no JSON is no wish that any function knows, and the model hears so. */
 function readWishes(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    return undefined
+    return null
   }
 }
 
-const isDraft = ({ card_type }: Answer) =>
-  card_type === 'TRANSACTION_DRAFT' || card_type === 'TRANSACTION_DRAFTS'
-
 const tellFigures = ({ content, card_data }: Answer) =>
   card_data ? `${content}\n${JSON.stringify(card_data)}` : content
-
-function composeAnswer(words: string, found: Answer[], messages: ModelMessage[]): Answer {
-  if (!words.trim()) throw new ModelFailure('SILENT')
-  const told = messages.map(({ content }) => content)
-  const foreign = foreignAmounts(words, told)
-  // It speaks of money without having looked into the book.
-  if (foreign.length && !found.length) throw new ModelFailure('INVENTED')
-  const remark = foreign.length ? `\n\n${foreign.join('、')} 由 AI 推算，不是账本里的数字。` : ''
-  return { ...chooseCard(found), content: words.trim() + remark }
-}
-
-/** What waits to be booked comes first. Of several other cards none would be the right one. */
-function chooseCard(found: Answer[]): Answer | undefined {
-  const cards = found.filter(({ card_type }) => card_type)
-  return cards.filter(isDraft).at(-1) ?? (cards.length === 1 ? cards[0] : undefined)
-}
