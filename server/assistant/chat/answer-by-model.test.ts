@@ -165,5 +165,5 @@ test('the key is told to nobody but the model', async () => {
   const settings = await person.get('/api/v1/ai/assistant-settings')
   expect(settings.body).toMatchObject({ has_model: true, using_system_default: false })
   expect(JSON.stringify([body, settings.body, log.mock.calls])).not.toContain(KEY)
-  expect(log).toHaveBeenCalledWith('The model small has failed: HTTP_401')
+  expect(log).toHaveBeenCalledWith('The model has failed: HTTP_401')
 })

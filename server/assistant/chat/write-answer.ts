@@ -63,7 +63,8 @@ async function tryModel(asked: Asked, task: Task, question: ChatQuestion, onText
   try {
     return await answerByModel(asked, task, { before, onText })
   } catch (error) {
-    if (!(error instanceof ModelFailure)) console.error('A model could not be answered:', error)
+    if (error instanceof ModelFailure) console.warn(error.message)
+    else console.error('A model could not be answered:', error)
     return undefined
   }
 }

@@ -1,8 +1,7 @@
 import { costOfTokens } from '@/ledger/assistant/pricing'
 import type { Database } from '../../database/database'
-import type { Tool } from '../figures/tools'
 import type { Task } from './choose-model'
-import { complete, type Completion, type ModelMessage } from './complete'
+import { complete, type Asking, type Completion } from './complete'
 import { asModelFailure } from './model-failure'
 
 /** What a model was asked, as far as it is counted. */
@@ -13,27 +12,19 @@ export interface Call {
   cost_cny: number
 }
 
-export interface Asking {
-  messages: ModelMessage[]
-  tools: Tool[]
-  signal: AbortSignal
-  onText?: (text: string) => void
-}
-
 /** Asks a model once. Whatever comes of it, operators find the call with its cost, and none of its words. */
 export async function askModel(
   database: Database,
   task: Task,
-  { messages, tools, signal, onText }: Asking,
+  asking: Asking,
 ): Promise<Completion & { call: Call }> {
   const begin = Date.now()
   try {
-    const completion = await complete(task.model, messages, tools, signal, onText)
+    const completion = await complete(task.model, asking)
     return { ...completion, call: keepCall(database, task, begin, completion) }
   } catch (error) {
     const failure = asModelFailure(error)
     keepCall(database, task, begin, { input_tokens: 0, output_tokens: 0 }, failure.family)
-    console.warn(`The model ${task.model.name} has failed: ${failure.family}`)
     throw failure
   }
 }
