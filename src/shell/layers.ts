@@ -14,6 +14,9 @@ import { openReport, reportMode, reportPeriod } from './shown-report'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
+/** The record is on the server so far. */
+const recordedByServer = () => void syncNow().then(refreshAllViews)
+
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
@@ -93,8 +96,12 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
 
+export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
+  on: { 'transaction-created': recordedByServer },
+})
+
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
-  on: { recorded: () => void syncNow().then(refreshAllViews) },
+  on: { recorded: recordedByServer },
 })
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
