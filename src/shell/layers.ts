@@ -3,6 +3,7 @@ import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { syncNow } from '@/link/sync/sync-engine'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
+import { openAiReview } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
@@ -97,7 +98,11 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
 })
 
 export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
-  on: { 'transaction-created': recordedByServer },
+  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
+})
+
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
+  on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {

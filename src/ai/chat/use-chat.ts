@@ -147,6 +147,8 @@ export function useChat(onBooked: () => void) {
   })
 }
 
+export type Chat = ReturnType<typeof useChat>
+
 const joinLines = (...texts: string[]) => texts.filter(Boolean).join('\n')
 
 const findSession = async () =>
