@@ -9,6 +9,7 @@ beforeEach(() => {
   signIn()
 })
 
+const ofHome = (records: { book_id?: string }[]) => records.filter(({ book_id }) => book_id === 'home')
 const everything = (tab: Tab) => tab.withSessionStore(recoverySnapshot)
 
 /** A book with a bit of everything: records, lists, a refused change, one that met another's, a picture. */
@@ -50,7 +51,6 @@ test('a book goes with everything, and what was never confirmed lies in the arch
     ['trip', 'REFUSED'],
   ])
   for (const name of BACKUP_STORES.filter((store) => !['recovery_archive', 'meta'].includes(store))) {
-    const ofHome = (records: { book_id?: string }[]) => records.filter(({ book_id }) => book_id === 'home')
     expect(ofHome(left[name])).toEqual(ofHome(before[name]))
   }
 
