@@ -61,7 +61,7 @@ async function saysLoginExpired(path: string, reply: Response): Promise<boolean>
 }
 
 /** The id of the book. Some things are asked for by an id of their own, so the server names it. */
-async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
+export async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
   if (reply.status !== 403) return undefined
   const { code, book_id } = (await readCopyOf(reply))?.detail ?? {}
   return code === BOOK_LEFT ? book_id : undefined
