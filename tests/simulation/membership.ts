@@ -56,9 +56,10 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   }
 
   /** The guest leaves by themselves, or comes with a new code. With a bad line they may have to try again. */
-  async function comeOrGo({ app, device }: Page) {
-    if (device.owner !== guest) return
+  async function comeOrGo(pages: Page[]) {
+    const { app, device } = pages.find((page) => page.device.owner === guest)!
     if (isShared()) {
+      if (chance.happens(0.8)) return
       story.tell(guest.name, 'leaves', shared)
       app.leaveFamilyBook(shared).catch((error) => story.tell(device.name, 'could not leave:', error))
       return
@@ -76,6 +77,7 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   }
 
   function changeRights() {
+    if (!isShared()) return
     const may = () => Number(chance.happens(0.7))
     const role = chance.pick(['editor', 'editor', 'admin', 'viewer'])
     server.write(
@@ -87,7 +89,7 @@ export function createMemberships({ chance, story }: World, server: Server, owne
       guest.user.id,
       shared,
     )
-    story.tell(guest.name, 'now has the rights', rightsOf(guest, shared) ?? 'of a stranger')
+    story.tell(guest.name, 'now has the rights', rightsOf(guest, shared))
   }
 
   return {

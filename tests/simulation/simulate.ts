@@ -75,9 +75,9 @@ async function play(world: World, startPage: PageStarter) {
     [1, household.restartServer],
     [3, killServer],
     [1, () => devices.length < 4 && household.join('tablet')],
-    [3, household.remove],
-    [6, household.comeOrGo],
-    [3, household.changeRights],
+    [1, household.remove],
+    [4, () => household.comeOrGo(pages())],
+    [2, household.changeRights],
     [4, ({ app }) => void app.loadBookList()],
   ]
 
@@ -136,17 +136,21 @@ async function play(world: World, startPage: PageStarter) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
+    // Whatever is still on its way arrives, also who comes and who goes.
+    await clock.pass(3 * MINUTE)
     for (const device of devices) {
       const { app } = [...device.pages][0]!
-      await clock.wait(app.switchBook(household.booksOf(device)[0]!))
       await clock.wait(app.refreshBooks())
+      await clock.wait(app.switchBook(household.booksOf(device)[0]!))
     }
     await clock.pass(5 * MINUTE)
     for (const page of pages()) checkSent(page)
 
     for (let round = 0; round < MOST_ROUNDS; round++) {
       for (const device of devices) {
-        for (const book of household.booksOf(device)) await lookThrough([...device.pages][0]!, book)
+        const [page] = device.pages
+        await readArchive(page!)
+        for (const book of household.booksOf(device)) await lookThrough(page!, book)
       }
       if (!devices.some(({ name }) => model.waiting(name).length)) return
     }
