@@ -64,6 +64,7 @@ export function createChecks(household: Household, model: Model) {
     if (app.chipText() !== SYNCED || !isNew) return false
     const book = model.books.get(id)!
     compare(`a record on the ${device.name}`, entriesOn(app), book.entries)
+    checkAuthors(app.listBookRows(), book)
     compare(`a label on the ${device.name}`, labelsOn(app), book.labels)
     const money = moneyOn(app)
     if (money) compare(`the balance on the ${device.name}`, balancesOf(money), book.balances())
@@ -86,7 +87,9 @@ export function createChecks(household: Household, model: Model) {
     const accounts: any[] = (await household.ask('/api/accounts', id)).body
     const balances = new Map(accounts.map((account) => [account.id, Number(account.current_balance_minor)]))
     compare('a record on the server', readEntries(rows), book.entries)
-    for (const { pictures } of book.entries.values()) await checkPictures(id, pictures)
+    checkAuthors(rows, book)
+    const lost = await picturesOfGuest()
+    for (const { pictures } of book.entries.values()) await checkPictures(id, pictures, lost)
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
     for (const row of rows) {
@@ -96,9 +99,17 @@ export function createChecks(household: Household, model: Model) {
     }
   }
 
+  /** Whoever was removed may have had no time to send a picture after its record. */
+  async function picturesOfGuest() {
+    const [{ app }] = household.pages().filter(({ device }) => device.owner === household.guest)
+    const pictures = await app.withSessionStore(app.allAttachments)
+    return pictures.filter(({ status }) => status === 'REFUSED').map(({ digest }) => digest)
+  }
+
   /** The address of a picture tells what is in it. */
-  async function checkPictures(id: string, pictures: string) {
+  async function checkPictures(id: string, pictures: string, lost: string[]) {
     for (const address of pictures ? JSON.parse(pictures) : []) {
+      if (lost.some((digest) => address.includes(digest))) continue
       const { body } = await household.get(address, id)
       const digest = createHash('sha256').update(body).digest('hex')
       if (!address.includes(digest)) throw new Error(`The server lacks the picture ${address}.`)
@@ -116,6 +127,14 @@ export function createChecks(household: Household, model: Model) {
   }
 
   return { checkScreen, checkRefused, checkServer, readArchive }
+}
+
+/** Each record says who made it. */
+function checkAuthors(rows: TransactionRow[], { authors }: Book) {
+  for (const row of rows) {
+    const [is, should] = [row.creator_id, authors.get(thingOf(row))]
+    if (is !== should) throw new Error(`${thingOf(row)} is said to be by ${is}, and is by ${should}.`)
+  }
 }
 
 /** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */

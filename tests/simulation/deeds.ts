@@ -184,6 +184,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   async function count(app: Application): Promise<Intention | undefined> {
     await clock.wait(app.ensureFinancialProjection())
     await clock.pass(3_000)
+    if (!hasLists(app)) return undefined
     const account = someAccount(app)
     const saw = moneyOn(app)?.get(account)
     if (!saw) return undefined

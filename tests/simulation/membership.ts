@@ -93,6 +93,7 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   }
 
   return {
+    guest,
     ask,
     rightsOf,
     isShared,

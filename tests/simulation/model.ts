@@ -197,7 +197,7 @@ export function createModel() {
       const line = lineOf(device, book, thing)
       const deed = archive.get(syncId) ?? line[0]
       if (!deed) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
-      const verdict = books.get(book)!.receive(deed, owner.name, rights)
+      const verdict = books.get(book)!.receive(deed, owner.user.id, rights)
       if (verdict === 'refused') refused.add(deed)
       else if (deed === line[0]) line.shift()
       verdicts.set(syncId, verdict)
