@@ -101,7 +101,7 @@ export function createChecks(household: Household, model: Model) {
 
   /** Whoever was removed may have had no time to send a picture after its record. */
   async function picturesOfGuest() {
-    const [{ app }] = household.pages().filter(({ device }) => device.owner === household.guest)
+    const { app } = household.pages().find(({ device }) => device.owner === household.guest)!
     const pictures = await app.withSessionStore(app.allAttachments)
     return pictures.filter(({ status }) => status === 'REFUSED').map(({ digest }) => digest)
   }
