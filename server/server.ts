@@ -2,6 +2,7 @@ import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { attachmentRoutes } from './attachments/routes'
+import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
@@ -103,13 +104,14 @@ export function createApp(
   app.register(async (people) => {
     requireLogin(people, database)
     acceptJson(people, 2 ** 20)
-    bookRoutes(people, database)
+    bookRoutes(people, database, trials)
     skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
 
     people.register(async (members) => {
       requireBook(members, database)
+      memberRoutes(members, database)
       metadataRoutes(members, database)
       adjustmentLogRoutes(members, database)
       tagRoutes(members, database)

@@ -2,10 +2,10 @@ import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
 import { MonthQuestion, SearchQuestion, type MonthAnswer } from '@/protocol/records'
 import { openJournal } from '../books/journal'
+import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { confirmPassword } from '../people/profile'
-import { Refusal } from '../requests/refusal'
 import { asks, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
 import { openRecordSearch } from './search'
@@ -26,7 +26,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     '/api/transactions/action/clear-all',
     takes(PasswordQuestion),
     async ({ book, body, user, login }) => {
-      if (book.role !== 'owner') throw new Refusal(403, '只有账本的主人可以清空它')
+      assertMay(book, 'clear')
       await confirmPassword(trials, { login, user }, body.password)
       await clearRecords(database, openJournal(database, book))
       return { message: `「${book.name}」的记账流水已清空` }

@@ -2,7 +2,7 @@ import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
 import type { SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
-import { findMembership } from '../books/books'
+import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
 import { openJournal } from '../books/journal'
 import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
@@ -77,6 +77,8 @@ function settle(database: Database, userId: string, event: SentEvent, refused: S
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
   const outcome = attempt(database, userId, event)
+  // Nothing is wrong with the event itself: should they come back before it is sent again, it counts.
+  if (outcome.code === BOOK_LEFT.code) return outcome
   keepMutation(database, userId, event, outcome)
   if (outcome.code) refused.push(event)
   return outcome
@@ -97,6 +99,9 @@ function book(database: Database, userId: string, event: SentEvent) {
   if (!isAddressedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
   if (Buffer.byteLength(JSON.stringify(event)) > LARGEST_EVENT) throw new Rejection('INVALID', '操作内容过大')
   const membership = findMembership(database, userId, event.payload.book_id)
+  if (!membership && hasLeft(database, userId, event.payload.book_id)) {
+    throw new Rejection(BOOK_LEFT.code, BOOK_LEFT.message)
+  }
   if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
   }
