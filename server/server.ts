@@ -30,6 +30,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -112,6 +113,7 @@ export function createApp(
     people.register(async (members) => {
       requireBook(members, database)
       memberRoutes(members, database)
+      settlementRoutes(members, database)
       metadataRoutes(members, database)
       adjustmentLogRoutes(members, database)
       tagRoutes(members, database)

@@ -25,7 +25,7 @@ export function settle(database: Database, book: Membership, request: SettleRequ
   const journal = openJournal(database, book)
   const from = findAccount(request.from_account_id)
   const to = findAccount(request.to_account_id)
-  if (from && from === to) throw new Refusal(422, '付款和收款请选择两个不同的账户')
+  if (from && from.id === to?.id) throw new Refusal(422, '付款和收款请选择两个不同的账户')
 
   const record = {
     book_id: book.id,

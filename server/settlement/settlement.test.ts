@@ -54,12 +54,17 @@ async function openFamilyBook(size: number, currency = 'CNY') {
 }
 
 test('a month is shared by those who take part, to the last cent', async () => {
-  const { path, people, spend, report } = await openFamilyBook(3)
-  await spend(0, 6000, 1000)
+  const { path, people, devices, spend, report } = await openFamilyBook(3)
+  const [lunch] = await spend(0, 6000, 1000)
   await spend(1, 3001)
-  // Who edits a record of another takes nothing over, and what is no expense of the month does not count.
-  const { body: share } = await people[0]!.get(`${path}/members`)
-  expect(share).toHaveLength(3)
+  const { event, record, transfer, push } = devices[2]!
+  await push(
+    event('transaction', 'CREATE', record({ type: 'INCOME' })),
+    event('transaction', 'CREATE', transfer()),
+    event('transaction', 'CREATE', record({ trans_date: '2026-04-30' })),
+    // Whoever changes a record takes nothing over.
+    event('transaction', 'UPDATE', { id: lunch, version: 1, notes: '午饭' }),
+  )
 
   const all = await report()
   expect(all).toMatchObject({
@@ -99,7 +104,12 @@ test('a debt is settled once, however often it is sent, and is open again once i
 
   const [paid, ...others] = await settlements()
   expect(others).toEqual([])
-  expect(paid).toMatchObject({ business_kind: 'SETTLEMENT', account_id: null, amount_minor: 2500, notes: '五月' })
+  expect(paid).toMatchObject({
+    business_kind: 'SETTLEMENT',
+    account_id: null,
+    amount_minor: 2500,
+    notes: '五月',
+  })
   // It is dated today, and no expense of any month.
   expect(await balances()).toEqual([0, 0])
 

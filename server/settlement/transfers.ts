@@ -49,7 +49,7 @@ function findCircles(people: Balance[]): Balance[][] {
   }
 
   const circles: Balance[][] = []
-  for (let set = everyone; set; ) {
+  for (let set = everyone; set;) {
     if (!sums[set]) circles.push([])
     const wanted = counts[set]! - Number(!sums[set])
     const index = people.findIndex((_, at) => set & (1 << at) && counts[set ^ (1 << at)] === wanted)

@@ -3,7 +3,14 @@ import type { SettlementMember } from '@/protocol/settlement'
 export const MEMBER_AVATAR_EMOJIS = ['👨‍💼', '👩‍💼', '👶', '👵', '👴', '👧', '👦', '🐱', '🐶', '👤']
 
 /** Each member has one, by their place in the list. */
-const COLOURS = ['bg-amber-500', 'bg-emerald-600', 'bg-indigo-500', 'bg-rose-500', 'bg-cyan-600', 'bg-purple-500']
+const COLOURS = [
+  'bg-amber-500',
+  'bg-emerald-600',
+  'bg-indigo-500',
+  'bg-rose-500',
+  'bg-cyan-600',
+  'bg-purple-500',
+]
 
 export const colourOf = (place: number) => COLOURS[place % COLOURS.length]!
 
@@ -14,14 +21,12 @@ const ROLES = new Map([
 
 export const roleName = (role: string) => ROLES.get(role) ?? '协同记账'
 
-/** Someone on the page. Before the month's report is there, nobody knows their figures. */
+/** Someone on the page. */
 export interface FamilyMember extends Pick<SettlementMember, 'user_id' | 'name' | 'emoji' | 'role'> {
   is_settlement_participant: 0 | 1
   is_me: boolean
   /** Not in the book any more, but in the month that is shown. */
   has_left: boolean
-  figures?: Pick<
-    SettlementMember,
-    'actual_paid' | 'paid_percent' | 'target_share' | 'net_balance' | 'status'
-  >
+  /** How they stand in the month, as soon as its report is there. */
+  figures?: SettlementMember
 }

@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { leaveFamilyBook } from '@/link/books/leaving'
 import { joinFamilyBook, removeFamilyBookMember, updateFamilyBookMember } from '@/link/books/members'
 import { settleBook } from '@/link/books/settlement'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -13,9 +13,7 @@ import type { Family } from './use-family'
 
 /** What is being filled in. */
 export type FamilyForm =
-  | { kind: 'settle'; transfer: SettlementTransfer }
-  | { kind: 'edit'; member: FamilyMember }
-  | { kind: 'join' }
+  { kind: 'settle'; transfer: SettlementTransfer } | { kind: 'edit'; member: FamilyMember } | { kind: 'join' }
 
 /** What the person reads about a change that the server has made. */
 type Told = [message: string, title: string, icon: string]
@@ -35,8 +33,8 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
 
   // The answer to a settlement may be lost, and others settle, too: then there is nothing left to pay.
   watch(report, (now) => {
-    const { kind, transfer } = { transfer: undefined, ...form.value }
-    if (kind === 'settle' && now && !now.settlement_transfers.some(isSame(transfer!))) close()
+    if (form.value?.kind !== 'settle' || !now) return
+    if (!now.settlement_transfers.some(isSame(form.value.transfer))) close()
   })
 
   async function change(failed: string, deed: (bookId: string) => Promise<Told>) {

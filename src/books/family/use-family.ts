@@ -53,10 +53,11 @@ export function useFamily(isShown: () => boolean) {
   const people = computed<FamilyMember[]>(() => {
     const here = new Map(members.value?.map((member) => [member.user_id, member]))
     if (report.value) {
-      return report.value.members.map(({ user_id, name, emoji, role, is_settlement_participant, ...figures }) => ({
-        ...{ user_id, name, emoji, role, is_settlement_participant, figures },
-        is_me: here.get(user_id)?.is_me ?? false,
-        has_left: members.value !== undefined && !here.has(user_id),
+      return report.value.members.map((figures) => ({
+        ...figures,
+        figures,
+        is_me: here.get(figures.user_id)?.is_me ?? false,
+        has_left: members.value !== undefined && !here.has(figures.user_id),
       }))
     }
     return [...here.values()].map(({ member_alias: name, avatar_emoji: emoji, ...member }) => ({
@@ -67,7 +68,7 @@ export function useFamily(isShown: () => boolean) {
     }))
   })
 
-  /** In the book's own currency; what is not known yet is no nought. */
+  /** In the book's own currency. A figure that is still on its way is a dash. */
   function money(amount?: number) {
     const currency = book.value?.currency
     return amount === undefined ? '—' : withCurrencySign(moneyText(amount, currency), currency)
