@@ -4,6 +4,7 @@ import { assetRoutes } from './assets/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
+import { requireSight } from './books/rights'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
@@ -113,20 +114,24 @@ export function createApp(
     people.register(async (members) => {
       requireBook(members, database)
       memberRoutes(members, database)
-      settlementRoutes(members, database)
-      metadataRoutes(members, database)
-      adjustmentLogRoutes(members, database)
       tagRoutes(members, database)
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
-      syncRoutes(members, database)
-      recordRoutes(members, database, trials)
-      importRoutes(members, database)
-      assetRoutes(members, database)
-      analyticsRoutes(members, database)
-      budgetRoutes(members, database)
-      profileStatsRoutes(members, database)
       portfolioRoutes(members, database, vaults)
+
+      members.register(async (readers) => {
+        requireSight(readers)
+        settlementRoutes(readers, database)
+        metadataRoutes(readers, database)
+        adjustmentLogRoutes(readers, database)
+        syncRoutes(readers, database)
+        recordRoutes(readers, database, trials)
+        importRoutes(readers, database)
+        assetRoutes(readers, database)
+        analyticsRoutes(readers, database)
+        budgetRoutes(readers, database)
+        profileStatsRoutes(readers, database)
+      })
     })
   })
 

@@ -36,14 +36,14 @@ export function attachmentRoutes(app: App, database: Database) {
     '/api/v1/attachments/by-hash/:digest/content',
     asks(InBook, 'digest'),
     ({ params, query, user }, reply) => {
-      requireMembership(database, user.id, query.book_id)
+      assertMay(requireMembership(database, user.id, query.book_id), 'view')
       return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))
     },
   )
 
   function send(reply: FastifyReply, userId: string, attachment?: Attachment) {
     if (!attachment) throw new Refusal(404, '凭证不存在')
-    requireMembership(database, userId, attachment.book_id)
+    assertMay(requireMembership(database, userId, attachment.book_id), 'view')
     return reply.type(attachment.media_type).send(attachment.content)
   }
 }

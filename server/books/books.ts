@@ -3,6 +3,7 @@ import { shownAmount } from '../accounting/amounts'
 import { sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
+import { listCreators } from './creators'
 
 export interface Membership {
   id: string
@@ -54,5 +55,6 @@ export function describeBook(database: Database, book: Membership): Book {
     is_shared: member_count > 1,
     transaction_count: records.reduce((total, { count }) => total + count, 0),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
+    creators: listCreators(database, id),
   }
 }

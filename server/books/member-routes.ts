@@ -7,11 +7,11 @@ import { assertMay } from './rights'
 
 /** The people of a book. */
 export function memberRoutes(app: App, database: Database) {
-  app.get('/api/books/:book_id/members', ({ book, user }): BookMember[] =>
-    listMembers(database, book.id)
-      .filter(({ left_at }) => !left_at)
-      .map((member) => describeMember(member, user.id)),
-  )
+  app.get('/api/books/:book_id/members', ({ book, user }): BookMember[] => {
+    assertMay(book, 'view')
+    const members = listMembers(database, book.id).filter(({ left_at }) => !left_at)
+    return members.map((member) => describeMember(member, user.id))
+  })
 
   app.put(
     '/api/books/:book_id/members/:member',

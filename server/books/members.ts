@@ -1,5 +1,6 @@
 import type { BookMember, MemberPatch, MemberRole } from '@/protocol/members'
 import type { Database } from '../database/database'
+import { takeHoldingsHome } from '../portfolio/portfolio'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from './books'
 import { assertMay } from './rights'
@@ -26,10 +27,10 @@ export function describeMember(member: Member, userId: string): BookMember {
   return { ...shown, is_me: member.user_id === userId }
 }
 
-/** Someone who is in the book now. */
+/** Someone who is or was in the book. */
 function findMember(database: Database, bookId: string, userId: string): Member {
-  const member = database.get<Member>(`${MEMBERS} AND user_id = ? AND left_at IS NULL`, bookId, userId)
-  if (!member) throw new Refusal(404, '这位成员已不在账本中')
+  const member = database.get<Member>(`${MEMBERS} AND user_id = ?`, bookId, userId)
+  if (!member) throw new Refusal(404, '账本中没有这位成员')
   return member
 }
 
@@ -67,9 +68,17 @@ export function endMembership(database: Database, book: Membership, userId: stri
   if (member.role === 'owner') throw new Refusal(403, '账本的主人不能离开账本')
   if (!isLeaving && !mayRemove(book.role, member.role)) throw new Refusal(403, '只有账本的主人可以移出管理员')
 
-  const now = new Date().toISOString()
-  database.run('UPDATE members SET left_at = ? WHERE book_id = ? AND user_id = ?', now, book.id, userId)
+  if (!member.left_at) end(database, { userId, bookId: book.id })
   return isLeaving ? `你已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
+}
+
+function end(database: Database, membership: { userId: string; bookId: string }) {
+  const { userId, bookId } = membership
+  const now = new Date().toISOString()
+  database.run('UPDATE members SET left_at = ? WHERE book_id = ? AND user_id = ?', now, bookId, userId)
+  // Nobody comes back with an invitation of their own.
+  database.run('DELETE FROM invitations WHERE book_id = ? AND invited_by = ?', bookId, userId)
+  takeHoldingsHome(database, membership)
 }
 
 const mayRemove = (role: string, other: MemberRole) => role === 'owner' || other !== 'admin'

@@ -1,6 +1,7 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
 import { MonthQuestion, SearchQuestion, type MonthAnswer } from '@/protocol/records'
+import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
@@ -15,7 +16,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
     const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-    return { year_month, days: groupEntriesByDay(rows) }
+    return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
   })
 
   app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({

@@ -37,10 +37,16 @@ export function addPerson(database: Database, id: string) {
 }
 
 /** A member of a book, with what they keep for themselves in it. */
-export function addMember(database: Database, book_id: string, user_id: string, role: string) {
+export function addMember(
+  database: Database,
+  book_id: string,
+  user_id: string,
+  role: string,
+  more: Record<string, string | number> = {},
+) {
   const member = { book_id, user_id }
   const secret = `secret of ${user_id}`
-  insert(database, 'members', { ...member, role, joined_at: DAY })
+  insert(database, 'members', { ...member, role, joined_at: DAY, ...more })
   insert(database, 'preferences', { ...member, name: 'theme_color', value: JSON.stringify(secret) })
   const holding = {
     symbol: '8198',
@@ -65,7 +71,9 @@ function fillBook(database: Database, id: string) {
   const entry = { ...thing, ...places, ...amount }
 
   write('category', 'CREATE', { ...thing, type: 'EXPENSE' })
+  write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
+  write('account', 'CREATE', { ...thing, id: `other_${id}`, type: 'CASH' })
   write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
   write('account_adjust', 'CREATE', {
     ...entry,

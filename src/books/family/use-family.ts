@@ -1,10 +1,11 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import { withCurrencySign } from '@/ledger/money-text'
 import { getCachedBooks } from '@/link/books/books'
 import { fetchFamilyBookMembers } from '@/link/books/members'
 import { fetchBookSettlement } from '@/link/books/settlement'
+import { listen } from '@/platform/events'
 import type { BookMember } from '@/protocol/members'
 import type { SettlementReport } from '@/protocol/settlement'
 import { getActiveBookId } from '@/storage/active-book'
@@ -23,7 +24,9 @@ export function useFamily(isShown: () => boolean) {
   const report = shallowRef<SettlementReport>()
   const { busy: loading, failure, ask } = useRequest({ afterSync: load })
 
-  /** What somebody else records arrives with a sync. */
+  // Others record, too.
+  onScopeDispose(listen('sync:delta_applied', load))
+
   function load() {
     if (!isShown() || !bookId.value) return
     void ask(async (current) => {
