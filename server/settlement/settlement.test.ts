@@ -3,6 +3,7 @@ import type { TransactionPayload } from '@/ledger/types'
 import type { SettlementReport, SettleRequest } from '@/protocol/settlement'
 import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
+import { invite, join } from '../testing/join-book'
 
 const household = await startHousehold()
 
@@ -11,12 +12,11 @@ async function openFamilyBook(size: number, currency = 'CNY') {
   const owner = await household.register()
   const { body: book } = await owner.post('/api/books', { name: '小家', currency })
   const path = `/api/books/${book.id}`
-  const invitation = { default_role: 'editor', is_settlement_participant: 1, max_uses: 10, expire_days: 7 }
-  const { invite_code } = (await owner.post(`${path}/invitations`, invitation)).body
+  const code = await invite({ ...owner, bookId: book.id }, { max_uses: size })
   const people = [owner]
   while (people.length < size) {
     const guest = await household.register()
-    await guest.post('/api/books/join', { invite_code })
+    await join(guest, code)
     people.push(guest)
   }
   const devices = await Promise.all(people.map((person) => openDevice(person, book.id, currency)))
@@ -56,7 +56,7 @@ async function openFamilyBook(size: number, currency = 'CNY') {
 test('a month is shared by those who take part, to the last cent', async () => {
   const { path, people, devices, spend, report } = await openFamilyBook(3)
   const [lunch] = await spend(0, 6000, 1000)
-  await spend(1, 3001)
+  await spend(1, 2000)
   const { event, record, transfer, push } = devices[2]!
   await push(
     event('transaction', 'CREATE', record({ type: 'INCOME' })),
@@ -66,29 +66,26 @@ test('a month is shared by those who take part, to the last cent', async () => {
     event('transaction', 'UPDATE', { id: lunch, version: 1, notes: '午饭' }),
   )
 
-  const all = await report()
-  expect(all).toMatchObject({
-    total_expense: 100.01,
+  expect(await report()).toMatchObject({
+    total_expense: 90,
     participant_count: 3,
-    per_capita: 33.34,
+    per_capita: 30,
     is_balanced: false,
     members: [
-      { actual_paid: 70, paid_percent: 70, target_share: 33.34, net_balance: 36.66, status: 'CREDITOR' },
-      { actual_paid: 30.01, paid_percent: 30, target_share: 33.34, net_balance: -3.33, status: 'DEBTOR' },
-      { actual_paid: 0, paid_percent: 0, target_share: 33.33, net_balance: -33.33, status: 'DEBTOR' },
+      { actual_paid: 70, paid_percent: 77.8, target_share: 30, net_balance: 40, status: 'CREDITOR' },
+      { actual_paid: 20, paid_percent: 22.2, target_share: 30, net_balance: -10, status: 'DEBTOR' },
+      { actual_paid: 0, paid_percent: 0, target_share: 30, net_balance: -30, status: 'DEBTOR' },
     ],
-    settlement_transfers: [{ amount: 33.33 }, { amount: 3.33 }],
-  })
-
-  const grandmother = people[2]!.user.id
-  await people[0]!.put(`${path}/members/${grandmother}`, { is_settlement_participant: 0 })
-  expect(await report()).toMatchObject({
-    participant_count: 2,
-    per_capita: 50.01,
-    members: [{ target_share: 50.01 }, { target_share: 50 }, { target_share: 0, status: 'SETTLED' }],
-    settlement_transfers: [{ amount: 19.99 }],
+    settlement_transfers: [{ amount: 30 }, { amount: 10 }],
   })
   expect(await report('2026-06')).toMatchObject({ total_expense: 0, is_balanced: true })
+
+  await spend(1, 1)
+  const shares = async () => (await report()).members.map(({ target_share }) => target_share).sort()
+  expect(await shares()).toEqual([30, 30, 30.01])
+  await people[0]!.put(`${path}/members/${people[2]!.user.id}`, { is_settlement_participant: 0 })
+  expect(await shares()).toEqual([0, 45, 45.01])
+  expect((await report()).members[2]).toMatchObject({ is_settlement_participant: 0, status: 'SETTLED' })
 })
 
 test('a debt is settled once, however often it is sent, and is open again once its record is deleted', async () => {

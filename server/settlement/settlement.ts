@@ -31,7 +31,10 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const members = listMembers(database, bookId).filter(
     ({ user_id, left_at }) => !left_at || payments.has(user_id) || settled.has(user_id),
   )
-  const participants = members.filter((member) => member.is_settlement_participant)
+  // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
+  const participants = members
+    .filter((member) => member.is_settlement_participant)
+    .sort((one, other) => (one.user_id < other.user_id ? -1 : 1))
   const total = [...payments.values()].reduce((sum, paid) => sum + paid, 0n)
 
   const shares = members.map((member): Share => {
