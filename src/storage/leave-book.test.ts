@@ -9,7 +9,8 @@ beforeEach(() => {
   signIn()
 })
 
-const ofHome = (records: { book_id?: string }[]) => records.filter(({ book_id }) => book_id === 'home')
+const ofHome = (records: object[]) =>
+  records.filter((found) => 'book_id' in found && found.book_id === 'home')
 const everything = (tab: Tab) => tab.withSessionStore(recoverySnapshot)
 
 /** A book with a bit of everything: records, lists, a refused change, one that met another's, a picture. */
