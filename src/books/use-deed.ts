@@ -7,7 +7,7 @@ export function useDeed() {
 
   async function attempt(failed: string, deed: () => Promise<unknown>) {
     await act(deed)
-    if (failure.value) await showAppAlert(failure.value, failed, '❌')
+    if (failure.value) void showAppAlert(failure.value, failed, '❌')
   }
 
   return { busy, attempt }
