@@ -43,6 +43,8 @@ test('a code brings two people into one book, and the month is settled once thou
   await expect(lin.getByRole('listitem')).toContainText('年夜饭')
   await record(lin, { amount: '100', category: '水果', notes: '橘子' })
   await expect(chip(lin)).toHaveText('已同步')
+  const oranges = ming.getByRole('listitem').filter({ hasText: '橘子' })
+  await expect(oranges).toContainText('尾号8001', { timeout: 20_000 })
 
   // The server settles it, and nobody hears so.
   await openFamily(lin)

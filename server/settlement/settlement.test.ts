@@ -111,7 +111,11 @@ test('a debt is settled once, however often it is sent, and is open again once i
   expect(await balances()).toEqual([0, 0])
 
   const { event, push } = devices[0]!
-  await push(event('transaction', 'DELETE', { id: paid!.id, version: 1 }))
+  const { id } = paid!
+  // Less was paid than it said first.
+  await push(event('transaction', 'UPDATE', { id, version: 1, amount: '20.00', amount_minor: 2000 }))
+  expect(await balances()).toEqual([5, -5])
+  await push(event('transaction', 'DELETE', { id, version: 2 }))
   expect(await balances()).toEqual([25, -25])
   expect((await people[1]!.post(`${path}/settle`, payment)).status).toBe(200)
 })

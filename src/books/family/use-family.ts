@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import { withCurrencySign } from '@/ledger/money-text'
-import { getCachedBooks } from '@/link/books/books'
+import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { fetchFamilyBookMembers } from '@/link/books/members'
 import { fetchBookSettlement } from '@/link/books/settlement'
 import { listen } from '@/platform/events'
@@ -36,6 +36,7 @@ export function useFamily(isShown: () => boolean) {
       ])
       const [people, settlement] = await current(answers)
       if (people.status === 'fulfilled') members.value = people.value
+      if (members.value?.length !== book.value?.member_count) void loadBookList()
       if (settlement.status === 'fulfilled') report.value = settlement.value
       const failed = [people, settlement].find(({ status }) => status === 'rejected')
       if (failed) throw (failed as PromiseRejectedResult).reason
