@@ -8,7 +8,7 @@ type Details = URLSearchParams
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
 const layer = (name: LayerKey) => () => (open[name] = true)
-const personal = (name: LayerKey) => () => {
+const ofMine = (name: LayerKey) => () => {
   activeTab.value = 'mine'
   open[name] = true
 }
@@ -33,9 +33,9 @@ const SCREENS: Record<string, (details: Details) => void> = {
     activeTab.value = 'asset'
     openAccount(details.get('account_id') ?? '')
   },
-  badges: personal('badges'),
-  books: personal('books'),
-  family_bill: personal('family'),
+  badges: ofMine('badges'),
+  books: ofMine('books'),
+  family_bill: ofMine('family'),
 
   // Their own pages are still to come.
   export: tab('mine'),
