@@ -31,6 +31,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -120,6 +121,7 @@ export function createApp(
 
       members.register(async (readers) => {
         requireSight(readers)
+        settlementRoutes(readers, database)
         metadataRoutes(readers, database)
         adjustmentLogRoutes(readers, database)
         syncRoutes(readers, database)

@@ -293,14 +293,13 @@ export const MIGRATIONS = [
     SELECT user_id, user_id FROM members WHERE members.book_id = changes.book_id AND role = 'owner'
   ), changed_at = unixepoch() * 1000;
 
-  -- What a record settled: the debt of one month between two people. It stands open again once the record is deleted.
+  -- What a record settled: a debt of one month between two people. It stands open again once the record is deleted.
   CREATE TABLE settlements (
     book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
     transaction_id TEXT NOT NULL,
     month TEXT NOT NULL,
     from_user_id TEXT NOT NULL REFERENCES users,
     to_user_id TEXT NOT NULL REFERENCES users,
-    amount_minor INTEGER NOT NULL,
     PRIMARY KEY (book_id, transaction_id)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX settlements_of_month ON settlements (book_id, month);

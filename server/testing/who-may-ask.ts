@@ -57,6 +57,13 @@ BILLS.set('file', new Blob(['日期,收支类型,金额\n2026-05-02,支出,5']))
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
 const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
 
+const DEBT = {
+  month: '2026-05',
+  from_user_id: 'onlooker',
+  to_user_id: 'ours',
+  amount: 76543.21,
+  notes: '五月',
+}
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
@@ -106,6 +113,8 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['PUT /api/books/:book_id/members/:member=aunt', 'manage', { member_alias: '姑姑' }],
   ['DELETE /api/books/:book_id/members/:member=aunt', 'manage'],
   ['POST /api/books/:book_id/invitations', 'manage', INVITATION],
+  ['GET /api/books/:book_id/settlement?month=2026-05', 'view'],
+  ['POST /api/books/:book_id/settle', 'add', DEBT],
 
   ['GET /api/accounts', 'view'],
   ['GET /api/accounts/:account/detail', 'view'],

@@ -36,6 +36,14 @@ export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactio
   on: { 'transaction-created': refreshAllViews },
 })
 
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
+  on: { switched: refreshAllViews, 'open-family': () => (open.family = true) },
+})
+
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
+  on: { changed: refreshAllViews },
+})
+
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
   props: { accountId: shownAccount },
 })
@@ -76,6 +84,8 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-books': () => (open.books = true),
+    'open-family': () => (open.family = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },

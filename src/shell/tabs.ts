@@ -19,6 +19,8 @@ export const detail = defineTab(DetailView, {
     'open-review': () => (open.review = true),
     'open-notifications': () => (open.notifications = true),
     'open-more': () => (open.more = true),
+    'open-books': () => (open.books = true),
+    'open-family': () => (open.family = true),
   },
 })
 
@@ -46,6 +48,7 @@ export const mine = defineTab(
         },
         login: () => (open.login = true),
         badges: () => (open.badges = true),
+        books: () => (open.books = true),
         notifications: () => (open.notifications = true),
         settings: () => (open.settings = true),
         help: () => (open.help = true),

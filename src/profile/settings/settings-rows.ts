@@ -8,10 +8,12 @@ import {
   Eye,
   FileDown,
   FileText,
+  House,
   Info,
   LayoutGrid,
   Link,
   Lock,
+  NotebookTabs,
   Paintbrush,
   PencilLine,
   ScrollText,
@@ -43,6 +45,7 @@ export type SettingsPageName =
 /** Screens of other rooms, which the application opens. */
 export type SettingsScreen =
   | 'profile'
+  | 'family'
   | 'categories'
   | 'tagSettings'
   | 'accountSettings'
@@ -54,7 +57,7 @@ export type SettingsScreen =
   | 'versionHistory'
   | 'about'
 
-export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
+export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
 /** What stands at the right of a row that tells how things are. */
 export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
@@ -126,6 +129,11 @@ export const SETTINGS: SettingsGroup[] = [
     ],
   },
   {
+    caption: '高级与特权功能',
+    tone: 'amber',
+    rows: [{ icon: House, text: '家庭账单', screen: 'family' }],
+  },
+  {
     caption: '个性化设置',
     tone: 'rose',
     rows: [
@@ -175,6 +183,12 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'sky',
     rows: [
       { icon: Timer, text: '定时记账', screen: 'plans', section: 'scheduled' },
+      {
+        icon: NotebookTabs,
+        text: '分账本快捷入口',
+        hint: '开启后，可在首页顶部快速切换账本',
+        switch: 'bookEntry',
+      },
       {
         icon: PencilLine,
         text: '快捷编辑',
