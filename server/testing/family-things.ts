@@ -65,8 +65,11 @@ function fillBook(database: Database, id: string) {
   const entry = { ...thing, ...places, ...amount }
 
   write('category', 'CREATE', { ...thing, type: 'EXPENSE' })
+  write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
-  write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
+  const record = { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 } as const
+  write('transaction', 'CREATE', record)
+  write('transaction', 'DELETE', { ...record, id: `deleted_${id}`, is_deleted: 1 })
   write('account_adjust', 'CREATE', {
     ...entry,
     previous_balance: '0.00',

@@ -28,6 +28,7 @@ BILLS.set('file', new Blob(['日期,收支类型,金额\n2026-05-02,支出,5']))
 
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
 const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
+const MIGRATION = { source_category_id: 'ours', target_category_id: 'other_ours' }
 
 /**
  * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
@@ -94,6 +95,10 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/transactions/month?year_month=2026-05', 'members'],
   ['GET /api/transactions/search', 'members'],
   ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
+  ['GET /api/transactions/deleted', 'members'],
+  ['POST /api/transactions/restore/:record=deleted_ours', 'editors'],
+  ['POST /api/transactions/restore-all', 'editors'],
+  ['POST /api/transactions/batch-migrate', 'editors', MIGRATION],
   ['POST /api/import/csv-upload', 'editors', BILLS],
   ['POST /api/import/workspace-sample', 'editors'],
   ['GET /api/analytics', 'members'],
