@@ -1,6 +1,7 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
 import {
+  ExportQuestion,
   Migration,
   MonthQuestion,
   SearchQuestion,
@@ -17,8 +18,10 @@ import { Refusal } from '../requests/refusal'
 import { asks, names, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
+import { makeReadable } from './readable'
 import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
+import { writeStatement } from './statement'
 
 export function recordRoutes(app: App, database: Database, trials: PasswordTrials) {
   const searchRecords = openRecordSearch(database)
@@ -45,7 +48,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.get('/api/transactions/deleted', ({ book }): DeletedRecords => {
     assertMay(book, 'view')
-    return { data: openRecycleBin(database, book).list() }
+    return { data: makeReadable(openJournal(database, book), openRecycleBin(database, book).list()) }
   })
 
   app.post('/api/transactions/restore/:record', names('record'), ({ book, params }): Outcome => {
@@ -68,5 +71,11 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
         : await migrateAccount(database, book, body)
     const outcome = moved ? `已平移 ${moved} 笔流水` : '没有需要平移的流水'
     return { message: kept ? `${outcome}；这两个账户之间的 ${kept} 笔转账保持不变` : outcome }
+  })
+
+  app.get('/api/transactions/export/csv', asks(ExportQuestion), ({ book, query }, reply) => {
+    assertMay(book, 'export')
+    const { csv, count } = writeStatement(openJournal(database, book), query)
+    return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
   })
 }

@@ -33,6 +33,8 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  const title = JSON.stringify({ name: `secret of ${id}` })
+  insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
   fillBook(database, id)
 }
 

@@ -28,6 +28,14 @@ BILLS.set('file', new Blob(['日期,收支类型,金额\n2026-05-02,支出,5']))
 
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
 const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
+const INVOICE = {
+  title_type: 'PERSONAL',
+  name: '张三',
+  tax_no: '',
+  address_phone: '',
+  bank_account: '',
+  is_default: 0,
+}
 const MIGRATION = { source_category_id: 'ours', target_category_id: 'other_ours' }
 
 /**
@@ -59,6 +67,12 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/notifications/active', 'people'],
   ['POST /api/notifications/:id/claim', 'people'],
   ['GET /api/v1/weather/current', 'people'],
+
+  ['GET /api/invoices', 'people'],
+  ['POST /api/invoices', 'people', INVOICE],
+  ['PUT /api/invoices/:id', 'people', INVOICE],
+  ['DELETE /api/invoices/:id', 'people'],
+  ['POST /api/invoices/:id/set-default', 'people'],
 
   ['GET /api/v1/portfolio/vault/status', 'people'],
   ['POST /api/v1/portfolio/vault/verify-pin', 'people', { pin: '1234' }],
@@ -95,6 +109,7 @@ export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], bo
   ['GET /api/transactions/month?year_month=2026-05', 'members'],
   ['GET /api/transactions/search', 'members'],
   ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
+  ['GET /api/transactions/export/csv?start_date=2026-05-01&end_date=2026-05-01', 'members'],
   ['GET /api/transactions/deleted', 'members'],
   ['POST /api/transactions/restore/:record=deleted_ours', 'editors'],
   ['POST /api/transactions/restore-all', 'editors'],

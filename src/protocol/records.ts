@@ -41,12 +41,16 @@ export interface SearchAnswer extends Omit<SearchStats, 'total_expense' | 'total
   next_cursor: string | null
 }
 
-/** The recycle bin: what was deleted in the last 30 days, the latest first. */
+/** The recycle bin: what was deleted in the last 30 days, the latest first. A transfer is one row with both accounts. */
 export interface DeletedRecords {
   data: TransactionRow[]
 }
 
 const Day = Type.String({ pattern: '^\\d{4}-\\d{2}-\\d{2}$', otherwise: '日期无效' })
+
+/** The days that a statement covers. */
+export type ExportQuestion = Static<typeof ExportQuestion>
+export const ExportQuestion = Type.Object({ start_date: Day, end_date: Day })
 
 /** From a day on, or always, the records of one category belong to another. */
 export type CategoryMigration = Static<typeof CategoryMigration>
