@@ -5,6 +5,8 @@ import { startHousehold } from '../testing/household'
 const household = await startHousehold()
 const person = await household.register()
 
+const to = (account_id: string) => ({ transfer: { id: crypto.randomUUID(), account_id } })
+
 async function openBook() {
   const { body: book } = await person.post('/api/books', { name: '旅行' })
   const device = await openDevice(person, book.id)
@@ -38,7 +40,6 @@ test('the records of a category go over to another, from a day on or all of them
 test('an account gives its records to another, but keeps the transfers between the two', async () => {
   const { accounts, record, transfer, send, pull, migrate, balances } = await openBook()
   const [old, fresh, cash] = accounts.map(({ id }) => id) as [string, string, string]
-  const to = (account_id: string) => ({ transfer: { id: crypto.randomUUID(), account_id } })
   const [between, elsewhere] = [transfer(to(fresh)), transfer(to(cash))]
   expect((await send(record(), between, elsewhere)).codes).toEqual([])
   expect(await balances()).toEqual([-37.5, 12.5, 12.5])

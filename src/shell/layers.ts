@@ -76,6 +76,7 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -91,6 +92,18 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 
