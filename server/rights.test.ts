@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { openFamily } from './testing/family'
+import { ASKERS, openFamily } from './testing/family'
 import { OURS } from './testing/family-things'
-import { CIRCLES, WHO_MAY_ASK } from './testing/who-may-ask'
+import { WHO_MAY_ASK, type Need } from './testing/who-may-ask'
 
 // The real check takes long, on purpose.
 vi.mock(import('./people/passwords'), async (original) => ({
@@ -14,26 +14,32 @@ vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-15') })
 
 const { routes, ask } = await openFamily()
 
-/** From each circle someone who is in none of the smaller ones. */
-const PEOPLE = ['nobody', 'outsider', 'onlooker', 'ours']
+const CHANGES: Need[] = ['add', 'edit', 'delete', 'manage', 'clear']
+
+/** The owner comes last. */
+const PEOPLE = ['nobody', 'outsider', 'leaver', 'onlooker', 'ours']
 
 test('it is settled whom each route is for', () => {
   const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=\w+/g, ''))
   const missing = routes.filter((route) => !settled.includes(route))
-  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'editors']`
+  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit']`
   expect(missing, hint).toEqual([])
   expect(settled.filter((route) => !routes.includes(route))).toEqual([])
 })
 
-test.each(WHO_MAY_ASK)('%s is for %s', async (request, circle, body) => {
-  for (const [rank, person] of PEOPLE.entries()) {
+test.each(WHO_MAY_ASK)('%s takes %s', async (request, need, body) => {
+  // To routes that are about no book, the members are people like any other.
+  const askers = need === 'nothing' || need === 'login' ? PEOPLE : Object.keys(ASKERS)
+  for (const person of askers) {
     const { status, text } = await ask(person, request, 'ours', body)
-    const isRefused = status === 401 || status === 403
-    expect(isRefused, `Is ${person} refused? ${status} ${text}`).toBe(rank < CIRCLES.indexOf(circle))
+    const isGranted = status !== 401 && status !== 403
+    const hint = `Is it granted to ${person}? ${status} ${text}`
+    expect(isGranted, hint).toBe(ASKERS[person]!.includes(need))
+    if (person === 'leaver' && !isGranted) expect(text).toContain('BOOK_LEFT')
   }
 })
 
-test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, circle, body) => {
+test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, need, body) => {
   for (const person of PEOPLE.slice(0, -1)) {
     // Someone may get past a check with a book of their own and still reach for what is ours.
     const attempts: [book: string, body?: object][] = [
@@ -51,7 +57,7 @@ test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (reque
 
   // Others prove nothing with a request that fails for its owner too, or changes nothing.
   const { status, text, changes } = await ask('ours', request, 'ours', body)
-  if (circle !== 'anyone') expect(status, `The request lacks something: ${text}`).toBe(200)
-  if (circle === 'editors') expect(changes, 'Not even changed by ours').not.toEqual([])
+  if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(200)
+  if (CHANGES.includes(need)) expect(changes, 'Not even changed by ours').not.toEqual([])
   expect(text, 'Shown to ours').not.toMatch(/secret of onlooker/)
 })

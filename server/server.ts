@@ -2,7 +2,9 @@ import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { attachmentRoutes } from './attachments/routes'
+import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
+import { requireSight } from './books/rights'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
@@ -105,26 +107,31 @@ export function createApp(
   app.register(async (people) => {
     requireLogin(people, database)
     acceptJson(people, 2 ** 20)
-    bookRoutes(people, database)
+    bookRoutes(people, database, trials)
     skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
 
     people.register(async (members) => {
       requireBook(members, database)
-      metadataRoutes(members, database)
-      adjustmentLogRoutes(members, database)
+      memberRoutes(members, database)
       tagRoutes(members, database)
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
-      syncRoutes(members, database)
-      recordRoutes(members, database, trials)
-      importRoutes(members, database)
-      assetRoutes(members, database)
-      analyticsRoutes(members, database)
-      budgetRoutes(members, database)
-      profileStatsRoutes(members, database)
       portfolioRoutes(members, database, vaults)
+
+      members.register(async (readers) => {
+        requireSight(readers)
+        metadataRoutes(readers, database)
+        adjustmentLogRoutes(readers, database)
+        syncRoutes(readers, database)
+        recordRoutes(readers, database, trials)
+        importRoutes(readers, database)
+        assetRoutes(readers, database)
+        analyticsRoutes(readers, database)
+        budgetRoutes(readers, database)
+        profileStatsRoutes(readers, database)
+      })
     })
   })
 

@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify'
 import type { UploadedAttachments } from '@/protocol/attachments'
 import { InBook } from '@/protocol/books'
-import { findMembership } from '../books/books'
+import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { acceptForms } from '../requests/forms'
@@ -19,7 +19,7 @@ export function attachmentRoutes(app: App, database: Database) {
   app.post('/api/v1/attachments', async ({ body, user }): Promise<UploadedAttachments> => {
     if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
     const bookId = String(body.get('book_id') ?? '')
-    assertMay(memberOf(user.id, bookId), 'add')
+    assertMay(requireMembership(database, user.id, bookId), 'add')
     const contents = await Promise.all(body.getAll('files').map(readContent))
     return {
       items: database.transaction(() =>
@@ -36,21 +36,15 @@ export function attachmentRoutes(app: App, database: Database) {
     '/api/v1/attachments/by-hash/:digest/content',
     asks(InBook, 'digest'),
     ({ params, query, user }, reply) => {
-      memberOf(user.id, query.book_id)
+      assertMay(requireMembership(database, user.id, query.book_id), 'view')
       return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))
     },
   )
 
   function send(reply: FastifyReply, userId: string, attachment?: Attachment) {
     if (!attachment) throw new Refusal(404, '凭证不存在')
-    memberOf(userId, attachment.book_id)
+    assertMay(requireMembership(database, userId, attachment.book_id), 'view')
     return reply.type(attachment.media_type).send(attachment.content)
-  }
-
-  function memberOf(userId: string, bookId: string) {
-    const book = findMembership(database, userId, bookId)
-    if (!book) throw new Refusal(403, '你不是这个账本的成员')
-    return book
   }
 }
 

@@ -17,6 +17,9 @@ test('a new person has a book in CNY with categories and accounts of its own', a
       is_shared: false,
       transaction_count: 0,
       total_expense: 0,
+      creators: [
+        { creator_id: lin.user.id, creator_name: `尾号${lin.phone.slice(-4)}`, creator_emoji: '👤' },
+      ],
     },
   ])
 

@@ -3,6 +3,7 @@ import { shownAmount } from '../accounting/amounts'
 import { sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
+import { listCreators } from './creators'
 
 export interface Membership {
   id: string
@@ -30,6 +31,14 @@ export function findMembership(database: Database, userId: string, bookId: strin
   return database.get(`${MEMBERSHIPS} AND book_id = ?`, userId, bookId)
 }
 
+/** What those who have left a book are told. Their devices know it by the code, and leave the book too. */
+export const BOOK_LEFT = { code: 'BOOK_LEFT', message: '你已不在这个账本中' } as const
+
+export function hasLeft(database: Database, userId: string, bookId: string): boolean {
+  const query = 'SELECT 1 FROM members WHERE user_id = ? AND book_id = ? AND left_at IS NOT NULL'
+  return Boolean(database.get(query, userId, bookId))
+}
+
 export function listMemberships(database: Database, userId: string): Membership[] {
   return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
 }
@@ -46,5 +55,6 @@ export function describeBook(database: Database, book: Membership): Book {
     is_shared: member_count > 1,
     transaction_count: records.reduce((total, { count }) => total + count, 0),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
+    creators: listCreators(database, id),
   }
 }

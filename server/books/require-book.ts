@@ -1,7 +1,7 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
-import { findMembership, type Membership } from './books'
+import { BOOK_LEFT, findMembership, hasLeft, type Membership } from './books'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -10,17 +10,22 @@ declare module 'fastify' {
   }
 }
 
-/** Lets only members of the book that a request names, in its query or its body, through to the routes of `scope`. */
+/** Lets only members of the book that a request names, in its path, its query or its body, through to the routes of `scope`. */
 export function requireBook(scope: App, database: Database) {
   scope.decorateRequest('book')
   scope.addHook('preValidation', async (request, reply) => {
-    const bookId = bookIdIn(request.query) || bookIdIn(request.body)
+    const bookId = bookIdIn(request.params) || bookIdIn(request.query) || bookIdIn(request.body)
     if (!bookId) throw new Refusal(400, '请先选择账本')
-    const book = findMembership(database, request.user.id, bookId)
-    if (!book) throw new Refusal(403, '你不是这个账本的成员')
-    request.book = book
-    reply.header('x-coinquill-book-id', book.id)
+    request.book = requireMembership(database, request.user.id, bookId)
+    reply.header('x-coinquill-book-id', bookId)
   })
+}
+
+export function requireMembership(database: Database, userId: string, bookId: string): Membership {
+  const book = findMembership(database, userId, bookId)
+  if (book) return book
+  if (hasLeft(database, userId, bookId)) throw new Refusal(403, BOOK_LEFT.message, BOOK_LEFT)
+  throw new Refusal(403, '你不是这个账本的成员')
 }
 
 /** Nothing is known of the request yet but that it was sent. */

@@ -1,16 +1,18 @@
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
+import type { App } from '../requests/routes'
 import type { Membership } from './books'
 
-export type Right = 'view' | 'add' | 'edit' | 'delete' | 'export'
+/** `manage` is about the members, and `clear` empties the book. */
+export type Right = 'view' | 'add' | 'edit' | 'delete' | 'export' | 'manage' | 'clear'
 
-const ALL: readonly Right[] = ['view', 'add', 'edit', 'delete', 'export']
+const KEEPS_BOOKS: readonly Right[] = ['view', 'add', 'edit', 'delete', 'export']
 
 /** What each role may do at most. The owner may all of it; of the others each may what their membership allows besides. */
 const RIGHTS_OF = new Map<string, readonly Right[]>([
-  ['owner', ALL],
-  ['admin', ALL],
-  ['editor', ALL],
+  ['owner', [...KEEPS_BOOKS, 'manage', 'clear']],
+  ['admin', [...KEEPS_BOOKS, 'manage']],
+  ['editor', KEEPS_BOOKS],
   ['viewer', ['view', 'export']],
 ])
 
@@ -25,6 +27,8 @@ export function capabilitiesOf(book: Membership): Required<Capabilities> & Recor
     edit: may('edit', book.can_edit),
     delete: may('delete', book.can_delete),
     export: may('export', book.can_export),
+    manage: may('manage'),
+    clear: may('clear'),
     view_attachments: may('view'),
   }
 }
@@ -35,6 +39,13 @@ const MISSING: Record<Right, string> = {
   edit: '没有修改这个账本的权限',
   delete: '没有删除这个账本内容的权限',
   export: '没有导出这个账本的权限',
+  manage: '只有账本的主人和管理员可以管理成员',
+  clear: '只有账本的主人可以清空它',
+}
+
+/** Lets only those through to the routes of `scope` who may see the book. What people keep for themselves needs no right. */
+export function requireSight(scope: App) {
+  scope.addHook('preValidation', async ({ book }) => assertMay(book, 'view'))
 }
 
 export function assertMay(book: Membership, right: Right) {

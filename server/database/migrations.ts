@@ -281,7 +281,8 @@ export const MIGRATIONS = [
     role TEXT NOT NULL,
     is_settlement_participant INTEGER NOT NULL,
     uses_left INTEGER NOT NULL,
-    expires_at TEXT NOT NULL
+    last_day TEXT NOT NULL,
+    created_at TEXT NOT NULL
   ) STRICT, WITHOUT ROWID;
 
   -- Who made a change, and who made the first one of the same thing: to them it belongs. Until now, to the book's owner.

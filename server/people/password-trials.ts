@@ -2,12 +2,15 @@ import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 
 /** How much is free before somebody has to wait. */
-const FREE = { account: 5, login: 5, vault: 3, address: 20, newcomers: 20 }
+const FREE = { account: 5, login: 5, vault: 3, guest: 5, address: 20, newcomers: 20 }
 const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
 const FORGOTTEN_AFTER = 60 * 60_000
 
-/** Whom a trial is counted for: the account, login or vault that it is about, and the address that it comes from. */
+/** Right ones do not clear these of the wrong ones: a guesser may well have an account or an invitation of his own. */
+const REMEMBERED = ['guest', 'address']
+
+/** Whom a trial is counted for: the account, login or vault that it is about, who tries it and from which address. */
 type Counted = { [Kind in keyof typeof FREE]?: string }
 
 interface Trials {
@@ -24,16 +27,19 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
    * Runs one trial, which tells whether the password was right. It counts as wrong until then, so that a hundred trials
    * at once gain nothing over a hundred in a row.
    */
-  async function attempt(counted: Counted, trial: () => Promise<boolean>): Promise<boolean> {
-    count('密码尝试', counted)
+  async function attempt(
+    counted: Counted,
+    trial: () => Promise<boolean>,
+    what = '密码尝试',
+  ): Promise<boolean> {
+    count(what, counted)
     const right = await trial()
     database.transaction(() => {
       for (const [kind, name] of Object.entries(counted)) {
         const key = `${kind} ${name}`
         if (!right) {
           database.run('UPDATE password_trials SET tried_at = ? WHERE name = ?', now(), key)
-        } else if (kind === 'address') {
-          // The other wrong ones from this address stand: a guesser may well have an account of his own.
+        } else if (REMEMBERED.includes(kind)) {
           database.run('UPDATE password_trials SET count = count - 1 WHERE name = ?', key)
         } else {
           database.run('DELETE FROM password_trials WHERE name = ?', key)

@@ -1,6 +1,7 @@
-import { randomInt, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
+import { randomCode } from './random-code'
 
 export interface User {
   id: string
@@ -46,10 +47,7 @@ export function addUser(
   return user
 }
 
-/** Without letters and digits that are taken for one another when read aloud or copied by hand. */
-const CODE_LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
-
 function freeInviteCode(database: Database): string {
-  const code = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('')
+  const code = randomCode(8)
   return database.get('SELECT 1 FROM users WHERE invite_code = ?', code) ? freeInviteCode(database) : code
 }

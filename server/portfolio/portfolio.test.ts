@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HoldingFields, PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
 import { startHousehold, type Person } from '../testing/household'
+import { invite, join } from '../testing/join-book'
 
 const household = await startHousehold()
 const mother = await openVault(await household.register())
@@ -15,8 +16,8 @@ async function openVault(person: Person) {
     ...person,
     summary: async (book?: string): Promise<PortfolioSummary> =>
       (await person.get(at('summary', book), open)).body,
-    buy: (fields: HoldingFields, key = '') =>
-      person.post(at('holdings'), fields, { ...open, 'idempotency-key': key }),
+    buy: (fields: HoldingFields, key = '', book?: string) =>
+      person.post(at('holdings', book), fields, { ...open, 'idempotency-key': key }),
     change: (id: string, fields: HoldingFields) => person.put(at(`holdings/${id}`), fields, open),
     topUp: (id: string, amount: unknown, key = '') =>
       person.post(at(`holdings/${id}/topup`), { amount }, { ...open, 'idempotency-key': key }),
@@ -145,4 +146,14 @@ test('everything is summed up, for one person and one book', async () => {
   expect(await child.summary()).toMatchObject(empty)
   const reply = await mother.get(`/api/v1/portfolio/summary?book_id=${mother.bookId}`)
   expect([reply.status, reply.body.detail]).toEqual([423, '金库已锁定，请输入 PIN 解锁'])
+})
+
+test('whoever leaves a book takes along what they have invested there', async () => {
+  await join(child, await invite(mother))
+  await child.buy({ ...FUND, holding_units: 10, cost_price: 3 }, '', mother.bookId)
+  const hers = await mother.summary()
+  expect(await child.summary()).toMatchObject({ holdings_count: 0 })
+  await child.delete(`/api/books/${mother.bookId}/members/${child.user.id}`)
+  expect(await child.summary()).toMatchObject({ holdings_count: 1, total_valuation: 30 })
+  expect(await mother.summary()).toEqual(hers)
 })

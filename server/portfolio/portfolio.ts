@@ -57,6 +57,15 @@ export function removeHolding(database: Database, id: string) {
   database.run('DELETE FROM holdings WHERE id = ?', id)
 }
 
+/** What somebody has invested is theirs alone: when they leave a book, it goes with them into the one that they began with. */
+export function takeHoldingsHome(database: Database, { userId, bookId }: Owner) {
+  database.run(
+    `UPDATE holdings SET book_id = (SELECT book_id FROM members WHERE user_id = @userId AND is_default = 1)
+     WHERE user_id = @userId AND book_id = @bookId`,
+    { userId, bookId },
+  )
+}
+
 const writeHolding = (holding: Holding) =>
   JSON.stringify(holding, (_, value) => (typeof value === 'bigint' ? writeFigure(value) : value))
 

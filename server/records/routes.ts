@@ -9,12 +9,12 @@ import {
   type MonthAnswer,
   type Outcome,
 } from '@/protocol/records'
+import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { confirmPassword } from '../people/profile'
-import { Refusal } from '../requests/refusal'
 import { asks, names, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
@@ -28,7 +28,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
     const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-    return { year_month, days: groupEntriesByDay(rows) }
+    return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
   })
 
   app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({
@@ -39,7 +39,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     '/api/transactions/action/clear-all',
     takes(PasswordQuestion),
     async ({ book, body, user, login }) => {
-      if (book.role !== 'owner') throw new Refusal(403, '只有账本的主人可以清空它')
+      assertMay(book, 'clear')
       await confirmPassword(trials, { login, user }, body.password)
       await clearRecords(database, openJournal(database, book))
       return { message: `「${book.name}」的记账流水已清空` }
@@ -47,8 +47,8 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
   )
 
   app.get('/api/transactions/deleted', ({ book }): DeletedRecords => {
-    assertMay(book, 'view')
-    return { data: makeReadable(openJournal(database, book), openRecycleBin(database, book).list()) }
+    const deleted = makeReadable(openJournal(database, book), openRecycleBin(database, book).list())
+    return { data: withCreators(database, book, deleted) }
   })
 
   app.post('/api/transactions/restore/:record', names('record'), ({ book, params }): Outcome => {

@@ -9,6 +9,7 @@ import type { TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
 import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
 import type { Membership } from '../books/books'
+import { withCreators } from '../books/creators'
 import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
 import { describeCursor } from '../requests/cursors'
@@ -37,7 +38,7 @@ export function openRecordSearch(database: Database) {
   return (book: Membership, question: SearchQuestion): SearchAnswer => {
     const query = readSearchQuery(question)
     const matches = finishNow(findMatches(readDays(book, query), query, book.currency))
-    return showPage(matches, question, book.currency)
+    return showPage(database, book, matches, question)
   }
 }
 
@@ -50,13 +51,19 @@ function indexDays(journal: Journal, start_date: string, end_date: string): Sear
   return finishNow(buildSearchIndex(rows, names)).days
 }
 
-function showPage(matches: Matches, question: SearchQuestion, currency: string): SearchAnswer {
+function showPage(
+  database: Database,
+  book: Membership,
+  matches: Matches,
+  question: SearchQuestion,
+): SearchAnswer {
+  const { currency } = book
   const rest = question.cursor ? rowsAfter(question.cursor, matches.rows) : matches.rows
   const page = rest.slice(0, readPage(question).page_size)
   const has_more = page.length < rest.length
   const { total_expense, total_income, ...counts } = matches.stats
   return {
-    days: searchDays(page, currency),
+    days: searchDays(withCreators(database, book, page), currency),
     ...counts,
     total_expense: Number(total_expense),
     total_income: Number(total_income),

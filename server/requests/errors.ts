@@ -16,10 +16,9 @@ export function answerErrors(app: App) {
 }
 
 export function answerError(error: FastifyError | Failure, request: FastifyRequest, reply: FastifyReply) {
+  if (error instanceof Refusal) return reply.code(error.status).send({ detail: error.detail })
   // A rule of the ledger refuses in words for the person, wherever it is applied to what was asked.
-  if (error instanceof Failure) {
-    return reply.code(error instanceof Refusal ? error.status : 422).send({ detail: error.message })
-  }
+  if (error instanceof Failure) return reply.code(422).send({ detail: error.message })
 
   const status = error.statusCode ?? 500
   if (status < 500) return reply.code(status).send({ detail: MESSAGES[status] ?? '请求无法处理' })

@@ -5,6 +5,8 @@ export class Refusal extends Failure {
   constructor(
     readonly status: number,
     message: string,
+    /** A code besides, where the device has to do something about it. */
+    readonly detail: string | { code: string; message: string } = message,
   ) {
     super(message)
   }

@@ -15,7 +15,8 @@ export interface Booking {
 /** Why an event is never booked. Whatever it had changed is undone. */
 export class Rejection extends Failure {
   constructor(
-    code: 'INVALID' | 'FORBIDDEN' | 'NOT_FOUND' | 'EXISTS' | 'CHANGED' | 'IN_USE',
+    code:
+      'INVALID' | 'FORBIDDEN' | 'BOOK_LEFT' | 'KEY_MISMATCH' | 'NOT_FOUND' | 'EXISTS' | 'CHANGED' | 'IN_USE',
     message: string,
   ) {
     super(message, { code })

@@ -1,5 +1,6 @@
 import type { BootstrapPage } from '@/protocol/downloads'
 import type { Membership } from '../books/books'
+import { withCreators } from '../books/creators'
 import type { Database } from '../database/database'
 import { readSnapshotPage } from './snapshot-pages'
 
@@ -16,7 +17,7 @@ export function readBootstrapPage(
     snapshot_id,
     anchor_seq: seq,
     observed_seq: seq,
-    rows,
+    rows: withCreators(database, book, rows),
     has_more: next_cursor !== null,
     next_cursor,
   }

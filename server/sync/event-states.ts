@@ -2,7 +2,7 @@ import type { SentEvent } from '@/protocol/events'
 import type { MutationQuestion, MutationResult, MutationStatusReply } from '@/protocol/push'
 import type { Database } from '../database/database'
 import { findMutation, keepMutation } from './mutations'
-import { digestOf } from './pushed-event'
+import { digestOf, isAddressedEvent } from './pushed-event'
 import { repeatRows } from './repeat-rows'
 import { transferHistory } from './transfer-history'
 
@@ -13,7 +13,7 @@ export function readStates(
   bookId: string,
   { events, include_transfer_history }: MutationQuestion,
 ): MutationStatusReply {
-  return { book_id: bookId, results: events.map(readState) }
+  return { book_id: bookId, results: aboutBook(events, bookId).map(readState) }
 
   function readState(event: SentEvent): MutationResult {
     const known = findMutation(database, userId, event.sync_id)
@@ -40,7 +40,9 @@ export function cancelEvents(
   question: MutationQuestion,
 ): MutationStatusReply {
   database.transaction(() => {
-    const lost = question.events.filter(({ sync_id }) => !findMutation(database, userId, sync_id))
+    const lost = aboutBook(question.events, bookId).filter(
+      ({ sync_id }) => !findMutation(database, userId, sync_id),
+    )
     for (const event of lost) {
       const refusal = { code: 'MUTATION_CANCELLED', message: '操作已取消，不再入账' }
       keepMutation(database, userId, event, { state: 'CANCELLED', ...refusal })
@@ -49,3 +51,7 @@ export function cancelEvents(
   })
   return readStates(database, userId, bookId, question)
 }
+
+/** Whoever asks has been let into this book only, whatever others their events may name. */
+const aboutBook = (events: SentEvent[], bookId: string) =>
+  events.filter((event) => !isAddressedEvent(event) || event.payload.book_id === bookId)

@@ -1,6 +1,7 @@
-import type { DeltaPage } from '@/protocol/feed'
+import type { DeltaChange, DeltaPage } from '@/protocol/feed'
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../books/books'
+import { readCreators } from '../books/creators'
 import type { ChangeAction, EntityType } from '../books/journal'
 import { seqFor } from '../books/sequence'
 import type { Database } from '../database/database'
@@ -13,6 +14,7 @@ interface StoredChange {
   action: ChangeAction
   payload: string
   client_mutation_id: string | null
+  creator_id: string
 }
 
 /** A page of all that happened in a book after `sinceSeq`, the devices' own changes included. */
@@ -23,7 +25,7 @@ export function readFeedPage(
   limit: number,
 ): DeltaPage {
   const stored = database.each<StoredChange>(
-    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id FROM changes
+    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id FROM changes
      WHERE book_id = ? AND seq > ? ORDER BY seq`,
     book.id,
     sinceSeq,
@@ -33,9 +35,19 @@ export function readFeedPage(
   const has_more = next !== undefined
   const accounts = page.some(isAccount) ? listAccounts(database, book) : []
   const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
+  const creatorOf = readCreators(database, book.id)
+
+  function describe({ creator_id, ...change }: StoredChange): DeltaChange {
+    if (change.action === 'DELETE') return { ...change, payload: null }
+    const row = JSON.parse(change.payload)
+    if (change.entity_type === 'transaction') Object.assign(row, creatorOf(creator_id))
+    if (isAccount(change)) row.current_balance = balances.get(row.id)
+    return { ...change, payload: row }
+  }
+
   return {
     book_id: book.id,
-    changes: page.map((change) => ({ ...change, payload: describe(change, balances) })),
+    changes: page.map(describe),
     // The device goes on from here, so it must not lie beyond this page.
     latest_seq: has_more ? page.at(-1)!.seq : seqFor(database, book, sinceSeq),
     has_more,
@@ -49,10 +61,4 @@ function endOfPage(page: StoredChange[], next?: StoredChange): number {
   return begin > 0 ? begin : page.length
 }
 
-function describe(change: StoredChange, balances: Map<string, number | undefined>) {
-  if (change.action === 'DELETE') return null
-  const row = JSON.parse(change.payload)
-  return isAccount(change) ? { ...row, current_balance: balances.get(row.id) } : row
-}
-
-const isAccount = ({ entity_type }: StoredChange) => entity_type === 'account'
+const isAccount = ({ entity_type }: Pick<StoredChange, 'entity_type'>) => entity_type === 'account'

@@ -1,4 +1,5 @@
 import type { SentEvent } from '@/protocol/events'
+import type { Membership } from '../books/books'
 import type { Database } from '../database/database'
 import { digestOf } from './pushed-event'
 
@@ -19,6 +20,13 @@ export function findMutation(database: Database, userId: string, syncId: string)
     userId,
     syncId,
   )
+}
+
+/** Whether an id came from someone else who is or was in the book. */
+export function isOthersMutation(database: Database, { id, user_id }: Membership, syncId: string): boolean {
+  const query = `SELECT 1 FROM members JOIN mutations USING (user_id)
+    WHERE book_id = ? AND user_id <> ? AND sync_id = ?`
+  return Boolean(database.get(query, id, user_id, syncId))
 }
 
 export function keepMutation(database: Database, userId: string, event: SentEvent, outcome: Outcome) {

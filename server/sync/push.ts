@@ -1,16 +1,16 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
-import type { SentEvent } from '@/protocol/events'
+import type { AddressedEvent, SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
-import { findMembership } from '../books/books'
+import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
 import { openJournal } from '../books/journal'
-import { capabilitiesOf } from '../books/rights'
+import { capabilitiesOf, type Right } from '../books/rights'
 import type { Database } from '../database/database'
 import { bookAdjustment } from './book-adjustment'
 import { bookMetadata } from './book-metadata'
 import { bookRecord } from './book-record'
 import { Rejection, type Booking } from './booking'
-import { findMutation, keepMutation, type Outcome } from './mutations'
+import { findMutation, isOthersMutation, keepMutation, type Outcome } from './mutations'
 import { digestOf, isAddressedEvent, isSentEvent } from './pushed-event'
 import { repeatRows } from './repeat-rows'
 
@@ -21,10 +21,11 @@ const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
   account_adjust: bookAdjustment,
 }
 
-const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const satisfies Record<
-  OutboxAction,
-  string
->
+const RIGHTS: Record<OutboxAction, Right> = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' }
+
+/** A counted balance is a new entry in a log, but what it changes is the account. */
+const rightFor = ({ action, entity_type }: AddressedEvent) =>
+  entity_type === 'account_adjust' ? 'edit' : RIGHTS[action]
 
 /** Whatever is booked has to reach every device of the book. */
 const LARGEST_EVENT = 2 ** 20
@@ -77,6 +78,8 @@ function settle(database: Database, userId: string, event: SentEvent, refused: S
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
   const outcome = attempt(database, userId, event)
+  // Nothing is wrong with the event itself: should they come back before it is sent again, it counts.
+  if (outcome.code === BOOK_LEFT.code) return outcome
   keepMutation(database, userId, event, outcome)
   if (outcome.code) refused.push(event)
   return outcome
@@ -97,8 +100,15 @@ function book(database: Database, userId: string, event: SentEvent) {
   if (!isAddressedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
   if (Buffer.byteLength(JSON.stringify(event)) > LARGEST_EVENT) throw new Rejection('INVALID', '操作内容过大')
   const membership = findMembership(database, userId, event.payload.book_id)
-  if (!membership || !capabilitiesOf(membership)[RIGHTS[event.action]]) {
+  if (!membership && hasLeft(database, userId, event.payload.book_id)) {
+    throw new Rejection(BOOK_LEFT.code, BOOK_LEFT.message)
+  }
+  if (!membership || !capabilitiesOf(membership)[rightFor(event)]) {
     throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
+  }
+  // What an event leaves may bear its id, as a counted balance does.
+  if (isOthersMutation(database, membership, event.sync_id)) {
+    throw new Rejection('KEY_MISMATCH', '操作标识已用于其他内容')
   }
   const journal = openJournal(database, membership, event.sync_id)
   BOOKINGS[event.entity_type]({ event, book: membership, journal, database })

@@ -8,10 +8,12 @@ import { Rejection } from './booking'
 
 const isRecordRow = isLike(RecordRow)
 
-/** The record itself, without what a device keeps or sends beside it. */
+/** What a device keeps or sends beside the record itself. Who made it is never for a device to say. */
+const BESIDE = new Set('sync_status transfer related_ids creator_id creator_name creator_emoji'.split(' '))
+
 export function recordFields(payload: TransactionPayload): TransactionRow {
-  const { sync_status: _, transfer: __, related_ids: ___, ...row } = payload
-  return row
+  const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))
+  return Object.fromEntries(fields) as unknown as TransactionRow
 }
 
 /** Refuses what no device could read. What it lets through keeps the form in which it was sent. */

@@ -25,7 +25,15 @@ test('a record comes back as it was sent, with its origin', async () => {
       entity_type: 'transaction',
       entity_id: record.id,
       action: 'CREATE',
-      payload: { ...sent, source_type: 'SYNC', source_ref: event.sync_id, raw_notes: '#早饭 早餐' },
+      payload: {
+        ...sent,
+        source_type: 'SYNC',
+        source_ref: event.sync_id,
+        raw_notes: '#早饭 早餐',
+        creator_id: device.person.user.id,
+        creator_name: `尾号${device.person.phone.slice(-4)}`,
+        creator_emoji: '👤',
+      },
       client_mutation_id: event.sync_id,
     },
   ])

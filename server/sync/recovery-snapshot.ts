@@ -2,6 +2,7 @@ import type { TransactionRow } from '@/ledger/types'
 import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../books/books'
+import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
 import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
@@ -22,7 +23,7 @@ export function readRecoverySnapshot(
   return {
     book: { id: book.id, currency: book.currency, name: book.name },
     capabilities: capabilitiesOf(book),
-    transactions: [...found.values()],
+    transactions: withCreators(database, book, [...found.values()]),
     missing_ids: ids.filter((id) => !found.has(id)),
     accounts: listAccounts(database, book),
     categories: journal.listLive('category'),

@@ -39,10 +39,16 @@ export function addPerson(database: Database, id: string) {
 }
 
 /** A member of a book, with what they keep for themselves in it. */
-export function addMember(database: Database, book_id: string, user_id: string, role: string) {
+export function addMember(
+  database: Database,
+  book_id: string,
+  user_id: string,
+  role: string,
+  more: Record<string, string | number> = {},
+) {
   const member = { book_id, user_id }
   const secret = `secret of ${user_id}`
-  insert(database, 'members', { ...member, role, joined_at: DAY })
+  insert(database, 'members', { ...member, role, joined_at: DAY, ...more })
   insert(database, 'preferences', { ...member, name: 'theme_color', value: JSON.stringify(secret) })
   const holding = {
     symbol: '8198',
@@ -69,6 +75,7 @@ function fillBook(database: Database, id: string) {
   write('category', 'CREATE', { ...thing, type: 'EXPENSE' })
   write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
+  write('account', 'CREATE', { ...thing, id: `other_${id}`, type: 'CASH' })
   const record = { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 } as const
   write('transaction', 'CREATE', record)
   write('transaction', 'DELETE', { ...record, id: `deleted_${id}`, is_deleted: 1 })

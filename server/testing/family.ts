@@ -2,18 +2,51 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
+import type { Right } from '../books/rights'
 import { openDatabase, type Database } from '../database/database'
 import { openLogin } from '../people/logins'
 import { createApp } from '../server'
 import { createAuthenticator } from './authenticator'
 import { addMember, addPerson } from './family-things'
 import { createWithRoutes } from './registered-routes'
+import type { Need } from './who-may-ask'
 
 const PAGE = 'http://localhost'
 
+const KEEPS_BOOKS: readonly Right[] = ['view', 'add', 'edit', 'delete', 'export']
+
+const editorWithout = (missing: Right) => ({
+  role: 'editor',
+  may: KEEPS_BOOKS.filter((right) => right !== missing),
+  rights: { [`can_${missing}`]: 0 },
+})
+
+/** The others in the family's book, and what they may do there. */
+const MEMBERS: Record<string, { role: string; may: readonly Right[]; rights?: Record<string, number> }> = {
+  onlooker: { role: 'viewer', may: ['view', 'export'] },
+  stranger: { role: 'from the future', may: [] },
+  admin: { role: 'admin', may: [...KEEPS_BOOKS, 'manage'] },
+  'no-add': editorWithout('add'),
+  'no-edit': editorWithout('edit'),
+  'no-delete': editorWithout('delete'),
+  'no-export': editorWithout('export'),
+}
+
+/** Everybody who asks, and what they have. The owner may do everything, whatever else is said of them. */
+export const ASKERS: Record<string, readonly Need[]> = {
+  nobody: ['nothing'],
+  outsider: ['nothing', 'login'],
+  leaver: ['nothing', 'login'],
+  ...Object.fromEntries(
+    Object.entries(MEMBERS).map(([name, { may }]) => [name, ['nothing', 'login', 'membership', ...may]]),
+  ),
+  ours: ['nothing', 'login', 'membership', ...KEEPS_BOOKS, 'manage', 'clear'],
+}
+
 /**
  * The server of a family. Whatever is the family's has the id `ours`, from its book to a receipt, and so has the one who
- * owns it all. An `onlooker` is in its book too, an `outsider` is not. All that is theirs has their name for an id.
+ * owns it all. An `onlooker` and others are in its book too; an `outsider` is not, and a `leaver` no longer. All that is
+ * theirs has their name for an id.
  */
 export async function openFamily() {
   const folder = mkdtempSync(join(tmpdir(), 'family-'))
@@ -25,9 +58,17 @@ export async function openFamily() {
     rmSync(folder, { recursive: true })
   })
 
-  const people = ['outsider', 'onlooker', 'ours']
-  for (const id of people) addPerson(database, id)
-  addMember(database, 'ours', 'onlooker', 'viewer')
+  const people = Object.keys(ASKERS).slice(1)
+  for (const id of [...people, 'aunt']) addPerson(database, id)
+  for (const [id, { role, rights }] of Object.entries(MEMBERS)) addMember(database, 'ours', id, role, rights)
+  addMember(database, 'ours', 'leaver', 'admin', { left_at: '2026-05-02' })
+  addMember(database, 'ours', 'aunt', 'viewer')
+  database.run(
+    `UPDATE members SET can_add = 0, can_edit = 0, can_delete = 0, can_export = 0 WHERE role = 'owner'`,
+  )
+  database.run(
+    `INSERT INTO invitations VALUES ('FAM-AUNT22', 'aunt', 'aunt', 'editor', 1, 1, '2030-01-01', '2026-05-01')`,
+  )
   const logins = new Map(people.map((id) => [id, { authorization: `Bearer ${openLogin(database, id)}` }]))
 
   const phones = new Map(people.map((id) => [id, createAuthenticator(id)]))

@@ -1,22 +1,50 @@
-/** Whom a route can be for. Each circle lies within the one before it. */
-export const CIRCLES = ['anyone', 'people', 'members', 'editors'] as const
+import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import type { Right } from '../books/rights'
+
+/** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
+export type Need = 'nothing' | 'login' | 'membership' | Right
 
 const YEAR = { period_type: 'YEAR', year: 2026 }
 
-const event = (action: string, payload: object) => ({
-  sync_id: action,
+/** One of each kind of change that a device can push. */
+const PUSHED: [right: Right, OutboxAction, OutboxEntity, payload: object][] = [
+  ['add', 'CREATE', 'transaction', { id: 'new', type: 'EXPENSE', amount: '5', trans_date: '2026-05-02' }],
+  ['edit', 'UPDATE', 'transaction', { id: 'ours', version: 1, notes: 'changed' }],
+  ['delete', 'DELETE', 'transaction', { id: 'ours' }],
+  ['add', 'CREATE', 'category', { id: 'new', data: { name: '夜宵', type: 'EXPENSE' } }],
+  ['edit', 'UPDATE', 'category', { id: 'ours', data: { sort_order: 5 }, base: { sort_order: 0 } }],
+  ['delete', 'DELETE', 'category', { id: 'other_ours', base: seen('icon_key') }],
+  ['add', 'CREATE', 'account', { id: 'new', data: { name: '零钱' } }],
+  ['edit', 'UPDATE', 'account', { id: 'ours', data: { sort_order: 5 }, base: { sort_order: 0 } }],
+  ['delete', 'DELETE', 'account', { id: 'other_ours', base: seen('sub_title', 'card_number', 'icon') }],
+  ['edit', 'CREATE', 'account_adjust', countedBalance()],
+]
+
+const pushOf = (...[, action, entity_type, payload]: (typeof PUSHED)[number]) => ({
+  sync_id: `${action} ${entity_type}`.replace(' ', '-'),
   action,
-  entity_type: 'transaction',
+  entity_type,
   payload: { book_id: 'ours', ...payload },
   client_timestamp: 0,
 })
 
-const EVENTS = {
-  events: [
-    event('CREATE', { id: 'new', type: 'EXPENSE', amount: '5', trans_date: '2026-05-02' }),
-    event('UPDATE', { id: 'ours', version: 1, notes: 'changed' }),
-    event('DELETE', { id: 'ours' }),
-  ],
+const EVENTS = { events: PUSHED.map((pushed) => pushOf(...pushed)) }
+
+function seen(...empty: string[]) {
+  return { name: 'noodles of ours', sort_order: 0, ...Object.fromEntries(empty.map((field) => [field, ''])) }
+}
+
+function countedBalance() {
+  return {
+    adjustment_schema: 1,
+    account_id: 'other_ours',
+    currency: 'CNY',
+    new_balance_minor: 500,
+    expected_balance_minor: 0,
+    expected_initial_minor: 0,
+    result_initial_minor: 500,
+    remark: '',
+  }
 }
 
 const RECEIPT = new FormData()
@@ -38,115 +66,127 @@ const INVOICE = {
 }
 const MIGRATION = { source_category_id: 'ours', target_category_id: 'other_ours' }
 
+const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
+
 /**
- * Every route of the server, whom it is for, and the body that a request needs to succeed. A query goes into the address.
+ * Every route of the server, what it takes to ask there, and the body that a request needs to succeed. A query goes into the address.
  * Whatever is asked for by its id is the family's, and has the id `ours`; what belongs to nobody is named: `:id=cherry`.
  */
-export const WHO_MAY_ASK: [request: string, circle: (typeof CIRCLES)[number], body?: object][] = [
-  ['GET /*', 'anyone'],
-  ['GET /api/health', 'anyone'],
-  ['GET /api/system/health', 'anyone'],
-  ['GET /api/system/version/check?current_code=0&platform=all', 'anyone'],
-  ['GET /api/system/version/history', 'anyone'],
-  ['POST /api/system/version/download-track', 'anyone', DOWNLOAD],
+export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
+  ['GET /*', 'nothing'],
+  ['GET /api/health', 'nothing'],
+  ['GET /api/system/health', 'nothing'],
+  ['GET /api/system/version/check?current_code=0&platform=all', 'nothing'],
+  ['GET /api/system/version/history', 'nothing'],
+  ['POST /api/system/version/download-track', 'nothing', DOWNLOAD],
 
-  ['GET /api/v1/tools/exchange-rates', 'anyone'],
-  ['GET /api/auth/config', 'anyone'],
-  ['POST /api/auth/register', 'anyone'],
-  ['POST /api/auth/login', 'anyone'],
-  ['POST /api/auth/login-code', 'anyone'],
-  ['POST /api/auth/send-code', 'anyone'],
-  ['POST /api/auth/wechat-login', 'anyone'],
-  ['GET /api/auth/me', 'people'],
-  ['POST /api/auth/logout', 'people'],
-  ['POST /api/auth/verify-password', 'people', { password: 'noodles' }],
-  ['GET /api/user/profile-stats', 'members'],
-  ['GET /api/points/center', 'people'],
-  ['POST /api/points/sign-in', 'people'],
+  ['GET /api/v1/tools/exchange-rates', 'nothing'],
+  ['GET /api/auth/config', 'nothing'],
+  ['POST /api/auth/register', 'nothing'],
+  ['POST /api/auth/login', 'nothing'],
+  ['POST /api/auth/login-code', 'nothing'],
+  ['POST /api/auth/send-code', 'nothing'],
+  ['POST /api/auth/wechat-login', 'nothing'],
+  ['GET /api/auth/me', 'login'],
+  ['POST /api/auth/logout', 'login'],
+  ['POST /api/auth/verify-password', 'login', { password: 'noodles' }],
+  ['GET /api/user/profile-stats', 'view'],
+  ['GET /api/points/center', 'login'],
+  ['POST /api/points/sign-in', 'login'],
 
-  ['GET /api/notifications/active', 'people'],
-  ['POST /api/notifications/:id/claim', 'people'],
-  ['GET /api/v1/weather/current', 'people'],
+  ['GET /api/notifications/active', 'login'],
+  ['POST /api/notifications/:id/claim', 'login'],
+  ['GET /api/v1/weather/current', 'login'],
 
-  ['GET /api/invoices', 'people'],
-  ['POST /api/invoices', 'people', INVOICE],
-  ['PUT /api/invoices/:id', 'people', INVOICE],
-  ['DELETE /api/invoices/:id', 'people'],
-  ['POST /api/invoices/:id/set-default', 'people'],
+  ['GET /api/invoices', 'login'],
+  ['POST /api/invoices', 'login', INVOICE],
+  ['PUT /api/invoices/:id', 'login', INVOICE],
+  ['DELETE /api/invoices/:id', 'login'],
+  ['POST /api/invoices/:id/set-default', 'login'],
 
-  ['GET /api/v1/portfolio/vault/status', 'people'],
-  ['POST /api/v1/portfolio/vault/verify-pin', 'people', { pin: '1234' }],
-  ['POST /api/v1/portfolio/vault/set-pin', 'people', { pin: '5678' }],
-  ['GET /api/v1/portfolio/vault/webauthn/status', 'people'],
+  ['GET /api/v1/portfolio/vault/status', 'login'],
+  ['POST /api/v1/portfolio/vault/verify-pin', 'login', { pin: '1234' }],
+  ['POST /api/v1/portfolio/vault/set-pin', 'login', { pin: '5678' }],
+  ['GET /api/v1/portfolio/vault/webauthn/status', 'login'],
   // Whoever asks signs for themselves what is verified here.
-  ['POST /api/v1/portfolio/vault/webauthn/registration/options', 'people', {}],
-  ['POST /api/v1/portfolio/vault/webauthn/registration/verify', 'people'],
-  ['POST /api/v1/portfolio/vault/webauthn/authentication/options', 'people', {}],
-  ['POST /api/v1/portfolio/vault/webauthn/authentication/verify', 'people'],
+  ['POST /api/v1/portfolio/vault/webauthn/registration/options', 'login', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/registration/verify', 'login'],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/options', 'login', {}],
+  ['POST /api/v1/portfolio/vault/webauthn/authentication/verify', 'login'],
 
-  ['GET /api/books', 'people'],
-  ['POST /api/books', 'people', { name: '东京' }],
+  ['GET /api/books', 'login'],
+  ['POST /api/books', 'login', { name: '东京' }],
+  ['POST /api/books/join', 'login', { invite_code: 'FAM-AUNT22' }],
+  ['GET /api/books/:book_id/members', 'view'],
+  ['PUT /api/books/:book_id/members/:member=aunt', 'manage', { member_alias: '姑姑' }],
+  ['DELETE /api/books/:book_id/members/:member=aunt', 'manage'],
+  ['POST /api/books/:book_id/invitations', 'manage', INVITATION],
 
-  ['GET /api/accounts', 'members'],
-  ['GET /api/accounts/:account/detail', 'members'],
-  ['GET /api/accounts/:account/adjustment-logs', 'members'],
-  ['DELETE /api/accounts/:account/adjustment-logs/:log', 'editors'],
+  ['GET /api/accounts', 'view'],
+  ['GET /api/accounts/:account/detail', 'view'],
+  ['GET /api/accounts/:account/adjustment-logs', 'view'],
+  ['DELETE /api/accounts/:account/adjustment-logs/:log', 'delete'],
 
-  ['GET /api/categories', 'members'],
-  ['POST /api/categories/reset-to-master', 'editors'],
-  ['GET /api/categories/tags/all', 'members'],
-  ['POST /api/categories/tags/add', 'members', { category_name: '餐饮', tag: '外卖' }],
-  ['DELETE /api/categories/tags/remove?category_name=餐饮&tag=面馆', 'members'],
-  ['POST /api/categories/tags/reset-default', 'members'],
+  ['GET /api/categories', 'view'],
+  ['POST /api/categories/reset-to-master', 'edit'],
+  ['GET /api/categories/tags/all', 'membership'],
+  ['POST /api/categories/tags/add', 'membership', { category_name: '餐饮', tag: '外卖' }],
+  ['DELETE /api/categories/tags/remove?category_name=餐饮&tag=面馆', 'membership'],
+  ['POST /api/categories/tags/reset-default', 'membership'],
 
-  ['GET /api/preferences', 'members'],
-  ['PUT /api/preferences', 'members', { hide_amount: true }],
-  ['PUT /api/preferences/skin?skin_theme=ink', 'members'],
-  ['POST /api/skins/:id=cherry/apply', 'people'],
-  ['GET /api/preferences/scheduled-plans', 'members'],
-  ['PUT /api/preferences/scheduled-plans', 'members', [{ id: 'rent' }]],
+  ['GET /api/preferences', 'membership'],
+  ['PUT /api/preferences', 'membership', { hide_amount: true }],
+  ['PUT /api/preferences/skin?skin_theme=ink', 'membership'],
+  ['POST /api/skins/:id=cherry/apply', 'login'],
+  ['GET /api/preferences/scheduled-plans', 'membership'],
+  ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 
-  ['GET /api/transactions/month?year_month=2026-05', 'members'],
-  ['GET /api/transactions/search', 'members'],
-  ['POST /api/transactions/action/clear-all', 'editors', { password: 'noodles' }],
-  ['GET /api/transactions/export/csv?start_date=2026-05-01&end_date=2026-05-01', 'members'],
-  ['GET /api/transactions/deleted', 'members'],
-  ['POST /api/transactions/restore/:record=deleted_ours', 'editors'],
-  ['POST /api/transactions/restore-all', 'editors'],
-  ['POST /api/transactions/batch-migrate', 'editors', MIGRATION],
-  ['POST /api/import/csv-upload', 'editors', BILLS],
-  ['POST /api/import/workspace-sample', 'editors'],
-  ['GET /api/analytics', 'members'],
-  ['GET /api/assets/summary', 'members'],
-  ['GET /api/assets/chart', 'members'],
+  ['GET /api/transactions/month?year_month=2026-05', 'view'],
+  ['GET /api/transactions/search', 'view'],
+  ['POST /api/transactions/action/clear-all', 'clear', { password: 'noodles' }],
+  ['GET /api/transactions/export/csv?start_date=2026-05-01&end_date=2026-05-01', 'export'],
+  ['GET /api/transactions/deleted', 'view'],
+  ['POST /api/transactions/restore/:record=deleted_ours', 'delete'],
+  ['POST /api/transactions/restore-all', 'delete'],
+  ['POST /api/transactions/batch-migrate', 'edit', MIGRATION],
+  ['POST /api/import/csv-upload', 'add', BILLS],
+  ['POST /api/import/workspace-sample', 'add'],
+  ['GET /api/analytics', 'view'],
+  ['GET /api/assets/summary', 'view'],
+  ['GET /api/assets/chart', 'view'],
 
-  ['GET /api/budgets/summary?period_type=YEAR&year=2026', 'members'],
-  ['POST /api/budgets/set', 'editors', { ...YEAR, amount: '5' }],
-  ['POST /api/budgets/adjust', 'editors', { ...YEAR, delta: '5' }],
-  ['POST /api/budgets/ai-generate', 'members', { ...YEAR, strategy: 'BALANCED' }],
-  ['POST /api/budgets/ai-apply', 'editors', { ...YEAR, overall_amount: 5 }],
-  ['DELETE /api/budgets/:id', 'editors'],
-  ['DELETE /api/budgets/adjustments/:id', 'editors'],
+  ['GET /api/budgets/summary?period_type=YEAR&year=2026', 'view'],
+  ['POST /api/budgets/set', 'edit', { ...YEAR, amount: '5' }],
+  ['POST /api/budgets/adjust', 'edit', { ...YEAR, delta: '5' }],
+  ['POST /api/budgets/ai-generate', 'view', { ...YEAR, strategy: 'BALANCED' }],
+  ['POST /api/budgets/ai-apply', 'edit', { ...YEAR, overall_amount: 5 }],
+  ['DELETE /api/budgets/:id', 'edit'],
+  ['DELETE /api/budgets/adjustments/:id', 'edit'],
 
-  ['POST /api/v1/attachments', 'editors', RECEIPT],
-  ['GET /api/v1/attachments/:id/content', 'members'],
-  ['GET /api/v1/attachments/by-hash/:digest/content', 'members'],
+  ['POST /api/v1/attachments', 'add', RECEIPT],
+  ['GET /api/v1/attachments/:id/content', 'view'],
+  ['GET /api/v1/attachments/by-hash/:digest/content', 'view'],
 
-  ['GET /api/v1/portfolio/summary', 'members'],
-  ['POST /api/v1/portfolio/refresh', 'members'],
-  ['GET /api/v1/portfolio/quote-preview?symbol=501206', 'members'],
-  ['POST /api/v1/portfolio/holdings', 'members', HOLDING],
-  ['PUT /api/v1/portfolio/holdings/:id', 'members', { name: '天天盈' }],
-  ['DELETE /api/v1/portfolio/holdings/:id', 'members'],
-  ['POST /api/v1/portfolio/holdings/:id/topup', 'members', { amount: 5 }],
-  ['POST /api/v1/portfolio/holdings/:id/redeem', 'members', { redeem_units: 5 }],
+  ['GET /api/v1/portfolio/summary', 'membership'],
+  ['POST /api/v1/portfolio/refresh', 'membership'],
+  ['GET /api/v1/portfolio/quote-preview?symbol=501206', 'membership'],
+  ['POST /api/v1/portfolio/holdings', 'membership', HOLDING],
+  ['PUT /api/v1/portfolio/holdings/:id', 'membership', { name: '天天盈' }],
+  ['DELETE /api/v1/portfolio/holdings/:id', 'membership'],
+  ['POST /api/v1/portfolio/holdings/:id/topup', 'membership', { amount: 5 }],
+  ['POST /api/v1/portfolio/holdings/:id/redeem', 'membership', { redeem_units: 5 }],
 
-  ['GET /api/sync/delta', 'members'],
-  ['GET /api/sync/bootstrap', 'members'],
-  ['GET /api/sync/financial-checkpoint', 'members'],
-  ['POST /api/sync/recovery-snapshot', 'members', { transaction_ids: ['ours'] }],
-  ['POST /api/sync/mutation-status', 'members', EVENTS],
-  ['POST /api/sync/cancel-mutations', 'members', EVENTS],
-  ['POST /api/sync/batch-push', 'editors', EVENTS],
-  ['POST /api/sync/batch-push-conditional', 'editors', EVENTS],
+  ['GET /api/sync/delta', 'view'],
+  ['GET /api/sync/bootstrap', 'view'],
+  ['GET /api/sync/financial-checkpoint', 'view'],
+  ['POST /api/sync/recovery-snapshot', 'view', { transaction_ids: ['ours'] }],
+  ['POST /api/sync/mutation-status', 'view', EVENTS],
+  ['POST /api/sync/cancel-mutations', 'view', EVENTS],
+  ...PUSHED.flatMap((pushed): [string, Need, object][] =>
+    ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'].map((request) => [
+      request,
+      pushed[0],
+      { events: [pushOf(...pushed)] },
+    ]),
+  ),
 ]

@@ -3,6 +3,8 @@ import { weekdayName } from '@/ledger/calendar'
 import { fullMonthName } from '@/ledger/date-names'
 import { monthOf } from '@/ledger/dates'
 import type { Book, DayGroup, MonthView } from '@/ledger/types'
+import { storedUserId } from '@/platform/app-storage'
+import { live } from '@/storage/live'
 import { moneyText, splitMoneyText } from '@/ui/money/money-text'
 import type { LedgerHomeFormatters } from './ledger-home'
 
@@ -16,12 +18,21 @@ interface Shown {
 }
 
 export function createHomeFormatters(shown: Shown): LedgerHomeFormatters {
+  // The book itself changes with each record.
+  const creators = live(() => shown.activeBook.value?.creators)
+
   function formatMoney(value?: number) {
     return shown.hidden.value ? HIDDEN : moneyText(value, shown.activeBook.value?.currency)
   }
 
   return {
     formatMoney,
+
+    creatorOf(row) {
+      // Until the server has said so, it is whoever holds this device.
+      const id = row.creator_id ?? storedUserId()
+      return creators.value?.find(({ creator_id }) => creator_id === id)
+    },
 
     splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
 

@@ -1,5 +1,5 @@
 import type { ComponentPublicInstance } from 'vue'
-import type { Book, DayGroup, MonthView, TransactionRow } from '@/ledger/types'
+import type { Book, Creator, DayGroup, MonthView, TransactionRow } from '@/ledger/types'
 import type { SkinTheme } from '@/ui/skins/skins'
 import type { PullDone } from '@/ui/list/use-pull'
 
@@ -73,6 +73,8 @@ export type BindElement = (part: Element | ComponentPublicInstance | null) => vo
 
 export interface LedgerHomeFormatters {
   formatMoney(value?: number): string
+  /** Whoever recorded it, as they are called now. */
+  creatorOf(row: TransactionRow): Creator | undefined
   splitMoneyParts(value?: number): { integer: string; decimal: string }
   formatDisplayDate(date: string): string
   formatWeekday(date: string, fallback: string): string

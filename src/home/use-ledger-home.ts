@@ -54,7 +54,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     nextMonthToLoadLabel: shortMonthName(ledger.nextOlderMonth.value, selectedYearMonth.value),
     selectedYearMonth: selectedYearMonth.value,
     listScope: ledger.listScope.value,
-    isSharedBook: Boolean(activeBook.value?.is_shared) || (activeBook.value?.member_count ?? 1) > 1,
+    isSharedBook: Boolean(activeBook.value?.is_shared) || (activeBook.value?.creators?.length ?? 1) > 1,
   }))
 
   const a: LedgerHomeActions = {

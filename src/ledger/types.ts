@@ -38,6 +38,8 @@ export interface TransactionRow {
   is_initial?: 0 | 1 | boolean | null
   created_at?: string
   sync_status?: SyncState
+  /** The member who recorded it, and how the others see them. Only the server says so. */
+  creator_id?: string
   creator_name?: string
   creator_emoji?: string
 }
@@ -80,6 +82,9 @@ export interface AccountRow {
   sync_status?: SyncState
 }
 
+/** Who recorded something, as the others see them. */
+export type Creator = Pick<TransactionRow, 'creator_id' | 'creator_name' | 'creator_emoji'>
+
 export interface Book {
   id: string
   name: string
@@ -89,6 +94,8 @@ export interface Book {
   member_count?: number
   transaction_count?: number
   total_expense?: number
+  /** All who ever wrote into it, as they are called now: what a record says may be older. */
+  creators?: Creator[]
 }
 
 export interface DayGroup {

@@ -56,6 +56,7 @@ export const RecordRow = Type.Object({
   is_initial: Type.Optional(nullable(Flag)),
   created_at: Words,
   sync_status: Words,
+  creator_id: Words,
   creator_name: Words,
   creator_emoji: Words,
 } satisfies Record<keyof TransactionRow, TSchema>)

@@ -28,7 +28,7 @@ const PATCHABLE = ['amount', 'trans_date', 'trans_time', 'notes']
 const PASSED_OVER = new Set(
   (
     'id book_id version sync_status amount_minor created_at updated_at is_deleted category_name category_icon ' +
-    'account_name creator_name creator_emoji confirmed_by related_ids raw_notes source_type source_ref'
+    'account_name creator_id creator_name creator_emoji confirmed_by related_ids raw_notes source_type source_ref'
   ).split(' '),
 )
 

@@ -1,0 +1,89 @@
+import { formatLocalDate } from '@/ledger/calendar'
+import { addDays } from '@/ledger/dates'
+import type { BookInvitation, BookJoined, InvitationRequest, JoinRequest } from '@/protocol/members'
+import type { Database } from '../database/database'
+import { randomCode } from '../people/random-code'
+import { Refusal } from '../requests/refusal'
+import { findMembership, type Membership } from './books'
+import { changeMember } from './members'
+
+interface Invitation {
+  book_id: string
+  book_name: string
+  role: string
+  is_settlement_participant: 0 | 1
+  uses_left: number
+  last_day: string
+  created_at: string
+}
+
+const PREFIX = 'FAM-'
+
+export function invite(database: Database, book: Membership, request: InvitationRequest): BookInvitation {
+  const code = freeCode(database)
+  database.run(
+    `INSERT INTO invitations (code, book_id, invited_by, role, is_settlement_participant, uses_left, last_day, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    code,
+    book.id,
+    book.user_id,
+    request.default_role,
+    request.is_settlement_participant,
+    request.max_uses,
+    addDays(formatLocalDate(), request.expire_days),
+    new Date().toISOString(),
+  )
+  return {
+    invite_code: code,
+    share_text: `邀请你加入家庭账本「${book.name}」，和我一起记账：打开禾禾记账，在「口令加入」中输入 ${code}，${request.expire_days} 天内有效。`,
+  }
+}
+
+function freeCode(database: Database): string {
+  const code = PREFIX + randomCode(6)
+  return database.get('SELECT 1 FROM invitations WHERE code = ?', code) ? freeCode(database) : code
+}
+
+/** Nothing for a code that invites nobody, or nobody any more. */
+export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
+  const typed = request.invite_code.trim().toUpperCase()
+  const code = typed.startsWith(PREFIX) ? typed : PREFIX + typed
+  const invitation = database.get<Invitation>(
+    'SELECT invitations.*, name AS book_name FROM invitations JOIN books ON id = book_id WHERE code = ?',
+    code,
+  )
+  if (!invitation) return
+  const { book_id, book_name } = invitation
+  // The answer to the first time may have been lost, and the code used up since.
+  if (findMembership(database, userId, book_id)) return { message: `你已经在「${book_name}」中了`, book_id }
+  if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
+  assertNotOlder(database, userId, invitation)
+
+  database.run('UPDATE invitations SET uses_left = uses_left - 1 WHERE code = ?', code)
+  database.run(
+    `INSERT INTO members (book_id, user_id, role, is_settlement_participant, joined_at)
+     VALUES (@book_id, @user_id, @role, @is_settlement_participant, @now)
+     ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
+       is_settlement_participant = excluded.is_settlement_participant,
+       can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
+    {
+      book_id,
+      user_id: userId,
+      role: invitation.role,
+      is_settlement_participant: invitation.is_settlement_participant,
+      now: new Date().toISOString(),
+    },
+  )
+  changeMember(database, findMembership(database, userId, book_id)!, userId, {
+    member_alias: request.member_alias,
+    avatar_emoji: request.avatar_emoji,
+  })
+  return { message: `已加入「${book_name}」`, book_id }
+}
+
+/** Whoever was removed still knows the code with which they came, or one that others were sent. */
+function assertNotOlder(database: Database, userId: string, { book_id, created_at }: Invitation) {
+  const query = 'SELECT 1 FROM members WHERE book_id = ? AND user_id = ? AND left_at > ?'
+  if (!database.get(query, book_id, userId, created_at)) return
+  throw new Refusal(403, '你已离开这个账本，请向家人要一个新的邀请口令')
+}

@@ -1,0 +1,84 @@
+import type { BookMember, MemberPatch, MemberRole } from '@/protocol/members'
+import type { Database } from '../database/database'
+import { takeHoldingsHome } from '../portfolio/portfolio'
+import { Refusal } from '../requests/refusal'
+import type { Membership } from './books'
+import { assertMay } from './rights'
+
+export interface Member extends Omit<BookMember, 'is_me'> {
+  /** Null for those who are in the book now. */
+  left_at: string | null
+}
+
+/** Nobody learns another's phone number: its last digits stand in for a name. */
+const MEMBERS = `
+  SELECT user_id, coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4)) AS member_alias,
+    coalesce(avatar_emoji, '👤') AS avatar_emoji, members.role, is_settlement_participant, left_at
+  FROM members JOIN users ON id = user_id
+  WHERE book_id = ?`
+
+/** Everybody who is or ever was in a book, as the others see them. */
+export function listMembers(database: Database, bookId: string): Member[] {
+  return database.all(`${MEMBERS} ORDER BY joined_at, user_id`, bookId)
+}
+
+export function describeMember(member: Member, userId: string): BookMember {
+  const { left_at: _, ...shown } = member
+  return { ...shown, is_me: member.user_id === userId }
+}
+
+/** Someone who is or was in the book. */
+function findMember(database: Database, bookId: string, userId: string): Member {
+  const member = database.get<Member>(`${MEMBERS} AND user_id = ?`, bookId, userId)
+  if (!member) throw new Refusal(404, '账本中没有这位成员')
+  return member
+}
+
+/** Changes what is named. Everybody may change their own entry. */
+export function changeMember(
+  database: Database,
+  book: Membership,
+  userId: string,
+  patch: MemberPatch,
+): Member {
+  if (userId !== book.user_id) assertMay(book, 'manage')
+  findMember(database, book.id, userId)
+  database.run(
+    `UPDATE members SET
+       member_alias = coalesce(nullif(@alias, ''), member_alias),
+       avatar_emoji = coalesce(nullif(@emoji, ''), avatar_emoji),
+       is_settlement_participant = coalesce(@participates, is_settlement_participant)
+     WHERE book_id = @book AND user_id = @user`,
+    {
+      book: book.id,
+      user: userId,
+      alias: patch.member_alias?.trim() ?? null,
+      emoji: patch.avatar_emoji?.trim() ?? null,
+      participates: patch.is_settlement_participant ?? null,
+    },
+  )
+  return findMember(database, book.id, userId)
+}
+
+/** Ends a membership. All that the member recorded stays in the book, under their name. */
+export function endMembership(database: Database, book: Membership, userId: string): string {
+  const isLeaving = userId === book.user_id
+  if (!isLeaving) assertMay(book, 'manage')
+  const member = findMember(database, book.id, userId)
+  if (member.role === 'owner') throw new Refusal(403, '账本的主人不能离开账本')
+  if (!isLeaving && !mayRemove(book.role, member.role)) throw new Refusal(403, '只有账本的主人可以移出管理员')
+
+  if (!member.left_at) end(database, { userId, bookId: book.id })
+  return isLeaving ? `你已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
+}
+
+function end(database: Database, membership: { userId: string; bookId: string }) {
+  const { userId, bookId } = membership
+  const now = new Date().toISOString()
+  database.run('UPDATE members SET left_at = ? WHERE book_id = ? AND user_id = ?', now, bookId, userId)
+  // Nobody comes back with an invitation of their own.
+  database.run('DELETE FROM invitations WHERE book_id = ? AND invited_by = ?', bookId, userId)
+  takeHoldingsHome(database, membership)
+}
+
+const mayRemove = (role: string, other: MemberRole) => role === 'owner' || other !== 'admin'
