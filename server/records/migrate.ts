@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import type { TransactionRow } from '@/ledger/types'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
@@ -17,8 +18,9 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  const ids = listRecords(database, book, 'category_id', sourceId, start_date)
-  await inPortions(database, ids, (id) => {
+  const records = readRecords(database, book, start_date, (row) => row.category_id === sourceId)
+  await inPortions(database, records, ({ id }) => {
+    // Someone may have changed it since it was read.
     const row = journal.findLive('transaction', id)
     if (row?.category_id !== sourceId) return
     const category = { category_id: targetId, category_name: target.name, category_icon: target.icon_key }
@@ -38,8 +40,8 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  const ids = listRecords(database, book, 'account_id', sourceId, start_date)
-  await inPortions(database, ids, (id) => {
+  const records = readRecords(database, book, start_date, (row) => row.account_id === sourceId)
+  await inPortions(database, records, ({ id }) => {
     const row = journal.findLive('transaction', id)
     if (row?.account_id !== sourceId) return
     const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
@@ -58,15 +60,21 @@ export async function migrateAccount(database: Database, book: BookOf, migration
   return { moved, kept }
 }
 
-function listRecords(
+/** The records from a day on, read day by day while one goes through them: all at once would take too long. */
+function* readRecords(
   database: Database,
-  { id }: BookOf,
-  place: 'category_id' | 'account_id',
-  placeId: string,
-  since = '',
-): string[] {
-  const query = `SELECT entity_id FROM live
-    WHERE book_id = ? AND entity_type = 'transaction' AND ${place} = ? AND trans_date >= ?
-      AND coalesce(is_initial, 0) = 0`
-  return database.all<{ entity_id: string }>(query, id, placeId, since).map(({ entity_id }) => entity_id)
+  book: BookOf,
+  firstDay = '',
+  isMeant: (row: TransactionRow) => boolean,
+) {
+  const journal = openJournal(database, book)
+  const days = database.all<{ trans_date: string }>(
+    `SELECT DISTINCT trans_date FROM live
+     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date >= ? ORDER BY trans_date`,
+    book.id,
+    firstDay,
+  )
+  for (const { trans_date } of days) {
+    yield* journal.listDays(trans_date, trans_date).filter((row) => !row.is_initial && isMeant(row))
+  }
 }

@@ -78,6 +78,17 @@ test.each(['restore', 'restore-all'])(
   },
 )
 
+test('a device never hears of one leg alone', async () => {
+  const { bookId, record, transfer, event, push, pull, ask, remove } = await openBin()
+  const rows = [record(), transfer()]
+  await push(...rows.map((row) => event('transaction', 'CREATE', row)))
+  await remove(...rows.map(({ id }) => id))
+  const since = (await pull()).at(-1)!.seq
+  for (const { id } of rows) await ask(`restore/${id}`)
+  const path = `/api/sync/delta?book_id=${bookId}&since_seq=${since}&limit=2`
+  expect((await person.get(path)).body.data.changes).toHaveLength(1)
+})
+
 test('what was deleted long ago, with its whole book or in another book stays away', async () => {
   const { bookId, record, event, push, ask, deleted, remove, restore } = await openBin()
   const [old, cleared, late] = [record(), record(), record()]
