@@ -86,6 +86,7 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-asset': () => selectTab('asset'),
     'open-books': () => (open.books = true),
     'open-family': () => (open.family = true),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -101,6 +102,18 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 

@@ -1,7 +1,9 @@
 import {
+  ArrowLeftRight,
   Bell,
   CalendarDays,
   ChartLine,
+  ChartNoAxesColumn,
   ChartPie,
   Clock,
   Cloud,
@@ -16,6 +18,7 @@ import {
   NotebookTabs,
   Paintbrush,
   PencilLine,
+  RotateCcw,
   ScrollText,
   Server,
   ShieldCheck,
@@ -53,7 +56,10 @@ export type SettingsScreen =
   | 'lockSettings'
   | 'chartSettings'
   | 'cashFlow'
+  | 'exportData'
   | 'importBills'
+  | 'recycleBin'
+  | 'migration'
   | 'versionHistory'
   | 'about'
 
@@ -146,6 +152,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
       {
         icon: FileDown,
         text: '导入账单',
@@ -154,6 +161,20 @@ export const SETTINGS: SettingsGroup[] = [
       },
       { icon: Lock, text: '解锁密码', screen: 'lockSettings', section: 'security_lock' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
+      {
+        icon: RotateCcw,
+        text: '数据恢复',
+        hint: '可恢复近30天删除的记账数据',
+        screen: 'recycleBin',
+        section: 'data_recovery',
+      },
+      {
+        icon: ArrowLeftRight,
+        text: '数据迁移',
+        hint: '支持类别下数据批量迁移',
+        screen: 'migration',
+        section: 'data_migration',
+      },
       {
         icon: Server,
         text: '四端服务器连接配置',
