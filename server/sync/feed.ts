@@ -40,7 +40,8 @@ export function readFeedPage(
   const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
   const creatorOf = readCreators(database, book.id)
 
-  function describe({ creator_id, deed: _, ...change }: StoredChange): DeltaChange {
+  function describe(entry: StoredChange): DeltaChange {
+    const { creator_id, deed: _, ...change } = entry
     if (change.action === 'DELETE') return { ...change, payload: null }
     const row = JSON.parse(change.payload)
     if (change.entity_type === 'transaction') Object.assign(row, creatorOf(creator_id))

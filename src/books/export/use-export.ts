@@ -3,7 +3,7 @@ import { deviceDate } from '@/ledger/calendar'
 import { fetchStatement } from '@/link/records/statement'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '../use-deed'
 
 const DAY_MS = 24 * 60 * 60_000
 
@@ -33,7 +33,7 @@ export const lastDays = (days: number) => ({ start: daysAgo(days), end: daysAgo(
 /** The days as the person sees and types them, and the statement about them. */
 export function useExport() {
   const range = reactive(lastDays(PERIODS.近1个月))
-  const { busy, failure, act } = useRequest()
+  const { busy, attempt } = useDeed()
 
   async function askDate(side: keyof typeof DATES) {
     const { title, question, example } = DATES[side]
@@ -43,7 +43,7 @@ export function useExport() {
 
   async function exportStatementCsv() {
     const { start, end } = range
-    await act(async () => {
+    const deed = async () => {
       const { csv, count } = await fetchStatement({
         start_date: start.replaceAll('.', '-'),
         end_date: end.replaceAll('.', '-'),
@@ -58,8 +58,8 @@ export function useExport() {
         '导出成功',
         '📊',
       )
-    }, '导出数据遇到网络异常，请重试')
-    if (failure.value) void showAppAlert(failure.value, '导出失败', '❌')
+    }
+    await attempt('导出失败', deed, '导出数据遇到网络异常，请重试')
   }
 
   return { range, busy, askDate, exportStatementCsv }

@@ -4,6 +4,7 @@ import { batchMigrateTransactions } from '@/link/records/migration'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
+import { useDeed } from '../use-deed'
 import { listEntries } from './entries'
 import { firstDayOf, type Scope } from './scope'
 import { TEXTS, type Kind, type Side } from './texts'
@@ -17,7 +18,7 @@ export function useMigration(tellMigrated: () => void) {
   const pair = computed(() => pairs[kind.value])
   const entries = live(() => listEntries(kind.value))
   const reading = useRequest()
-  const { busy, failure, act } = useRequest()
+  const { busy, attempt } = useDeed()
 
   const isReady = computed(() => {
     const { source, target } = pair.value
@@ -35,18 +36,19 @@ export function useMigration(tellMigrated: () => void) {
   async function migrate() {
     const question = `确认将【${nameOf('source')}】下的历史流水全部平移至【${nameOf('target')}】吗？此操作将更新对应流水的归属。`
     if (!isReady.value || !(await showAppConfirm(question, '确认数据平移', '⇄'))) return
-    await act(async () => {
-      const { source, target } = pair.value
-      const start_date = firstDayOf(scope.value)
-      const { message } = await batchMigrateTransactions(
-        kind.value === 'category'
-          ? { source_category_id: source, target_category_id: target, start_date }
-          : { source_account_id: source, target_account_id: target, start_date },
-      )
-      void showAppAlert(message || '数据平移成功！', '迁移完成', '✅')
-      tellMigrated()
-    }, '数据迁移失败')
-    if (failure.value) void showAppAlert(failure.value, '错误', '❌')
+    await attempt('错误', send, '数据迁移失败')
+  }
+
+  async function send() {
+    const { source, target } = pair.value
+    const start_date = firstDayOf(scope.value)
+    const { message } = await batchMigrateTransactions(
+      kind.value === 'category'
+        ? { source_category_id: source, target_category_id: target, start_date }
+        : { source_account_id: source, target_account_id: target, start_date },
+    )
+    void showAppAlert(message || '数据平移成功！', '迁移完成', '✅')
+    tellMigrated()
   }
 
   void reading.ask(() => Promise.all([fetchCategories(), fetchAccounts()]))

@@ -9,6 +9,7 @@ import {
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { entryMoney } from '@/ui/money/money-text'
 import { useRequest } from '@/ui/use-request'
+import { useDeed } from '../use-deed'
 import { deletedTitle } from './deleted-title'
 
 /** What was deleted in the book, and the ways back. `tellRecovered` hears that something came back. */
@@ -16,7 +17,7 @@ export function useRecycleBin(tellRecovered: () => void) {
   /** Nothing until the server has told. */
   const entries = shallowRef<TransactionRow[]>()
   const reading = useRequest()
-  const everything = useRequest()
+  const { busy: restoringAll, attempt } = useDeed()
   /** The ids of those on their way back. */
   const restoring = reactive(new Set<string>())
 
@@ -44,13 +45,13 @@ export function useRecycleBin(tellRecovered: () => void) {
   async function restoreAll() {
     const question = `确认一键恢复回收站中的全部 ${entries.value?.length} 笔流水记录吗？`
     if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
-    await everything.act(async () => {
+    const deed = async () => {
       const { message } = await restoreAllTransactions()
       entries.value = []
       tellRecovered()
       void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
-    }, '批量恢复失败')
-    if (everything.failure.value) void showAppAlert(everything.failure.value, '错误', '❌')
+    }
+    await attempt('错误', deed, '批量恢复失败')
   }
 
   void load()
@@ -59,7 +60,7 @@ export function useRecycleBin(tellRecovered: () => void) {
     entries,
     loading: reading.busy,
     restoring,
-    restoringAll: everything.busy,
+    restoringAll,
     load,
     restore,
     restoreAll,
