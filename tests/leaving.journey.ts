@@ -2,6 +2,7 @@ import type { Browser, Page } from '@playwright/test'
 import { askServer, expect, openBook, record, register, signIn, test } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
+const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage()
 
 /** Opens a book of which the page may not have heard yet. */
@@ -58,7 +59,6 @@ test('what waits for a decision in another book is counted here, and found from 
   await expect(chip(phone)).toHaveText('已同步')
   await signIn(tablet)
   await tablet.getByRole('button', { name: '火锅' }).click()
-  const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
   await tablet.context().setOffline(true)
   await editor(tablet).getByLabel('备注').fill('火锅和奶茶')
   await editor(tablet).getByRole('button', { name: '保存修改' }).click()
