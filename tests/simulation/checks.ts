@@ -158,14 +158,14 @@ export function checkSent({ app, device }: Page) {
   throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
 }
 
-/** Of a book that its owner has left, a device keeps the archive and the pictures that belong to it. */
+/** Of a book that its owner has left, a device keeps the archive, with its receipts and pictures. */
 export async function checkGone({ app, device }: Page, book: string) {
   const stored = await app.withSessionStore(app.recoverySnapshot)
   const { recovery_archive: _, local_attachments: __, ...ledger } = stored
   const kept = Object.values(ledger)
     .flat()
     .map((record) => JSON.stringify(record))
-  const left = kept.find((record) => record.includes(book))
+  const left = kept.find((record) => record.includes(book) && !record.includes('recovery_receipt:'))
   if (left) throw new Error(`The ${device.name} still holds ${left} of a book that is left.`)
 }
 
