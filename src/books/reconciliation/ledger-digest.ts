@@ -1,7 +1,9 @@
 import { createSha256 } from '@/ledger/sha256-stream'
-import { finishInSlices, inBatches, sortInBatches, type SlicedWork } from '@/ledger/slices'
+import { finishInSlices, sortInBatches, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { compareIds } from './candidates'
+
+const PIECE = 256
 
 /** Tells whether a ledger is still the one that a statement was compared with. */
 export const digestLedger = (ledger: TransactionRow[]) => finishInSlices(ledgerDigest(ledger))
@@ -13,12 +15,13 @@ function* ledgerDigest(ledger: TransactionRow[]): SlicedWork<string> {
   const write = (text: string) => digest.add(encoder.encode(text))
 
   const rows = yield* sortInBatches(ledger, (a, b) => compareIds(a.id, b.id))
-  let separator = '['
-  yield* inBatches(rows, (row) => {
-    write(separator + JSON.stringify(digested(row)))
-    separator = ','
-  })
-  write(rows.length ? ']' : '[]')
+  write('[')
+  for (let start = 0; start < rows.length; start += PIECE) {
+    const members = JSON.stringify(rows.slice(start, start + PIECE).map(digested)).slice(1, -1)
+    write(start ? `,${members}` : members)
+    yield
+  }
+  write(']')
   return digest.finish()
 }
 
