@@ -1,10 +1,10 @@
 import { reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/ledger/failure'
-import { finishInSlices, nextTurn, type SlicedWork } from '@/ledger/slices'
+import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
-import { readRecordsOf } from '@/storage/views'
+import { followRows, isRowCursorCurrent } from '@/storage/views'
 import { saveFile } from '@/ui/save-file'
 import { useRequest } from '@/ui/use-request'
 import { findLedgerCandidates, type MatchScope } from './candidates'
@@ -53,8 +53,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
       const chosen = { scope: { ...scope }, mapping: { ...columns } }
       const turn = () => current(nextTurn())
       const finish = <Result>(work: SlicedWork<Result>) => current(finishInSlices(work, turn))
-      const ledger = readRecordsOf()
-      await turn()
+      const ledger = await current(readLedger(turn))
       const rows = await finish(buildStatementRows(table, chosen.mapping))
       const candidates = await finish(findLedgerCandidates(rows, ledger, chosen.scope))
       review.value = { identity, source, ...chosen, ledger, rows, candidates }
@@ -77,8 +76,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
     if (!made || !isIdentityCurrent(made.identity)) return
     await saving.act(async (_current, signal) => {
       const digest = await digestLedger(made.ledger)
-      await nextTurn()
-      const ledger = readRecordsOf()
+      const ledger = await readLedger()
       if (!isUntouched(ledger, made.ledger) && (await digestLedger(ledger)) !== digest) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
@@ -106,6 +104,17 @@ export function useReview(statement: Ref<Statement | undefined>) {
     savingFailure: saving.failure,
     saved,
   }
+}
+
+/** The records of the active book at one moment: when they change while they are read, they are read again. */
+async function readLedger(turn?: () => unknown): Promise<TransactionRow[]> {
+  const { cursor, rows } = followRows()
+  const ledger: TransactionRow[] = []
+  await finishInSlices(
+    inBatches(rows, (row) => ledger.push(row)),
+    turn,
+  )
+  return isRowCursorCurrent(cursor) ? ledger : readLedger(turn)
 }
 
 /** A record that changes is replaced in memory. */
