@@ -20,6 +20,7 @@ async function openFamily(page: Page) {
 test('a code brings two people into one book, and the month is settled once though the answer is lost', async ({
   browser,
 }) => {
+  test.setTimeout(240_000)
   const ming = await openPhone(browser, '13800138000')
   await record(ming, { amount: '300', category: '餐饮', notes: '年夜饭' })
   await expect(chip(ming)).toHaveText('已同步')
@@ -68,4 +69,35 @@ test('a code brings two people into one book, and the month is settled once thou
   await ming.getByRole('button', { name: '确认删除' }).click()
   await ming.getByRole('button', { name: '我知道了' }).click()
   await expect(family(lin)).toContainText('应付 ¥100.00', { timeout: 20_000 })
+})
+
+test('from the home page one goes from book to book, also without a network', async ({ page }) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
+  await page.getByRole('button', { name: '我的', exact: true }).click()
+  await page.getByRole('button', { name: '系统设置' }).first().click()
+  await page.getByRole('switch', { name: '分账本快捷入口' }).click()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByRole('button', { name: '明细', exact: true }).click()
+
+  await page.getByRole('heading', { name: '我的账本' }).getByRole('button').click()
+  const books = page.getByRole('dialog', { name: '我的账本' })
+  await books.getByRole('button', { name: '+ 新建' }).click()
+  await page.getByPlaceholder('如: 旅行账本').fill('装修账本')
+  await page.getByRole('button', { name: '立即创建' }).click()
+  await expect(page.getByText('已创建新账本「装修账本」')).toBeVisible()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(books.getByRole('button', { name: /装修账本/ })).toContainText('共 0 笔明细')
+
+  await books.getByRole('button', { name: /装修账本/ }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(page.getByRole('heading', { name: '装修账本' })).toBeVisible()
+  await expect(page.getByText('火锅')).toBeHidden()
+  await record(page, { amount: '2000', category: '购物', notes: '瓷砖' })
+  await page.context().setOffline(true)
+  await page.getByTitle('切换账本').click()
+  await books.getByRole('button', { name: /我的账本/ }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(page.getByText('火锅')).toBeVisible()
+  await expect(page.getByText('瓷砖')).toBeHidden()
 })

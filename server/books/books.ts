@@ -25,9 +25,9 @@ export interface Membership {
 export const FIRST_BOOK = '我的账本'
 
 /** To those who were invited into it, it is its owner's. */
-const NAME = `iif(name <> '${FIRST_BOOK}' OR role = 'owner', name, (
+const NAME = `iif(name <> '${FIRST_BOOK}' OR role = 'owner', name, coalesce((
     SELECT ${SHOWN_NAME} || '的账本' FROM members AS owner JOIN users ON users.id = user_id
-    WHERE book_id = books.id AND owner.role = 'owner'))`
+    WHERE book_id = books.id AND owner.role = 'owner'), name))`
 
 const MEMBERSHIPS = `
   SELECT id, user_id, ${NAME} AS name, currency, seq, role, can_add, can_edit, can_delete, can_export, is_default,

@@ -71,8 +71,9 @@ function readPayments(database: Database, bookId: string, month: string): Map<st
 /** What each person has given the others for the month since, less what they got, as far as the records still stand. */
 function readSettled(database: Database, bookId: string, month: string): Map<string, bigint> {
   const transfers = database.all<{ from_user_id: string; to_user_id: string; amount_minor: number }>(
+    // CROSS: the few settlements first, rather than all records of the book.
     `SELECT from_user_id, to_user_id, amount_minor
-     FROM settlements JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
+     FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
      WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction'`,
     bookId,
     month,

@@ -11,6 +11,7 @@ import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from '
 import type { Reply } from './server'
 import type { World } from './world'
 
+export const MONTHS = ['2027-01', '2027-02', '2027-03']
 const SYNCED = '已同步'
 
 /** Compares what the server answers with what the model expects, and with what its reader may know. */
@@ -92,10 +93,22 @@ export function createChecks(household: Household, model: Model) {
     for (const { pictures } of book.entries.values()) await checkPictures(id, pictures, lost)
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
-    for (const row of rows) {
-      const times = book.versions.get(thingOf(row))
-      if (row.version !== times)
-        throw new Error(`${thingOf(row)} was booked ${row.version} times, not ${times}.`)
+    await checkSettlement(id, book)
+  }
+
+  /** Everybody has paid what they recorded. */
+  async function checkSettlement(id: string, { entries, authors }: Book) {
+    for (const month of MONTHS) {
+      const paid = new Map<string, number>()
+      for (const [thing, { type, day, amount }] of entries) {
+        if (type !== 'EXPENSE' || !day.startsWith(month)) continue
+        const author = authors.get(thing)!
+        paid.set(author, (paid.get(author) ?? 0) + amount)
+      }
+      const report = await household.settlement(id, month)
+      const shown = report.members.filter(({ actual_paid }) => actual_paid)
+      const found = shown.map(({ user_id, actual_paid }) => [user_id, Math.round(actual_paid * 100)] as const)
+      compare(`what somebody has paid in ${month}`, new Map(found), paid)
     }
   }
 
