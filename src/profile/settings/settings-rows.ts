@@ -10,6 +10,7 @@ import {
   Eye,
   FileDown,
   FileText,
+  Globe,
   House,
   Info,
   LayoutGrid,
@@ -60,6 +61,7 @@ export type SettingsScreen =
   | 'importBills'
   | 'recycleBin'
   | 'migration'
+  | 'openApi'
   | 'versionHistory'
   | 'about'
 
@@ -137,7 +139,10 @@ export const SETTINGS: SettingsGroup[] = [
   {
     caption: '高级与特权功能',
     tone: 'amber',
-    rows: [{ icon: House, text: '家庭账单', screen: 'family' }],
+    rows: [
+      { icon: House, text: '家庭账单', screen: 'family' },
+      { icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' },
+    ],
   },
   {
     caption: '个性化设置',
