@@ -13,6 +13,7 @@ import {
   Globe,
   House,
   Info,
+  Landmark,
   LayoutGrid,
   Link,
   Lock,
@@ -57,6 +58,7 @@ export type SettingsScreen =
   | 'lockSettings'
   | 'chartSettings'
   | 'cashFlow'
+  | 'reconciliation'
   | 'exportData'
   | 'importBills'
   | 'recycleBin'
@@ -157,6 +159,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
       { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
       {
         icon: FileDown,
