@@ -9,6 +9,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -33,6 +34,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -100,6 +102,7 @@ export function createApp(
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    invoiceRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
     pinRoutes(person, database, trials, vaults)
@@ -124,6 +127,7 @@ export function createApp(
 
       members.register(async (readers) => {
         requireSight(readers)
+        settlementRoutes(readers, database)
         metadataRoutes(readers, database)
         adjustmentLogRoutes(readers, database)
         syncRoutes(readers, database)
