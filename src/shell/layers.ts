@@ -1,5 +1,6 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
+import { syncNow } from '@/link/sync/sync-engine'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
@@ -98,6 +99,8 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
@@ -114,6 +117,10 @@ export const migration = defineLayer(() => import('@/books/migration/DataMigrati
 })
 
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
+
+export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
+  on: { recorded: () => void syncNow().then(refreshAllViews) },
+})
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 

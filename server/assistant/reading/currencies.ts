@@ -1,7 +1,7 @@
 /** What currencies are called, in lower case. The first name is the one that we use. */
 export const CURRENCY_NAMES: Readonly<Record<string, string>> = {
   CNY: '人民币 rmb cny',
-  JPY: '日元 日圆 日币 円 jpy',
+  JPY: '日元 日圆 日币 円 yen jpy',
   USD: '美元 美金 美刀 刀 us$ usd',
   HKD: '港币 港元 港纸 hk$ hkd',
   EUR: '欧元 € eur',
@@ -37,9 +37,7 @@ export const meansCurrency = (name: string, currency: string) =>
   SHARED[name]?.includes(currency) ?? (CODES.get(name) ?? name.toUpperCase()) === currency
 
 /** What may stand before an amount, and what behind it, as parts of a pattern. */
-export const CURRENCY_SIGN = anyOf(
-  [...CODES.keys(), ...Object.keys(SHARED)].filter((name) => !/\p{L}/u.test(name) || /^[a-z]/.test(name)),
-)
+export const CURRENCY_SIGN = anyOf([...CODES.keys(), ...Object.keys(SHARED)].filter((name) => name !== '刀'))
 export const CURRENCY_NAME = anyOf([...CODES.keys()])
 
 function anyOf(names: string[]): string {

@@ -17,16 +17,17 @@ export interface Paid {
 
 /** 原价 100 and 满 100 减 20 were not paid. */
 const NOT_PAID =
-  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|超过?)了?(?:是|为)? ?$/
+  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
-/** 饭钱 264，AA 下来 88: the others paid the rest. */
-const OWN_SHARE = /(?:我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
+/** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. */
+const IN_THE_END =
+  /(?:实际(?:支?付|花)?了?|实付|到手价?|[券折]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
-const EACH = new RegExp(`(?:单价|每${MEASURE}) ?$`, 'u')
+const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
-const TIMES = /\d ?[x×*] ?\d/
+const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
 const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/
@@ -51,19 +52,23 @@ export function findPaid(text: string): Paid {
   const hasPriceOnly = !whole.length && candidates.length > 0 && SEVERAL.test(text)
   if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
 
-  const own = keepOwnShares(whole.length ? whole : candidates, text)
-  const totals = own.length > 1 ? own.filter((amount) => TOTAL.test(before(amount))) : []
+  const own = keepLast(whole.length ? whole : candidates, text)
+  // 两张共 98 is what the tickets cost, not everything.
+  const isTotal = (amount: Amount, index: number) =>
+    TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
+  const totals = own.length > 1 ? own.filter(isTotal) : []
   const paid = own.filter((amount) => !totals.includes(amount))
   const total = totals.at(-1)
   if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')
   return { amounts, paid, total }
 }
 
-function keepOwnShares(amounts: Amount[], text: string): Amount[] {
+/** An amount is no longer true when the next one, in a clause that says little else, tells what was paid in the end. */
+function keepLast(amounts: Amount[], text: string): Amount[] {
   return amounts.filter((amount, index) => {
     const next = amounts[index + 1]
-    if (!next || !OWN_SHARE.test(text.slice(0, next.start))) return true
-    return tellsOf(text.slice(amount.end, next.start))
+    const clause = next && text.slice(amount.end, next.start).split(SEPARATOR).at(-1)!
+    return clause === undefined || !IN_THE_END.test(clause) || tellsOf(clause)
   })
 }
 

@@ -10,8 +10,10 @@ import {
   Eye,
   FileDown,
   FileText,
+  Globe,
   House,
   Info,
+  Landmark,
   LayoutGrid,
   Link,
   Lock,
@@ -56,10 +58,12 @@ export type SettingsScreen =
   | 'lockSettings'
   | 'chartSettings'
   | 'cashFlow'
+  | 'reconciliation'
   | 'exportData'
   | 'importBills'
   | 'recycleBin'
   | 'migration'
+  | 'openApi'
   | 'versionHistory'
   | 'about'
 
@@ -137,7 +141,10 @@ export const SETTINGS: SettingsGroup[] = [
   {
     caption: '高级与特权功能',
     tone: 'amber',
-    rows: [{ icon: House, text: '家庭账单', screen: 'family' }],
+    rows: [
+      { icon: House, text: '家庭账单', screen: 'family' },
+      { icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' },
+    ],
   },
   {
     caption: '个性化设置',
@@ -152,6 +159,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
       { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
       {
         icon: FileDown,
