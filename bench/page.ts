@@ -1,6 +1,7 @@
 import { installLink } from '@/link/install'
 import { installRepository } from '@/storage/install'
 import * as badges from './badges'
+import * as captures from './captures'
 import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
@@ -14,5 +15,15 @@ installLink()
 
 // `npm run bench` calls these from outside, each in a browser profile of its own.
 Object.assign(window, {
-  bench: { openLedger, ...saving, ...opening, ...unlocking, ...syncing, ...figures, ...engines, ...badges },
+  bench: {
+    openLedger,
+    ...saving,
+    ...opening,
+    ...unlocking,
+    ...syncing,
+    ...figures,
+    ...engines,
+    ...badges,
+    ...captures,
+  },
 })

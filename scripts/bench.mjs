@@ -1,7 +1,10 @@
 // Measures what must stay fast, in Chromium, each beside the bare platform in the same run. It prints and judges nothing.
 // `npm run bench -- syncing` runs one of them.
+import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { countDraws } from '../bench/count-draws.mjs'
 import { watchStart } from '../bench/watch-start.mjs'
 import { buildWhenChanged, installPackages, root } from './prepare.mjs'
@@ -33,6 +36,8 @@ for (const bench of [
   syncing,
   figures,
   badges,
+  captures,
+  asking,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -268,6 +273,42 @@ async function badges() {
   const result = await call('judgeBadges', 100_000, 15)
   print('十万笔记录评定徽章', ratio(result), '至多 2')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
+}
+
+/** A device that has taken in payments for years, in turn with one that never did. */
+async function captures() {
+  const address = await startServer()
+  const devices = [await openDevice(address), await openDevice(address)]
+  for (const { call } of devices) await call('fillTenYears', 1000)
+  await devices[0].call('keepPayments', 5000)
+  const compareDevices = async (name) => {
+    const times = devices.map(() => [])
+    for (let round = 0; round < 60; round++) {
+      for (const [index, { call }] of devices.entries()) times[index].push(await call(name))
+    }
+    const [many, none] = times.map(median)
+    return `${(many / none).toFixed(2)} 倍（${many.toFixed(2)} ms，没有动账时 ${none.toFixed(2)} ms）`
+  }
+  print('有五千笔动账的设备打开账本', await compareDevices('timeOpening'), '至多 1.1')
+  print('在那里保存一笔', await compareDevices('timeSaving'), '至多 1.1')
+}
+
+/** On the server itself, with a book of its own. */
+async function asking() {
+  const outDir = join(root, 'dist/bench-server')
+  await build({
+    configFile: join(root, 'vite.server.config.ts'),
+    logLevel: 'warn',
+    build: { ssr: 'bench/asking.ts', outDir },
+  })
+  const { askAssistant } = await import(pathToFileURL(join(outDir, 'asking.js')))
+  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+  const { month, word, longestWait } = await askAssistant(folder, 100_000, 100).finally(() =>
+    rmSync(folder, { recursive: true }),
+  )
+  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
+  print('问其中的一个词', ratio(word), '至多 2')
+  print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
 }
 
 function ratio({ ours, bare }) {

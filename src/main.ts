@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { markEditedAutomationCapture } from '@/capture/mark-edited'
 import { nextTurn } from '@/ledger/slices'
 import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
@@ -12,11 +13,13 @@ import { installSkin } from '@/shell/skin/use-skin'
 import { speakOfError } from '@/shell/uncaught-errors'
 import { installCategoryTags } from '@/record/tags/category-tags'
 import { installReceiptNotices } from '@/record/receipts/receipt-notices'
+import { onTransactionEdited } from '@/storage/changes/mutate'
 import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
 import '@/ui/style.css'
 
 installRepository()
+onTransactionEdited(markEditedAutomationCapture)
 installLink()
 installAppLock()
 installSkin()

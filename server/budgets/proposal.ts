@@ -5,10 +5,9 @@ import { fullMonthName } from '@/ledger/date-names'
 import { monthAfter, monthOf } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import { currencyExponent } from '@/ledger/money'
-import { moneyText, withCurrencySign } from '@/ledger/money-text'
 import type { CategoryRow } from '@/ledger/types'
 import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
-import { shownAmount } from '../accounting/amounts'
+import { shownAmount, tellAmount } from '../accounting/amounts'
 import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
@@ -114,7 +113,7 @@ function describeBudgets(currency: string, length: bigint, tenths: bigint) {
   return ({ category, costs, total }: Habit): ProposedBudget => {
     const months = BigInt(costs.length)
     const paid = costs.filter(Boolean).length
-    const average = moneyOf(roundDivide(total, 1n, months), currency)
+    const average = tellAmount(roundDivide(total, 1n, months), currency)
     const all = paid === costs.length
     return {
       category_id: category.id,
@@ -144,7 +143,7 @@ function tellInsights(habits: Habit[], months: string[], expense: bigint, curren
     .map(({ category, costs }) => ({ category, growth: growthOf(costs) }))
     .sort((a, b) => Number(b.growth - a.growth))
   if (grown && grown.growth > 0n) {
-    const growth = moneyOf(grown.growth, currency)
+    const growth = tellAmount(grown.growth, currency)
     insights.push(`「${grown.category.name}」涨得最多，上月比之前的月均多 ${growth}`)
   }
   return insights
@@ -155,6 +154,3 @@ function growthOf(costs: bigint[]): bigint {
   const former = costs.slice(0, -1)
   return former.length ? costs.at(-1)! - roundDivide(sumExact(former), 1n, BigInt(former.length)) : 0n
 }
-
-const moneyOf = (minor: bigint, currency: string) =>
-  withCurrencySign(moneyText(shownAmount(minor, currency), currency), currency)

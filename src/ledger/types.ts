@@ -85,6 +85,8 @@ export interface AccountRow {
   current_balance?: number
   balance?: number
   is_system?: 0 | 1 | boolean
+  /** Marks the usual one in a list to choose from. It is never stored. */
+  is_default?: boolean
   is_deleted?: boolean | number
   sync_status?: SyncState
 }

@@ -32,7 +32,31 @@ export interface AndroidBridge {
   sendTestNotification?(): void
   scheduleDailyReminder?(hour: number, minute: number, enabled: boolean): void
   setWindowSecure?(secure: boolean): void
+
+  // Payments that the shell has seen. Each belongs to the user and the book that `syncLedgerIdentity` named last.
+  /** Those that wait to be taken over: a list of events, as JSON. */
   getPendingOutbox?(): string
+  /** The page keeps the payment from now on. */
+  ackCapturedEvent?(sourcePackage: string, eventId: string, userId: string, bookId: string): void
+  ackOutboxEvent?(eventId: string): void
+  /** Gives a payment that belongs to nobody to this user and book. */
+  claimCapturedEvent?(sourcePackage: string, eventId: string, userId: string, bookId: string): void
+  /** What is wrong with the watching, in words for the person. */
+  getCaptureWarning?(): string
+  updateAutomationSettings?(settings: string): void
+  getAutomationDiagnostics?(): string
+  isAccessibilityServiceEnabled?(): boolean
+  isNotificationListenerEnabled?(): boolean
+  isBatteryOptimizationIgnored?(): boolean
+  /** Tells whether it could ask the system to connect anew. */
+  retryNotificationListener?(): boolean
+  openPaymentApp?(app: 'WECHAT' | 'ALIPAY'): boolean
+  openAccessibilitySettings?(): void
+  openNotificationListenerSettings?(): void
+  openAppDetailsSettings?(): void
+  requestIgnoreBatteryOptimization?(): void
+  getDeviceBrand?(): string
+
   /** Pictures are data addresses. */
   saveImageToGallery?(picture: string, fileName: string): void
   shareImageToChannel?(channel: string, text: string, picture: string): void

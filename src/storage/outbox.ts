@@ -21,20 +21,27 @@ export async function enqueueMutation<Entity extends OutboxEntity = 'transaction
   if (!bookId || bookId !== getActiveBookId()) {
     throw new Failure('账本尚未就绪或已切换，请联网加载账本后重试')
   }
-  const change: object = { ...payload, book_id: bookId }
-  const event = {
-    sync_id: crypto.randomUUID(),
-    action,
-    entity_type: entity,
-    book_id: bookId,
-    payload: plainCopy(change),
-    client_timestamp: Date.now(),
-    retry_count: 0,
-    state: 'PENDING',
-  } as OutboxEvent
+  const event = newEvent(action, { ...payload, book_id: bookId }, entity)
   await runInSessionQueue((store) => mutate(store, event, captureGuard), notifyOutboxChanged)
   return structuredClone(event) as OutboxEvent<Entity>
 }
+
+/** A change as it enters the outbox. */
+export const newEvent = <Entity extends OutboxEntity = 'transaction'>(
+  action: OutboxAction,
+  payload: Partial<OutboxPayloads[Entity]> & { book_id: string },
+  entity: Entity = 'transaction' as Entity,
+) =>
+  ({
+    sync_id: crypto.randomUUID(),
+    action,
+    entity_type: entity,
+    book_id: payload.book_id,
+    payload: plainCopy(payload as object),
+    client_timestamp: Date.now(),
+    retry_count: 0,
+    state: 'PENDING',
+  }) as OutboxEvent
 
 /** Runs a write of the caller's own, and tells everyone when it touched events. */
 export const mutateWithStore = <T>(write: (store: LocalStore) => Promise<T>): Promise<T> =>

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { everydayAccounts } from '@/ledger/everyday-accounts'
 import type { AccountRow } from '@/ledger/types'
 import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
@@ -6,7 +7,6 @@ import { reorderAccounts } from '@/link/metadata/edit-entry-metadata'
 import { fetchAccounts } from '@/link/metadata/entry-metadata'
 import {
   defaultAccount,
-  everydayAccounts,
   hiddenAccountIds,
   NO_ACCOUNT,
   offeredAccounts,

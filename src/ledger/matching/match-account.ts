@@ -20,6 +20,11 @@ const WALLETS: [word: string, fits: (name: string, type?: string) => boolean][] 
   ],
 ]
 
+const PAYMENT_APPS: [channel: string, words: RegExp][] = [
+  ['WECHAT', /微信|零钱/],
+  ['ALIPAY', /支付宝|花呗|余额宝/],
+]
+
 /** The one account that a hint such as `招商银行储蓄卡(1234)` or `零钱` can mean. Of several it takes none. */
 export function matchAccountStrict(hint: string, accounts: AccountRow[]): AccountRow | undefined {
   const text = hint.trim().toLowerCase()
@@ -40,6 +45,69 @@ export function matchAccountStrict(hint: string, accounts: AccountRow[]): Accoun
   return fits && onlyOne(accounts.filter(({ name, type }) => fits(name.toLowerCase(), type?.toUpperCase())))
 }
 
+/**
+ * The debit card that a bank's notice such as `建设银行储蓄卡(1234)` is about: the one of that bank with that number, or
+ * none.
+ */
+export function matchDebitCardByTail(hint: string, accounts: AccountRow[]): AccountRow | undefined {
+  const numbers = hint.match(/\d+/g) ?? []
+  const bank = onlyOne(banksIn(hint))
+  if (!bank || numbers.length !== 1 || numbers[0]!.length !== 4) return undefined
+  const isFitting = (account: AccountRow) =>
+    isDebitCard(account) && onlyOne(banksIn(account.name)) === bank && hasTail(account, numbers[0]!)
+  return onlyOne(accounts.filter(isFitting))
+}
+
+/** The account that a payment most likely came from: always one, when there are any. */
+export function matchAccountLoose(
+  hint: string,
+  channel: string,
+  accounts: AccountRow[],
+): AccountRow | undefined {
+  const certain = matchAccountStrict(hint, accounts)
+  if (certain) return certain
+  const text = hint.trim().toLowerCase()
+  // Many cards begin with the same digits.
+  const tail = text
+    .match(/\d{4,}/g)
+    ?.at(-1)
+    ?.slice(-4)
+  const numbered = tail ? accounts.filter((account) => endsWith(account, tail)) : []
+  const isOfBank = ({ name }: AccountRow) => bankNameMatches(name, text)
+  const ofBank = accounts.filter(isOfBank)
+  return (
+    numbered.find(isOfBank) ??
+    numbered[0] ??
+    ofBank.find(({ name, type }) => type === 'DEBIT_CARD' || /储蓄|借记/.test(name)) ??
+    ofBank[0] ??
+    matchWallet(text, channel.trim().toUpperCase(), accounts) ??
+    accounts.find(({ is_default }) => is_default) ??
+    accounts[0]
+  )
+}
+
+function matchWallet(text: string, channel: string, accounts: AccountRow[]): AccountRow | undefined {
+  const word = ['余额宝', '花呗', '零钱通'].find((name) => text.includes(name))
+  const named = word && accounts.find(({ name }) => name.includes(word))
+  if (named) return named
+  for (const [app, words] of PAYMENT_APPS) {
+    if (channel !== app && !words.test(text)) continue
+    const account = accounts.find(({ name, type }) => words.test(name) || type?.toUpperCase().includes(app))
+    if (account) return account
+  }
+  return undefined
+}
+
+/** Whether two texts can name the same bank, or one holds the other. */
+export function bankNameMatches(one: string, other: string): boolean {
+  const [first, second] = [one.toLowerCase(), other.toLowerCase()]
+  if (!first || !second) return false
+  const banks = banksIn(second)
+  return (
+    first.includes(second) || second.includes(first) || banksIn(first).some((bank) => banks.includes(bank))
+  )
+}
+
 /** The bank that a text names, also one that we don't list. `null` when it could be either of two. */
 export function detectBankName(text: string): string | null | undefined {
   const words = text.toLowerCase()
@@ -57,4 +125,22 @@ function endsWith({ card_number, name }: AccountRow, tail: string): boolean {
   return isInName || Boolean(card_number?.replace(/\D/g, '').endsWith(tail))
 }
 
-const onlyOne = (accounts: AccountRow[]) => (accounts.length === 1 ? accounts[0] : undefined)
+/** Like `endsWith`, but a card number that is known decides alone. */
+function hasTail(account: AccountRow, tail: string): boolean {
+  const digits = account.card_number?.replace(/\D/g, '') ?? ''
+  return digits.length < 4 ? endsWith(account, tail) : digits.endsWith(tail)
+}
+
+function isDebitCard({ name, type = '', group_type = '' }: AccountRow): boolean {
+  const kind = type.toUpperCase()
+  if (kind === 'CREDIT_CARD' || group_type.toUpperCase() === 'CREDIT' || /信用卡|贷记卡/.test(name))
+    return false
+  return kind ? ['DEBIT_CARD', 'SAVINGS'].includes(kind) : /储蓄|借记/.test(name)
+}
+
+function banksIn(text: string): string[] {
+  const words = text.toLowerCase()
+  return BANKS.filter(({ aliases }) => aliases.some((alias) => words.includes(alias))).map(({ name }) => name)
+}
+
+const onlyOne = <T>(found: T[]) => (found.length === 1 ? found[0] : undefined)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AccountRow, CategoryRow } from '../types'
-import { matchAccountStrict } from './match-account'
-import { matchMerchantCategory } from './match-category'
+import { matchAccountLoose, matchAccountStrict, matchDebitCardByTail } from './match-account'
+import { matchMerchantCategory, pickCaptureCategory } from './match-category'
 
 const categoriesNamed = (...names: string[]): CategoryRow[] =>
   names.map((name) => ({ id: name, name, type: name === '红包' ? 'INCOME' : 'EXPENSE' }))
@@ -51,4 +51,41 @@ test.each([
   ['  ', undefined],
 ])('the account hint "%s" means %s', (hint, found) => {
   expect(matchAccountStrict(hint, ACCOUNTS)?.name).toBe(found)
+})
+
+test.each([
+  ['招商银行储蓄卡(1234)', '招行工资卡'],
+  ['招商银行(5678)', undefined],
+  ['尾号1234', undefined],
+  ['建行卡 1234', '建设银行 1234'],
+  ['建行卡 12345', undefined],
+  ['建行卡 1234 可用余额 5', undefined],
+])('the bank writes of "%s" and means the debit card %s', (hint, found) => {
+  expect(matchDebitCardByTail(hint, ACCOUNTS)?.name).toBe(found)
+})
+
+const USUAL = { ...account('现金', 'CASH'), is_default: true }
+
+test.each([
+  ['6225 **** **** 5678', 'BANK', '招行信用卡'],
+  ['622500005678', 'BANK', '招行信用卡'],
+  ['招商银行(9999)', 'BANK', '招行工资卡'],
+  ['我的花呗分期', 'ALIPAY', '我的花呗'],
+  ['', 'ALIPAY', '支付宝'],
+  ['零钱', '', '微信'],
+  ['', 'UNIONPAY', '现金'],
+])('"%s" through %s was most likely paid from %s', (hint, channel, found) => {
+  expect(matchAccountLoose(hint, channel, [...ACCOUNTS, USUAL])?.name).toBe(found)
+})
+
+test.each([
+  ['星巴克', 'EXPENSE', false, '餐饮'],
+  ['某某公司', 'EXPENSE', false, '日用'],
+  ['星巴克', 'EXPENSE', true, '其他支出'],
+  ['朋友转账', 'INCOME', false, '其他'],
+  ['商家退款', 'REFUND', false, '其他'],
+])('%s, %s, told by the bank: %s, is put under %s', (merchant, kind, isBank, found) => {
+  const spending = categoriesNamed('交通', '餐饮', '日用', '其他支出')
+  const income: CategoryRow[] = ['工资', '其他'].map((name) => ({ id: name, name, type: 'INCOME' }))
+  expect(pickCaptureCategory(merchant, kind, [...spending, ...income], isBank)?.name).toBe(found)
 })

@@ -39,7 +39,8 @@ export function isNarrower(query: SearchQuery, earlier: SearchQuery): boolean {
   )
 }
 
-function matcher({ keyword, type, category_id, uncategorized, account_id, tag }: SearchQuery) {
+/** Whether a record is among those that a query asks for; its days are left to the caller. */
+export function matcher({ keyword, type, category_id, uncategorized, account_id, tag }: SearchQuery) {
   return ({ row, tags, text }: SearchEntry) =>
     text.includes(keyword) &&
     (!type || row.type === type) &&

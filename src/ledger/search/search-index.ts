@@ -88,7 +88,7 @@ export function updateSearchIndex(
   index.days = [...index.byDate.values()].sort((a, b) => (a.date < b.date ? 1 : -1))
 }
 
-function createEntry(row: TransactionRow, names: EntryNames): SearchEntry {
+export function createEntry(row: TransactionRow, names: EntryNames): SearchEntry {
   const category_name = names.categories.get(row.category_id ?? '') ?? row.category_name
   const account_name = names.accounts.get(row.account_id ?? '') ?? row.account_name
   const isNamed = category_name === row.category_name && account_name === row.account_name

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { deviceDate } from '@/ledger/calendar'
-import { FALLBACK_QUICK_TAGS } from '../tags/tag-presets'
+import { FALLBACK_QUICK_TAGS } from '@/ledger/tag-presets'
 import { notesKeywordPresets, suggestNotes } from './suggest-notes'
 
 const DAY = 24 * 60 * 60 * 1000

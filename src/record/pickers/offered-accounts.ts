@@ -1,16 +1,11 @@
+import { everydayAccounts } from '@/ledger/everyday-accounts'
 import type { AccountRow } from '@/ledger/types'
 import type { UserPreferences } from '@/protocol/preferences'
-
-const DEBT_KINDS = ['RECEIVABLE', 'PAYABLE', 'BORROW', 'LEND']
-const DEBT_NAMES = /借款|债权|欠款|应收|应付|借出|借入|待收回|日常零用/
 
 /** What stands in place of an account's name for whoever wants none. */
 export const NO_ACCOUNT = '不关联账户'
 
-/** The accounts that everyday money goes through. */
-export const everydayAccounts = (accounts: AccountRow[]) => accounts.filter((account) => !isDebt(account))
-
-/** The same without those that the person has hidden. */
+/** The accounts that everyday money goes through, without those that the person has hidden. */
 export function offeredAccounts(accounts: AccountRow[], preferences: UserPreferences) {
   const everyday = everydayAccounts(accounts)
   const hidden = hiddenAccountIds(preferences)
@@ -39,10 +34,6 @@ export function defaultAccount(
 export function describeAccount({ sub_title, type }: AccountRow): string {
   return sub_title || (type === 'CREDIT_CARD' ? '信用卡' : '储蓄卡/零钱')
 }
-
-const isDebt = ({ name, sub_title = '', type = '', group_type = '' }: AccountRow) =>
-  [type, group_type].some((kind) => DEBT_KINDS.includes(kind.toUpperCase())) ||
-  DEBT_NAMES.test(`${name} ${sub_title}`)
 
 export function hiddenAccountIds({ hidden_account_ids: ids }: UserPreferences): string[] {
   if (Array.isArray(ids)) return ids

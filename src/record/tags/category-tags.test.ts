@@ -17,7 +17,7 @@ import {
   removeCategoryTag,
   resetCategoryTags,
 } from './category-tags'
-import { FALLBACK_QUICK_TAGS } from './tag-presets'
+import { FALLBACK_QUICK_TAGS } from '@/ledger/tag-presets'
 import { enqueueCategoryTagChange, flushCategoryTagQueue, readCategoryTagQueue } from './tag-queue'
 
 let online: boolean

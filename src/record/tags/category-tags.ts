@@ -9,7 +9,7 @@ import type { CategoryTags } from '@/protocol/tags'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { categoryTagPresets, misfiledTagCategories, standardTags } from './tag-presets'
+import { categoryTagPresets, misfiledTagCategories, standardTags } from '@/ledger/tag-presets'
 import {
   enqueueCategoryTagChange,
   flushCategoryTagQueue,

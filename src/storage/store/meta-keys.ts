@@ -1,3 +1,4 @@
+import type { AutomationCapture } from '@/ledger/capture/capture'
 import type { ProjectionIntent } from '@/ledger/checkpoint'
 import type { OutboxEntity } from '@/ledger/outbox-event'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
@@ -19,16 +20,23 @@ export type MetaKey<Value> = string & { readonly [kept]: Value }
 
 const key = <Value>(text: string) => text as MetaKey<Value>
 
+/** One key of a family. */
+export const keyWithin = <Value>(family: MetaKey<Value>, name: string) => key<Value>(`${family}${name}`)
+
+/**
+ * The families that grow with every record or payment, in the order of their names. They are read only where one of them
+ * is needed: no session holds them in memory, or hears of their changes.
+ */
+export const LEFT_IN_STORE = ['capture', 'observed:', 'source:']
+
 /** The last `local_seq` given to an event. */
 export const OUTBOX_SEQ = key<number>('outbox_seq')
 
 /** Where the device stands in the server's feed of a book. */
 export const cursorKey = (bookId: string) => key<number>(`seq:${bookId}`)
 
-export const OBSERVED = 'observed:'
-
 /** The sequence at which a record was last seen on the server. More stands beside it: see `ObservedRecord`. */
-export const observedKey = (bookId: string, id: string) => key<number>(`${OBSERVED}${bookId}:${id}`)
+export const observedKey = (bookId: string, id: string) => key<number>(`observed:${bookId}:${id}`)
 
 /** Counts the lists that brought something. A full download does not take away what a newer list has shown. */
 export const cacheRevisionKey = (bookId: string) => key<number>(`cache_revision:${bookId}`)
@@ -85,3 +93,25 @@ export const ledgerKeysOf = (bookId: string) => ({
 })
 
 export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
+
+/** A captured payment, by the reference of its source. It is never deleted, so that it is taken in only once. */
+export const captureKey = (bookId: string, ref = '') => key<AutomationCapture>(`capture:${bookId}:${ref}`)
+
+/** A copy of each capture that the inbox lists. */
+export const listedCaptureKey = (bookId: string, ref = '') =>
+  key<AutomationCapture>(`capture-pending:${bookId}:${ref}`)
+
+/** Set once the copies for the inbox have been made. */
+export const capturesListedKey = (bookId: string) => key<number>(`capture-index:${bookId}`)
+
+export interface CaptureIndexEntry {
+  capture_key: MetaKey<AutomationCapture>
+}
+
+/** The captures of a day that may be another notice of a payment. Each has to be read again: entries are never deleted. */
+export const captureCandidateKeyPrefix = (bookId: string, date: string) =>
+  key<CaptureIndexEntry>(`capture-candidate:${bookId}:${date}:`)
+
+/** The captures of a day that were booked by themselves. */
+export const captureActiveKeyPrefix = (bookId: string, date: string) =>
+  key<CaptureIndexEntry>(`capture-active:${bookId}:${date}:`)

@@ -1,4 +1,4 @@
-import { OBSERVED, type MetaKey } from './meta-keys'
+import { LEFT_IN_STORE, type MetaKey } from './meta-keys'
 import { joined, pagesOf } from './pages'
 import { answer } from './request'
 import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
@@ -8,7 +8,7 @@ const MOST_NOTED_KEYS = 2000
 
 /**
  * The only road to `meta`. It notes which keys a transaction changed, so that a session re-reads those alone.
- * What the server was seen to hold (`observed:`) is one record a row, read only beside its row, and not noted.
+ * What no session holds is not noted.
  */
 export class MetaTable {
   private readonly changed = new Set<string>()
@@ -51,11 +51,9 @@ export class MetaTable {
     return answer(this.store.getAllKeys(familyRange(prefix))) as Promise<string[]>
   }
 
-  async everything(skipObserved = false): Promise<MetaRecord[]> {
-    // The semicolon is the character after the colon.
-    const ranges = skipObserved
-      ? [IDBKeyRange.upperBound(OBSERVED, true), IDBKeyRange.lowerBound('observed;')]
-      : [undefined]
+  /** All of it, or only what a session holds. */
+  async everything(onlyHeld = false): Promise<MetaRecord[]> {
+    const ranges = onlyHeld ? heldRanges() : [undefined]
     const parts = await Promise.all(ranges.map((range) => joined(pagesOf<MetaRecord>(this.store, range))))
     return parts.flat()
   }
@@ -92,7 +90,7 @@ export class MetaTable {
   }
 
   private note(key: string) {
-    if (!key.startsWith(OBSERVED)) this.changed.add(key)
+    if (!LEFT_IN_STORE.some((family) => key.startsWith(family))) this.changed.add(key)
   }
 
   /** Ends a transaction that may have written here. Gives what it has noted. */
@@ -113,3 +111,10 @@ export class MetaTable {
 }
 
 const familyRange = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`)
+
+/** The keys between the families that stay in the store. */
+const heldRanges = () =>
+  [...LEFT_IN_STORE, '\uffff'].map((next, index) => {
+    const former = index ? `${LEFT_IN_STORE[index - 1]}\uffff` : ''
+    return IDBKeyRange.bound(former, next, true, true)
+  })

@@ -41,14 +41,17 @@ test('a reader gets only what changed since it last read', async () => {
   expect(keys).toEqual(['entry:book:category', 'later', 'untouched'])
 })
 
-test('what was seen of rows on the server stays out of the reader’s way', async () => {
+test('what grows with each record and payment stays out of the reader’s way', async () => {
   const store = openLedger()
-  await changeMeta(store, (meta) => meta.put({ key: 'seq:book', value: 1 }))
+  const put = (...keys: string[]) =>
+    changeMeta(store, (meta) => keys.forEach((key) => meta.put({ key, value: 1 })))
+  const held = ['bootstrap:book', 'entry:book:account', 'seq:book', 'tags']
+  await put(...held)
   const token = await tokenOf(store)
-  await changeMeta(store, (meta) => meta.put({ key: 'observed:book:a', value: 1 }))
+  await put('capture:book:a', 'capture-pending:book:a', 'observed:book:a', 'source:book:SCHEDULED:a')
   expect(await tokenOf(store)).toBe(token)
-  expect((await snapshot(store, true)).meta).toEqual([{ key: 'seq:book', value: 1 }])
-  expect((await snapshot(store)).meta).toHaveLength(2)
+  expect((await snapshot(store, true)).meta.map(({ key }) => key)).toEqual(held)
+  expect((await snapshot(store)).meta).toHaveLength(8)
 })
 
 test('too many changes, or changes nobody noted, are read in full', async () => {

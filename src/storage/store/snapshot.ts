@@ -26,14 +26,14 @@ const LONGEST_PAGE = 500
 /** Reads the whole ledger. With `onRowsPage` the rows go there, page by page, and `rows` stays empty. */
 export function snapshot(
   store: LocalStore,
-  skipObserved = false,
+  onlyHeld = false,
   onRowsPage?: (rows: TransactionRow[]) => void,
 ): Promise<StoreSnapshot> {
   return store.trackedTransaction(LEDGER, 'readonly', async (transaction) => {
     const [rows, outbox, meta] = await Promise.all([
       onRowsPage ? handOver(transaction, onRowsPage) : transaction.all('transactions'),
       joined(transaction.pages('outbox')),
-      readMeta(transaction, skipObserved),
+      readMeta(transaction, onlyHeld),
     ])
     return { rows, outbox, ...meta }
   })
@@ -47,11 +47,11 @@ export async function snapshotSlice(
   store: LocalStore,
   rowKeys: RowKey[],
   syncIds?: string[],
-  skipObserved = false,
+  onlyHeld = false,
   knownToken?: string,
 ): Promise<StoreSnapshot> {
   const left = store.takeLeft()
-  if (left && skipObserved && knownToken && left.head.previous === knownToken) {
+  if (left && onlyHeld && knownToken && left.head.previous === knownToken) {
     const { rows, outbox, meta, head } = left
     return {
       rows: rows.filter(isPresent),
@@ -63,7 +63,7 @@ export async function snapshotSlice(
     const [rows, outbox, meta] = await Promise.all([
       inPieces(rowKeys, (key) => transaction.get('transactions', key)),
       syncIds ? inPieces(syncIds, (id) => transaction.get('outbox', id)) : transaction.all('outbox'),
-      readMeta(transaction, skipObserved, knownToken),
+      readMeta(transaction, onlyHeld, knownToken),
     ])
     return { rows: rows.filter(isPresent), outbox: outbox.filter(isPresent), ...meta }
   })
@@ -97,19 +97,19 @@ async function handOver(transaction: StoreTransaction, onRowsPage: (rows: Transa
 
 async function readMeta(
   transaction: StoreTransaction,
-  skipObserved: boolean,
+  onlyHeld: boolean,
   knownToken?: string,
 ): Promise<MetaSnapshot> {
   const head = await transaction.meta.head()
   const metaToken = head?.token
-  if (skipObserved && knownToken) {
+  if (onlyHeld && knownToken) {
     const changed = knownToken === metaToken ? [] : knownToken === head?.previous ? head.keys : null
     if (changed) {
       const records = await inPieces(changed, (key) => transaction.meta.record(key))
       return changedMeta(changed, records, metaToken)
     }
   }
-  const meta = await transaction.meta.everything(skipObserved)
+  const meta = await transaction.meta.everything(onlyHeld)
   return { meta, metaComplete: true, metaDeleted: [], metaToken }
 }
 

@@ -1,0 +1,42 @@
+import { formatLocalDate } from '@/ledger/calendar'
+import type { CategoryRow } from '@/ledger/types'
+import type { Membership } from '../../books/books'
+import { openJournal } from '../../books/journal'
+import type { Database } from '../../database/database'
+import { draftRecords } from '../figures/draft-records'
+import type { Asked } from '../figures/asked'
+import { amountsSaid } from '../reading/amounts-said'
+import { findCategory } from '../reading/find-category'
+import { plainText } from '../reading/plain-text'
+import { readPurpose } from '../reading/purpose'
+import type { Answer } from './answer'
+import { answerQuestion } from './answer-question'
+import { asks, isQuestion, readWish, tells } from './read-question'
+import { findElsewhere, greet, notUnderstood, recordTemplate } from './texts'
+
+/** Answers from the book alone, without any model. What the rules don't understand they say. */
+export async function answerByRules(
+  database: Database,
+  book: Membership,
+  message: string,
+  today = formatLocalDate(),
+): Promise<Answer> {
+  const asked = { database, book, message, today }
+  const text = plainText(message)
+  const wish = readWish(text)
+  if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
+  if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
+  if (wish === 'HELP') return { content: greet(book.currency) }
+  const elsewhere = findElsewhere(text)
+  if (elsewhere) return { content: elsewhere }
+  if (wish && !tells(text)) return answerQuestion(asked, wish)
+  if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
+  // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
+  return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
+}
+
+function speaksOfMoney({ database, book }: Asked, text: string): boolean {
+  const categories = openJournal(database, book).listLive('category')
+  const isKnown = (type: CategoryRow['type']) => Boolean(findCategory(text, type, categories))
+  return Boolean(readPurpose(text, false)) || isKnown('EXPENSE') || isKnown('INCOME')
+}

@@ -1,0 +1,92 @@
+import { addDays, monthAfter, monthOf } from '@/ledger/dates'
+import { openJournal } from '../../books/journal'
+import { adviseOn } from '../figures/advise'
+import type { Asked } from '../figures/asked'
+import { compare } from '../figures/compare'
+import { lookUp, type Subject } from '../figures/look-up'
+import { ALL, monthIn, monthPeriod, type Period } from '../figures/period'
+import { reckonItem } from '../figures/reckon-item'
+import { reportMonth } from '../figures/report-month'
+import { blankOut, plainText } from '../reading/plain-text'
+import type { Answer } from './answer'
+import { pairUp } from './pair-up'
+import { findPeriods } from './periods'
+import { readDetails, readType, type Wish } from './read-question'
+import { findSubjects } from './subject'
+
+interface Topic {
+  /** In lower case. */
+  text: string
+  periods: Period[]
+  subjects: Subject[]
+}
+
+/** What is quoted is a name, also where it reads like a month. */
+const QUOTED = /「[^」]*」|【[^】]*】|“[^”]*”|"[^"]*"|『[^』]*』/g
+const OVERVIEW = /分析|收支|情况|报告|总结/
+const LAST_TIME = /上一?次|上回|最近一次/
+const BASIS = '统计口径：本账本已同步的支出和收入，不含账户间转账和期初余额。'
+
+/** Answers a question about a book with its figures. */
+export async function answerQuestion(asked: Asked, wish: Wish): Promise<Answer> {
+  const answer = await findAnswer(asked, wish, readTopic(asked, wish))
+  return /口径|范围/.test(asked.message) ? { ...answer, content: `${answer.content}\n${BASIS}` } : answer
+}
+
+function readTopic({ database, book, message, today }: Asked, wish: Wish): Topic {
+  const text = plainText(message)
+  const quotes = [...text.matchAll(QUOTED)].map(({ index, 0: { length } }) => ({
+    start: index,
+    end: index + length,
+  }))
+  const periods = findPeriods(blankOut(text, quotes), today)
+  const journal = openJournal(database, book)
+  const names = { categories: journal.listLive('category'), accounts: journal.listLive('account') }
+  const takesAnyWord = wish !== 'CHECK_UP' && wish !== 'ADVICE'
+  return {
+    text,
+    periods: periods.map(({ value }) => value),
+    // The share of one category is seen beside the others.
+    subjects: /占比|比例/.test(text) ? [] : findSubjects(blankOut(message, periods), names, takesAnyWord),
+  }
+}
+
+async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answer> {
+  const { text, periods, subjects } = topic
+  const [period] = periods
+  const [subject] = subjects
+  if (wish === 'ADVICE') {
+    const lately = { first: addDays(asked.today, -29), last: asked.today, name: '最近 30 天' }
+    return adviseOn(asked, period ?? lately)
+  }
+  if (wish === 'ITEM' && subject) return reckonItem(asked, subject, period ?? ALL, !period)
+  if (wish === 'COMPARE') {
+    const pair = pairUp(periods, text, asked.today)
+    const [month, former] = pair.map(monthIn)
+    const isYearApart = month && former === monthAfter(month, -12)
+    return isYearApart && !subject
+      ? reportMonth(asked, month, { besideLastYear: true })
+      : compare(asked, pair, subject)
+  }
+  return showPeriod(asked, wish, topic)
+}
+
+/** The report of a month, or the sums that were asked for. */
+async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }: Topic): Promise<Answer> {
+  const period = periods[0] ?? (LAST_TIME.test(text) ? ALL : monthPeriod(monthOf(asked.today)))
+  const type = readType(text)
+  const details = readDetails(text)
+  const month = monthIn(period)
+  const isOverview = wish !== 'SUM' || (OVERVIEW.test(text) && !type)
+  if (month && !subjects.length && isOverview) {
+    const suggests = /建议/.test(text)
+    return reportMonth(asked, month, { suggests, details: wish === 'CHECK_UP' ? [] : details })
+  }
+  if (subjects.length < 2) return lookUp(asked, { period, type, subject: subjects[0], details })
+
+  const answers: string[] = []
+  for (const subject of subjects) {
+    answers.push((await lookUp(asked, { period, type, subject, details: [] })).content)
+  }
+  return { content: answers.join('\n') }
+}

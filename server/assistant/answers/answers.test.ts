@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest'
+import { DEFAULT_AI_QUICK_CHIPS, fillTemplate } from '@/ledger/assistant/default-prompts'
+import {
+  ABILITY_EXAMPLES,
+  FOLLOW_UP_EXAMPLES,
+  GREETING_EXAMPLES,
+  QUICK_PROMPTS,
+  RECORD_EXAMPLES,
+} from '@/ledger/assistant/examples'
+import { aiPromptSuggestions } from '@/ledger/assistant/prompt-suggestions'
+import { bookWith, type Line } from '../../testing/book-with'
+import type { Answer } from './answer'
+import { answerByRules } from './answer-by-rules'
+
+const TODAY = '2027-03-17'
+
+const LINES: Line[] = [
+  ['2027-03-01', '工资', '+12000', '发工资'],
+  ['2027-03-02', '餐饮', '268', '和爸妈吃火锅'],
+  ['2027-03-03', '交通', '24', '打车'],
+  ['2027-03-05', '餐饮', '25', '午饭'],
+  ['2027-03-05', '购物', '1299', '衣柜', { tags: ['装修'], tag: '装修' }],
+  ['2027-03-08', '交通', '45', '打车回家'],
+  ['2027-03-09', '住房', '3500', '房租'],
+  ['2027-03-11', '餐饮', '15', '奶茶'],
+  // No expense, and no income either.
+  ['2027-03-12', '', '5000', '', { type: 'TRANSFER', business_kind: 'TRANSFER_OUT' }],
+  ['2027-03-12', '其他', '+900', '期初', { is_initial: 1 }],
+  ['2027-02-01', '工资', '+12000', '发工资'],
+  ['2027-02-05', '餐饮', '820', '年夜饭'],
+  ['2026-12-01', '购物', '500', '烧烤摊进货'],
+  ['2026-12-05', '其他', '+900', '烧烤摊营业款'],
+  ['2027-01-05', '购物', '1000', '烧烤摊进货'],
+  ['2026-03-09', '住房', '3000', '房租'],
+]
+
+const yuan = bookWith('CNY', LINES)
+const yen = bookWith('JPY', LINES)
+const ask = (message: string, { database, book } = yuan) => answerByRules(database, book, message, TODAY)
+
+/** The answer on one line: its card, and what it says. */
+const told = ({ card_type, content }: Answer) => `${card_type ?? ''} ${content.replaceAll('\n', ' ')}`
+
+const VALUES = {
+  current_month: '3',
+  current_period: '2027-03',
+  previous_period: '2027-02',
+  last_year_period: '2026-03',
+  latest_period: '2027-03',
+  top_category: '餐饮',
+  top_tag: '装修',
+}
+
+const REPORT = 'FINANCIAL_REPORT 2027年3月支出 **¥5,176.00**，收入 **¥12,000.00**，结余 **¥6,824.00**。'
+const COMPARED = '| 支出 | ¥5,176.00 | ¥820.00 | 多 ¥4,356.00 |'
+
+test.each([
+  ...[REPORT, 'FINANCIAL_REPORT 2027年2月支出 **¥820.00**', REPORT, '【金额】'].map((answer, index) => [
+    aiPromptSuggestions(new Date(2027, 2, 17))[index]!.prompt,
+    answer,
+  ]),
+  ...[
+    REPORT,
+    '3月9日 房租 ¥3,500.00',
+    COMPARED,
+    REPORT,
+    '「餐饮」支出 **¥308.00**（3 笔）',
+    '「#装修」支出 **¥1,299.00**（1 笔）',
+    '少花一成，就能省下 ¥129.90',
+    '【金额】',
+  ].map((answer, index) => [fillTemplate(DEFAULT_AI_QUICK_CHIPS[index]!.prompt, VALUES)!, answer]),
+  ...[
+    'TRANSACTION_DRAFT 3月16日',
+    'TRANSACTION_DRAFT 3月17日',
+    'TRANSACTION_DRAFT 3月17日',
+    REPORT,
+    '最近 30 天支出 **¥5,176.00**',
+  ].map((answer, index) => [QUICK_PROMPTS[index]!.prompt, answer]),
+  ...['TRANSACTION_DRAFT', 'TRANSACTION_DRAFT', 'TRANSACTION_DRAFT', REPORT].map((answer, index) => [
+    GREETING_EXAMPLES[index]!,
+    answer,
+  ]),
+  ...[COMPARED, '日均 **¥98.59**', '没有「#市二医院」的支出记录', 'TRANSACTION_DRAFT 3月17日'].map(
+    (answer, index) => [ABILITY_EXAMPLES[index]!, answer],
+  ),
+  ...[COMPARED, '日均 **¥98.59**', '3月8日至3月14日 ¥3,560.00'].map((answer, index) => [
+    FOLLOW_UP_EXAMPLES[index]!,
+    answer,
+  ]),
+  ...[
+    'TRANSACTION_DRAFTS 听到 2 笔，合计 ¥40.80',
+    'TRANSACTION_DRAFTS 听到 2 笔，合计 ¥135.00',
+    'TRANSACTION_DRAFT',
+    'TRANSACTION_DRAFT',
+    'TRANSACTION_DRAFT',
+  ].map((answer, index) => [RECORD_EXAMPLES[index]!, answer]),
+])('offered by a screen: %s', async (message, answer) => {
+  expect(told(await ask(message!))).toContain(answer)
+})
+
+test.each([
+  ['这个月吃饭花了多少', '2027年3月「餐饮」支出 **¥308.00**（3 笔）'],
+  ['这个月打车花了多少', '「打车」支出 **¥69.00**（2 笔）'],
+  ['餐饮和交通各花了多少', '「交通」支出 **¥69.00**（2 笔）。'],
+  ['3月份给爸妈花了多少', '「爸妈」支出 **¥268.00**（1 笔）'],
+  ['4月花了多少', '2026年4月没有支出记录'],
+  ['请分析 2026-04 的收支', '2026年4月没有收支记录。最近有记录的是2027年3月。'],
+  ['上周花了多少', '上周支出 **¥3,560.00**（3 笔）'],
+  ['全历史累计', '支出 **¥10,496.00**（11 笔），收入 **¥24,900.00**（3 笔）'],
+  ['烧烤摊赚了多少', 'ITEM_PROFIT 全部记录「烧烤摊」亏损 **¥600.00**'],
+  ['房租交了吗', '「房租」支出 **¥3,500.00**（1 笔）'],
+  ['昨天打车', '没有听到金额'],
+  ['还信用卡', '转账'],
+  ['把昨天打车那笔删掉', '不能修改或删除'],
+  ['今天天气多少度', '没有听懂。我能做的是： - 记一笔：「昨天打车 23.5」'],
+  ['给我讲个笑话', '没有听懂'],
+])('%s', async (message, answer) => {
+  expect(told(await ask(message))).toContain(answer)
+})
+
+test('amounts bear the digits of the currency', async () => {
+  expect(told(await ask('这个月吃饭花了多少', yen))).toContain('**¥308**')
+  expect(told(await ask('给我讲个笑话', yen))).toContain('「昨天打车 980」')
+})
+
+test('every question on a card gets an answer', async () => {
+  const cards = ['2027-03 财务体检', '2027-03 和去年同月对比', '烧烤摊赚了多少'].map((message) =>
+    ask(message),
+  )
+  const questions = (await Promise.all(cards)).flatMap(({ card_data }) => {
+    const { follow_ups = [], suggested_replies = [], monthly_breakdown = [], entity } = card_data as any
+    return [
+      ...follow_ups,
+      ...suggested_replies,
+      ...monthly_breakdown.map(({ month }: any) => `聚焦${month}【${entity}】核算`),
+    ]
+  })
+  expect(questions.length).toBeGreaterThan(8)
+  for (const question of questions) {
+    expect(told(await ask(question)), question).toMatch(/¥\d/)
+  }
+})
+
+test('what can not be reckoned is left out', async () => {
+  const { card_data } = await ask('2026-03 和去年同月对比')
+  expect(card_data).toMatchObject({ month: '2026-03', total_expense: 3000, total_income: 0 })
+  for (const field of ['mode', 'health_score', 'savings_rate']) expect(card_data).not.toHaveProperty(field)
+
+  const compared = await ask('2027-03 和去年同月对比')
+  expect(compared.card_data).toMatchObject({
+    mode: 'COMPARISON',
+    expense_diff: 2176,
+    expense_diff_pct: 72.5,
+    income_diff: 12000,
+    payment_methods: [{ name: '微信', amount: 5176, diff: 2176 }],
+  })
+  expect(compared.card_data).not.toHaveProperty('income_diff_pct')
+})

@@ -1,0 +1,43 @@
+import { currencyExponent } from '@/ledger/money'
+
+// What the assistant says without looking into the book.
+
+const ABILITIES = (amount: string) => [
+  `- 记一笔：「昨天打车 ${amount}」`,
+  '- 查花费：「这个月吃饭花了多少」',
+  '- 看整月：「上个月财务体检」',
+  '- 作对比：「本月和上月对比」',
+]
+
+const exampleAmount = (currency: string) => (currencyExponent(currency) ? '23.5' : '980')
+
+export const greet = (currency: string) =>
+  ['你好！我能帮你记账，也能回答账本里的数字。可以这样对我说：', ...ABILITIES(exampleAmount(currency))].join(
+    '\n',
+  )
+
+export const notUnderstood = (currency: string) =>
+  ['这句话我没有听懂。我能做的是：', ...ABILITIES(exampleAmount(currency))].join('\n')
+
+/** How one records with a sentence. Nothing is recorded by reading it. */
+export const recordTemplate = (currency: string) =>
+  [
+    '一句话里说清做了什么和金额就行，日期、账户可说可不说：',
+    '- **【日期】【做了什么】【金额】，【账户】**',
+    `- 例如：昨天打车 ${exampleAmount(currency)}，微信支付`,
+    `- 几笔一起：早餐 ${currencyExponent(currency) ? '8，午餐 25' : '500，午餐 980'}`,
+    '我会先给出草稿，你确认以后才会入账。',
+  ].join('\n')
+
+/** What is done or seen on a page of its own. */
+const ELSEWHERE: [words: RegExp, answer: string][] = [
+  [
+    /(?:删除?|去掉|修改|改成|改为|撤销|取消)(?!最).{0,8}(?:账|记录|那笔|这笔|一笔|流水)|(?:把|将).{1,16}(?:删|改)/,
+    '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。',
+  ],
+  [/^(?:谢谢|多谢|感谢|好的|辛苦了)/, '不客气，随时叫我。'],
+  [/预算/, '预算的进度和调整请看「预算」页。'],
+  [/余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
+]
+
+export const findElsewhere = (message: string) => ELSEWHERE.find(([words]) => words.test(message))?.[1]

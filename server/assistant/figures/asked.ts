@@ -1,0 +1,10 @@
+import type { Membership } from '../../books/books'
+import type { Database } from '../../database/database'
+
+/** A message, and the book that it is about. */
+export interface Asked {
+  database: Database
+  book: Membership
+  message: string
+  today: string
+}

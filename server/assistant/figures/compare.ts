@@ -1,0 +1,67 @@
+import { dayName } from '@/ledger/date-names'
+import { tellAmount } from '../../accounting/amounts'
+import type { Answer } from '../answers/answer'
+import type { Asked } from './asked'
+import type { Subject } from './look-up'
+import type { Period } from './period'
+import { isEmpty } from './report-month'
+import { sumUp, type Sum } from './summary'
+
+const MOST_CHANGES = 3
+
+/** Sets two periods side by side. */
+export async function compare(
+  { database, book, today }: Asked,
+  [now, former]: [Period, Period],
+  subject?: Subject,
+): Promise<Answer> {
+  const summaries = [
+    await sumUp(database, book, now, subject?.selection),
+    await sumUp(database, book, former, subject?.selection),
+  ] as const
+  const about = subject ? `「${subject.name}」的` : ''
+  const empty = [now, former].filter((_, index) => isEmpty(summaries[index]!)).map(({ name }) => name)
+  if (empty.length) return { content: `${empty.join('和')}没有${about}收支记录，没法对比。` }
+
+  const { currency } = book
+  const [a, b] = summaries
+  const money = (minor: bigint) => tellAmount(minor, currency)
+  const row = (name: string, one: bigint, other: bigint) =>
+    `| ${name} | ${money(one)} | ${money(other)} | ${tellChange(one - other, money)} |`
+  const rows: [name: string, one: bigint, other: bigint][] = [
+    ['支出', a.EXPENSE.amount, b.EXPENSE.amount],
+    ['收入', a.INCOME.amount, b.INCOME.amount],
+  ]
+  const changes = changesOf(a.EXPENSE.categories, b.EXPENSE.categories).slice(0, MOST_CHANGES)
+  const isUnfinished = now.first <= today && today < now.last
+  return {
+    content: [
+      `${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
+      `| | ${now.name} | ${former.name} | 变化 |`,
+      '|---|---|---|---|',
+      ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),
+      ...(subject
+        ? []
+        : [row('结余', a.INCOME.amount - a.EXPENSE.amount, b.INCOME.amount - b.EXPENSE.amount)]),
+      ...(changes.length && !subject ? ['## 变化最大的支出分类'] : []),
+      ...(subject ? [] : changes.map(({ name, amount }) => `- ${name}${tellChange(amount, money)}`)),
+      ...(isUnfinished ? [`${now.name}还没结束，只统计到${dayName(today)}。`] : []),
+    ].join('\n'),
+  }
+}
+
+function tellChange(change: bigint, money: (minor: bigint) => string): string {
+  if (!change) return '持平'
+  return change > 0n ? `多 ${money(change)}` : `少 ${money(-change)}`
+}
+
+function changesOf(now: Sum[], former: Sum[]): { name: string; amount: bigint }[] {
+  const changes = new Map(now.map(({ name, amount }) => [name, amount]))
+  for (const { name, amount } of former) changes.set(name, (changes.get(name) ?? 0n) - amount)
+  return [...changes]
+    .map(([name, amount]) => ({ name, amount }))
+    .filter(({ amount }) => amount)
+    .sort((a, b) => (size(a.amount) < size(b.amount) ? 1 : -1))
+}
+
+const size = (amount: bigint) => (amount < 0n ? -amount : amount)

@@ -1,0 +1,96 @@
+import { roundDivide } from '@/ledger/cents'
+import { dayName } from '@/ledger/date-names'
+import { addDays, mondayOf } from '@/ledger/dates'
+import { percentOf } from '@/ledger/exact-amounts'
+import type { TransactionRow } from '@/ledger/types'
+import { tellAmount } from '../../accounting/amounts'
+import { countDays, dayNameIn, type Period } from './period'
+import type { Side, Sum } from './summary'
+
+// What can be told of a sum beside the sum itself, in lines of the chat.
+
+export type Detail = keyof typeof DETAILS
+
+interface Context {
+  /** The days of the period that have been, and have records. */
+  days: Period
+  currency: string
+}
+
+const MOST_LINES = 5
+const LONGEST_NAME = 24
+
+export const DETAILS = {
+  CATEGORIES: ({ categories, amount }: Side, { currency }: Context) => [
+    '## 按分类',
+    ...tellShares(categories, amount, currency),
+  ],
+
+  ACCOUNTS: ({ accounts, amount }: Side, { currency }: Context) => [
+    '## 按账户',
+    ...tellShares(accounts, amount, currency),
+  ],
+
+  LARGEST: ({ largest, count }: Side, { days, currency }: Context) => [
+    count > largest.length ? `## 金额最大的 ${largest.length} 笔` : '## 明细',
+    ...largest.map(
+      (row) => `- ${dayNameIn(days, row.trans_date)} ${labelOf(row)} ${amountOf(row, currency)}`,
+    ),
+  ],
+
+  AVERAGE: ({ amount }: Side, { days, currency }: Context) => {
+    const count = countDays(days)
+    return [`日均 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**，按 ${count} 天计。`]
+  },
+
+  WITHOUT_LARGEST: ({ amount, largest }: Side, { days, currency }: Context) => {
+    const [row] = largest
+    const rest = roundDivide(amount - BigInt(row!.amount_minor!), 1n, BigInt(countDays(days)))
+    return [
+      `去掉最大的一笔「${labelOf(row!)}」${amountOf(row!, currency)}，日均 **${tellAmount(rest, currency)}**，按 ${countDays(days)} 天计。`,
+    ]
+  },
+
+  LATEST: (side: Side, { days, currency }: Context) => {
+    const day = [...side.days.keys()].sort().at(-1)!
+    return [`最近一次是${dayNameIn(days, day)}，${tellAmount(side.days.get(day)!, currency)}。`]
+  },
+
+  DAYS: (side: Side, { days, currency }: Context) => [
+    '## 金额最多的几天',
+    ...rank(side.days).map(([day, amount]) => `- ${dayNameIn(days, day)} ${tellAmount(amount, currency)}`),
+  ],
+
+  WEEKS: (side: Side, { days, currency }: Context) => {
+    const weeks = new Map<string, bigint>()
+    for (const [day, amount] of side.days) {
+      weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0n) + amount)
+    }
+    return [
+      '## 金额最多的几周',
+      ...rank(weeks).map(
+        ([monday, amount]) =>
+          `- ${dayNameIn(days, monday)}至${dayName(addDays(monday, 6))} ${tellAmount(amount, currency)}`,
+      ),
+    ]
+  },
+}
+
+function tellShares(sums: Sum[], whole: bigint, currency: string): string[] {
+  const lines = sums
+    .slice(0, MOST_LINES)
+    .map(({ name, amount }) => `- ${name} ${tellAmount(amount, currency)}，占 ${percentOf(amount, whole)}%`)
+  return sums.length > MOST_LINES ? [...lines, `- 另有 ${sums.length - MOST_LINES} 项`] : lines
+}
+
+const rank = (sums: Map<string, bigint>) =>
+  [...sums].sort(([, a], [, b]) => (a < b ? 1 : -1)).slice(0, MOST_LINES)
+
+/** What a record says of itself, on one short line. */
+export function labelOf({ notes, category_name }: TransactionRow): string {
+  const words = [...(notes?.replace(/\s+/g, ' ').trim() || category_name || '未分类')]
+  return words.length > LONGEST_NAME ? `${words.slice(0, LONGEST_NAME).join('')}…` : words.join('')
+}
+
+const amountOf = ({ amount_minor }: TransactionRow, currency: string) =>
+  tellAmount(BigInt(amount_minor!), currency)

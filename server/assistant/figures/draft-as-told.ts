@@ -1,0 +1,83 @@
+import { Type, type Static } from 'typebox'
+import { validateDate } from '@/ledger/calendar'
+import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { readFigure } from '@/ledger/figures'
+import { toMinorUnits } from '@/ledger/money'
+import type { SentenceDraft } from '@/protocol/assistant'
+import type { Answer } from '../answers/answer'
+import { amountsSaid } from '../reading/amounts-said'
+import { composeDraft } from '../reading/compose-draft'
+import { meansCurrency } from '../reading/currencies'
+import { findCategory, otherCategory } from '../reading/find-category'
+import type { Surroundings } from '../reading/read-sentence'
+import type { Asked } from './asked'
+import { draftRecords, readSurroundings, showDrafts } from './draft-records'
+
+const text = (description: string) => Type.Optional(Type.String({ description }))
+
+const DraftWish = Type.Object({
+  type: Type.Enum(['EXPENSE', 'INCOME']),
+  amount: Type.String({
+    description: 'Decimal text, as the person said it',
+    pattern: '^\\d{1,10}(\\.\\d{1,4})?$',
+  }),
+  day: text('YYYY-MM-DD; today without one'),
+  time: text('HH:mm'),
+  category: text('Name of a category of the book'),
+  account: text('Name of an account of the book'),
+  notes: text('What it was for, in words of the message'),
+})
+
+export type DraftWishes = Static<typeof DraftWishes>
+export const DraftWishes = Type.Object({ records: Type.Array(DraftWish, { minItems: 1, maxItems: 20 }) })
+
+/**
+ * The drafts of a model, as far as the message bears them out. Where one of its amounts does not stand there, the reading of
+ * the rules holds.
+ */
+export function draftAsTold(asked: Asked, records: DraftWishes['records']): Answer {
+  const surroundings = readSurroundings(asked)
+  const said = readableAmounts(asked, surroundings.currency)
+  const drafts: SentenceDraft[] = []
+  for (const record of records) {
+    const place = said.indexOf(readFigure(record.amount)!)
+    if (place < 0) return draftRecords(asked)
+    said.splice(place, 1)
+    drafts.push(draftOf(record, asked.message, surroundings))
+  }
+  return showDrafts(asked, drafts)
+}
+
+function readableAmounts({ message, today }: Asked, currency: string) {
+  return amountsSaid(message, today)
+    .filter((amount) => !amount.isVague && (!amount.currency || meansCurrency(amount.currency, currency)))
+    .map(({ value }) => value)
+}
+
+function draftOf(record: DraftWishes['records'][number], message: string, surroundings: Surroundings) {
+  const { type, amount, day, time, notes = '' } = record
+  const { today, now, currency, categories } = surroundings
+  const accounts = everydayAccounts(surroundings.accounts)
+  const own = message.includes(notes) ? notes : ''
+  const category = categories.find((row) => row.type === type && row.name === record.category)
+  return composeDraft(
+    {
+      type,
+      amount_minor: toMinorUnits(amount, currency),
+      trans_date: day ? validateDate(day) : today,
+      trans_time: /^([01]\d|2[0-3]):[0-5]\d$/.test(time ?? '')
+        ? time
+        : day && day !== today
+          ? undefined
+          : now,
+      category: category ?? findCategory(own, type, categories) ?? otherCategory(type, categories),
+      account:
+        accounts.find(({ name }) => name === record.account) ??
+        accounts.find(({ id }) => id === surroundings.usual?.[type]) ??
+        accounts[0],
+      notes: own,
+      ambiguities: [],
+    },
+    currency,
+  )
+}

@@ -1,0 +1,52 @@
+import { formatChinaTime } from '@/ledger/calendar'
+import { dayName } from '@/ledger/date-names'
+import type { SentenceDraft } from '@/protocol/assistant'
+import { tellAmount } from '../../accounting/amounts'
+import { openJournal } from '../../books/journal'
+import { readPreferences } from '../../preferences/preferences'
+import type { Answer } from '../answers/answer'
+import { readSentence, type Surroundings } from '../reading/read-sentence'
+import type { Asked } from './asked'
+
+/** What the sentences of a book's members are understood by: its lists, and what the member prefers. */
+export function readSurroundings({ database, book, today }: Omit<Asked, 'message'>): Surroundings {
+  const journal = openJournal(database, book)
+  const preferences = readPreferences(database, book.user_id, book.id)
+  return {
+    today,
+    now: formatChinaTime(),
+    currency: book.currency,
+    categories: inOrder(journal.listLive('category')),
+    accounts: inOrder(journal.listLive('account')),
+    usual: {
+      EXPENSE: preferences.default_expense_account_id,
+      INCOME: preferences.default_income_account_id,
+    },
+  }
+}
+
+const inOrder = <Row extends { sort_order?: number }>(rows: Row[]) =>
+  [...rows].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
+
+/** Makes drafts of what a message tells. Nothing is booked by it. */
+export function draftRecords(asked: Asked): Answer {
+  const { drafts, question } = readSentence(asked.message, readSurroundings(asked))
+  return drafts ? showDrafts(asked, drafts) : { content: question }
+}
+
+export function showDrafts({ message, book }: Asked, drafts: SentenceDraft[]): Answer {
+  const [draft] = drafts
+  const doubts = [...new Set(drafts.flatMap(({ ambiguities }) => ambiguities))].map((doubt) => `- ${doubt}`)
+  if (drafts.length === 1) {
+    const content = [`${dayName(draft!.trans_date)}的这一笔，核对后点确认就入账。`, ...doubts].join('\n')
+    return { content, card_type: 'TRANSACTION_DRAFT', card_data: draft! }
+  }
+  const total = drafts.reduce((sum, { amount_minor }) => sum + BigInt(amount_minor), 0n)
+  const isOneWay = drafts.every(({ type }) => type === draft!.type)
+  const sum = isOneWay ? `，合计 ${tellAmount(total, book.currency)}` : ''
+  return {
+    content: [`听到 ${drafts.length} 笔${sum}。逐笔核对后一起入账。`, ...doubts].join('\n'),
+    card_type: 'TRANSACTION_DRAFTS',
+    card_data: { sentence: message, drafts },
+  }
+}

@@ -1,0 +1,64 @@
+import type { CategoryRow } from '@/ledger/types'
+import { tellAmount } from '../../accounting/amounts'
+import type { Answer } from '../answers/answer'
+import type { Asked } from './asked'
+import { DETAILS, type Detail } from './details'
+import type { Period } from './period'
+import { sumUp, type Selection, type Summary } from './summary'
+
+/** What a question is about beside a period, and what it is called. */
+export interface Subject {
+  name: string
+  selection: Selection
+}
+
+export interface LookUp {
+  period: Period
+  /** Both, where the question leaves it open. */
+  type?: CategoryRow['type']
+  subject?: Subject
+  details: Detail[]
+}
+
+const TYPES = ['EXPENSE', 'INCOME'] as const
+const NAMES = { EXPENSE: '支出', INCOME: '收入' }
+
+/** Adds up or lists the records of a period. */
+export async function lookUp(
+  { database, book, today }: Asked,
+  { period, type, subject, details }: LookUp,
+): Promise<Answer> {
+  const { currency } = book
+  const summary = await sumUp(database, book, period, subject?.selection)
+  const wanted = type ? [type] : TYPES
+  const about = subject ? `「${subject.name}」` : ''
+  const types = wanted.filter((one) => summary[one].count)
+  if (!types.length) {
+    return { content: `${period.name}没有${about && `${about}的`}${type ? NAMES[type] : '收支'}记录。` }
+  }
+
+  const days = daysOf(summary, period, today)
+  const sums = types.map((one) => {
+    const { amount, count } = summary[one]
+    return `${NAMES[one]} **${tellAmount(amount, currency)}**（${count} 笔）`
+  })
+  const balance = summary.INCOME.amount - summary.EXPENSE.amount
+  if (types.length > 1) sums.push(`结余 **${tellAmount(balance, currency)}**`)
+  const [main] = types
+  return {
+    content: [
+      `${period.name}${about}${sums.join('，')}。`,
+      ...details
+        .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
+        .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency })),
+    ].join('\n'),
+  }
+}
+
+/** The whole of a book begins with its first record, and no period goes beyond today. */
+function daysOf(summary: Summary, period: Period, today: string): Period {
+  const days = TYPES.flatMap((type) => [...summary[type].days.keys()]).sort()
+  const first = period.first < '0001' ? days[0]! : period.first
+  const end = period.last < today ? period.last : today
+  return { ...period, first, last: end > days.at(-1)! ? end : days.at(-1)! }
+}

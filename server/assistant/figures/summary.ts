@@ -1,0 +1,155 @@
+import { setImmediate } from 'node:timers/promises'
+import { monthAfter, monthOf } from '@/ledger/dates'
+import { matcher } from '@/ledger/search/find-matches'
+import { createEntry, type EntryNames } from '@/ledger/search/search-index'
+import { readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
+import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import type { Membership } from '../../books/books'
+import { openJournal, type Journal } from '../../books/journal'
+import type { Database } from '../../database/database'
+import type { Period } from './period'
+
+/** Which records are meant, by the rules of the search. */
+export type Selection = Pick<LocalSearchFilters, 'category_id' | 'account_id' | 'tag' | 'keyword'>
+
+export interface Sum {
+  name: string
+  amount: bigint
+  count: number
+}
+
+/** All that was spent in a period, or earned, exactly. */
+export interface Side {
+  amount: bigint
+  count: number
+  categories: Sum[]
+  accounts: Sum[]
+  days: Map<string, bigint>
+  /** The largest first. */
+  largest: TransactionRow[]
+}
+
+export type Summary = Record<CategoryRow['type'], Side>
+
+const TURN_MS = 30
+const MOST_LARGEST = 5
+
+/**
+ * Adds up what the charts count: expenses and incomes, no moves between accounts and no opening balances. A long period
+ * is read month by month, so that others are heard in between.
+ */
+export async function sumUp(
+  database: Database,
+  book: Membership,
+  period: Period,
+  selection: Selection = {},
+): Promise<Summary> {
+  const journal = openJournal(database, book)
+  const names = readNames(journal)
+  for (let attempt = 1; ; attempt += 1) {
+    const seq = journal.latestSeq()
+    const tally = openTally(names)
+    let begun = performance.now()
+    for (const { first, last } of monthsOf(database, book.id, period)) {
+      for (const row of select(journal.listDays(first, last), selection, names)) tally.add(row)
+      if (performance.now() - begun < TURN_MS) continue
+      await setImmediate()
+      begun = performance.now()
+    }
+    // A record that moved to another month meanwhile may have been counted twice, or not at all.
+    if (journal.latestSeq() === seq || attempt === 3) return tally.summary()
+  }
+}
+
+const named = (rows: { id: string; name: string }[]) => new Map(rows.map(({ id, name }) => [id, name]))
+
+function readNames(journal: Journal): EntryNames {
+  return { categories: named(journal.listLive('category')), accounts: named(journal.listLive('account')) }
+}
+
+function select(rows: TransactionRow[], selection: Selection, names: EntryNames): TransactionRow[] {
+  const counted = rows.filter(({ type, is_initial }) => type !== 'TRANSFER' && !is_initial)
+  if (!Object.values(selection).some(Boolean)) return counted
+  const isWanted = matcher(readSearchQuery(selection))
+  return counted.filter((row) => isWanted(createEntry(row, names)))
+}
+
+/** The months of a period in which the book has records at all. */
+function* monthsOf(
+  database: Database,
+  bookId: string,
+  { first, last }: Period,
+): Generator<Pick<Period, 'first' | 'last'>> {
+  if (monthOf(first) === monthOf(last)) {
+    yield { first, last }
+    return
+  }
+  const range = database.get<{ oldest: string | null; newest: string | null }>(
+    `SELECT min(trans_date) AS oldest, max(trans_date) AS newest FROM live
+     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?`,
+    bookId,
+    first,
+    last,
+  )!
+  if (!range.oldest) return
+  for (let month = monthOf(range.oldest); month <= range.newest!; month = monthAfter(month, 1)) {
+    yield { first: first > month ? first : month, last: last < `${month}-31` ? last : `${month}-31` }
+  }
+}
+
+function openTally(names: EntryNames) {
+  const sides = { EXPENSE: openSide(), INCOME: openSide() }
+
+  function add(row: TransactionRow) {
+    const side = sides[row.type as CategoryRow['type']]
+    const amount = BigInt(row.amount_minor!)
+    const { category_id, account_id, trans_date } = row
+    side.amount += amount
+    side.count += 1
+    side.days.set(trans_date, (side.days.get(trans_date) ?? 0n) + amount)
+    addTo(side.categories, category_id, amount, names.categories, row.category_name || '未分类')
+    addTo(side.accounts, account_id, amount, names.accounts, row.account_name || '未关联账户')
+    keepLargest(side.largest, row)
+  }
+
+  const close = (side: ReturnType<typeof openSide>): Side => ({
+    ...side,
+    categories: ranked(side.categories),
+    accounts: ranked(side.accounts),
+  })
+  return { add, summary: (): Summary => ({ EXPENSE: close(sides.EXPENSE), INCOME: close(sides.INCOME) }) }
+}
+
+const ranked = (sums: Map<string, Sum>) => [...sums.values()].sort((a, b) => (a.amount < b.amount ? 1 : -1))
+
+const openSide = () => ({
+  amount: 0n,
+  count: 0,
+  categories: new Map<string, Sum>(),
+  accounts: new Map<string, Sum>(),
+  days: new Map<string, bigint>(),
+  largest: [] as TransactionRow[],
+})
+
+function addTo(
+  sums: Map<string, Sum>,
+  id: string | null | undefined,
+  amount: bigint,
+  names: ReadonlyMap<string, string>,
+  otherwise: string,
+) {
+  const sum = sums.get(id ?? '')
+  if (sum) {
+    sum.amount += amount
+    sum.count += 1
+  } else {
+    sums.set(id ?? '', { name: names.get(id ?? '') ?? otherwise, amount, count: 1 })
+  }
+}
+
+function keepLargest(largest: TransactionRow[], row: TransactionRow) {
+  const place = largest.findIndex(({ amount_minor }) => amount_minor! < row.amount_minor!)
+  if (place >= 0) largest.splice(place, 0, row)
+  else if (largest.length < MOST_LARGEST) largest.push(row)
+  if (largest.length > MOST_LARGEST) largest.pop()
+}

@@ -1,0 +1,10 @@
+import { findAmounts, type Amount } from './amounts'
+import { findDays } from './days'
+import { blankOut, plainText } from './plain-text'
+import { findTimes } from './times'
+
+/** The amounts that a message names; its days and times are none. */
+export function amountsSaid(message: string, today: string): Amount[] {
+  const text = plainText(message)
+  return findAmounts(blankOut(text, [...findDays(text, today), ...findTimes(text)]))
+}

@@ -1,0 +1,77 @@
+import { ONE, type Figure } from '@/ledger/figures'
+import { CURRENCY_NAME, CURRENCY_SIGN } from './currencies'
+import type { Found } from './days'
+import { MEASURE } from './measure-words'
+import { NUMBER, readNumber } from './numbers'
+
+export interface Amount extends Found<Figure> {
+  /** The currency that it names, if it does. */
+  currency?: string
+  /** 20多块 and 几十块 are no amounts that could be booked. */
+  isVague: boolean
+}
+
+/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. */
+const ENDS_HERE = '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱]))'
+/** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
+const CHANGE =
+  `(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
+  `|(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))`
+const UNIT = `(?:元(?!宝|旦|宵)|块)钱?|圆|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落)|分钱`
+
+const AMOUNT = new RegExp(
+  `(?:(?<sign>${CURRENCY_SIGN}) ?)?(?<number>${NUMBER})(?<vague>[多几](?!少)|来(?=[块元]))?` +
+    `(?: ?(?:(?<currency>${CURRENCY_NAME})|(?<unit>${UNIT}))多?${CHANGE}?)?`,
+  'gu',
+)
+
+/** What the units of the smaller coins are worth. */
+const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: ONE / 100n }
+
+/** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
+const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z])`, 'u')
+/** As in a4 or 尾号1234. */
+const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
+const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
+const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
+const SHARED_BILL = /(?:^|[^a-z])aa$/
+const NO_MONEY = /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])/g
+
+/** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
+export function findAmounts(text: string): Amount[] {
+  const plain = text.replace(NO_MONEY, (word) => ' '.repeat(word.length))
+  return [...plain.matchAll(AMOUNT)].flatMap((match) => readAmount(match, plain) ?? [])
+}
+
+function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
+  const { sign, number = '', vague, currency, unit } = match.groups!
+  const [start, end] = [match.index, match.index + match[0].length]
+  const before = text.slice(0, start)
+  if (!sign && !unit && !currency && !isBareAmount(number, before, text.slice(end))) return undefined
+  const whole = readNumber(number)
+  if (!whole) return undefined
+  return {
+    start,
+    end,
+    value: (whole * (COINS[unit!] ?? ONE)) / ONE + readChange(match.groups!, unit),
+    currency: sign ?? currency,
+    isVague:
+      Boolean(vague) || match[0].endsWith('多') || /(?:[几数一二三四五六七八九]|\d[-~到至])$/.test(before),
+  }
+}
+
+/** Without 元 or 块 a number can be anything. Spoken ones have tens at least: words are full of 一 and 三. */
+function isBareAmount(number: string, before: string, rest: string): boolean {
+  if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
+  if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
+  if (/\d/.test(number)) return true
+  return number.length > 1 && /[十百千万]/.test(number) && SPOKEN_ENDS.test(rest)
+}
+
+function readChange({ change, spoken, half }: Record<string, string | undefined>, unit = ''): Figure {
+  const coin = COINS[unit] ?? ONE
+  if (half) return coin / 2n
+  if (spoken) return (readNumber(spoken)! * coin) / ONE / 10n
+  if (!change) return 0n
+  return (BigInt(change) * coin) / (change.length === 2 ? 100n : 10n)
+}

@@ -1,0 +1,111 @@
+import { twoDigits, validateDate } from '@/ledger/calendar'
+import { addDays, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
+import { ONE } from '@/ledger/figures'
+import { readNumber } from './numbers'
+
+/** Something found in a text, and where. */
+export interface Found<Value> {
+  start: number
+  end: number
+  value: Value
+}
+
+const N = '([0-9]{1,2}|[一二三四五六七八九十]{1,3})'
+/** 3号线, 95号油 and 20日元 are no days, and 三日游 is none either. */
+const DAY = '(?:号(?!线|楼|院|店|房|桌|门|油|汽|电|床|馆|铺|机|球|字)|日(?!元(?!旦)|圆|游|内|租|用))'
+const WEEKDAYS = '日一二三四五六'
+const WORDS: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 刚: 0, 明: 1, 大后: 3, 后: 2 }
+
+type Rule = [pattern: RegExp, read: (groups: string[], today: string) => string | undefined]
+
+/** The more exact come first; what one has read the next ones leave alone. */
+const RULES: Rule[] = [
+  [
+    new RegExp(`(20\\d\\d)[-/.年]${N}[-/.月]${N}[日号]?(?!\\d)`, 'g'),
+    ([year, month, day]) => dateOf(Number(year), countOf(month), countOf(day)),
+  ],
+  [
+    new RegExp(`(去年|前年|今年)?${N}月(?:份的?)?${N}(?:${DAY}|(?=\\s|$))`, 'g'),
+    ([year, month, day], today) => {
+      const years = { 去年: -1, 前年: -2, 今年: 0 }[year!]
+      const date = (back: number) => dateOf(readMonth(today).year + back, countOf(month), countOf(day))
+      return years === undefined ? latest([date(0), date(-1)], today) : date(years)
+    },
+  ],
+  [
+    new RegExp(`(上上个?月|上个?月|这个月|本月)?的?(?<![\\d.]|[\\d一二三四五六七八九十]月)${N}${DAY}`, 'g'),
+    ([when, day], today) => {
+      const inMonth = (back: number) => {
+        const { year, month } = readMonth(monthAfter(monthOf(today), -back))
+        return dateOf(year, month, countOf(day))
+      }
+      if (!when) return latest([inMonth(0), inMonth(1), inMonth(2)], today)
+      return inMonth(when.startsWith('上上') ? 2 : when.startsWith('上') ? 1 : 0)
+    },
+  ],
+  [
+    /(?<![\d./])(\d{1,2})\/(\d{1,2})(?![\d/.])/g,
+    ([month, day], today) => {
+      const date = (year: number) => dateOf(year, Number(month), Number(day))
+      const { year } = readMonth(today)
+      return latest([date(year), date(year - 1)], today)
+    },
+  ],
+  [
+    /(大前|前|昨|今|明|大后|(?<!以)后)(?:天|日|晚上?|夜|早上?|儿)|(刚)(?:刚|才)/g,
+    ([word, just], today) => addDays(today, WORDS[word || just!]!),
+  ],
+  [new RegExp(`${N}天(?:以|之)?前`, 'g'), ([days], today) => addDays(today, -countOf(days))],
+  [
+    /(上上|上|这|本|下)?个?(?:周|星期|礼拜)([一二三四五六日天末])/g,
+    ([week, name], today) => {
+      const weekday = name === '天' ? 0 : name === '末' ? 6 : WEEKDAYS.indexOf(name!)
+      if (!week) return addDays(today, -((weekdayOf(today) - weekday + 7) % 7))
+      const weeks = { 上上: -2, 上: -1, 下: 1 }[week] ?? 0
+      return addDays(mondayOf(today), 7 * weeks + ((weekday + 6) % 7))
+    },
+  ],
+]
+
+/** The days that a text names, in its order. A day without a year or a month is the last one that has been. */
+export function findDays(text: string, today: string): Found<string>[] {
+  const found: Found<string>[] = []
+  for (const [pattern, read] of RULES) {
+    for (const match of text.matchAll(pattern)) {
+      const [start, end] = [match.index, match.index + match[0].length]
+      if (found.some((other) => start < other.end && other.start < end)) continue
+      const groups = match.slice(1).map((group) => group ?? '')
+      const value = read(groups, today)
+      if (value) found.push({ start, end, value })
+    }
+  }
+  return joinRanges(
+    found.sort((a, b) => a.start - b.start),
+    text,
+  )
+}
+
+/** Of 1号到3号 the first day counts. */
+function joinRanges(found: Found<string>[], text: string): Found<string>[] {
+  const joined: Found<string>[] = []
+  for (const day of found) {
+    const former = joined.at(-1)
+    if (former && /^ ?[到至~-] ?$/.test(text.slice(former.end, day.start))) former.end = day.end
+    else joined.push(day)
+  }
+  return joined
+}
+
+const countOf = (text?: string) => Number((readNumber(text!) ?? 0n) / ONE)
+
+const latest = (dates: (string | undefined)[], today: string) =>
+  dates.find((date) => date && date <= today) ?? dates.find(Boolean)
+
+/** Nothing for a day that no calendar has. */
+function dateOf(year: number, month: number, day: number): string | undefined {
+  try {
+    return validateDate(`${year}-${twoDigits(month)}-${twoDigits(day)}`)
+  } catch {
+    return undefined
+  }
+}

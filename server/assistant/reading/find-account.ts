@@ -1,0 +1,56 @@
+import { BANK_ALIASES } from '@/ledger/matching/bank-aliases'
+import { matchAccountStrict } from '@/ledger/matching/match-account'
+import type { AccountRow } from '@/ledger/types'
+
+export interface NamedAccount {
+  /** Nothing when the book has none, or several, that it can mean. */
+  account?: AccountRow
+  /** What the sentence calls it. */
+  name: string
+  start: number
+  end: number
+}
+
+const names = BANK_ALIASES.flatMap(([, aliases]) => aliases.split(' ')).filter((name) => !/^[a-z]/.test(name))
+const CARD = '(?:储蓄卡|信用卡|借记卡|银行卡|工资卡|卡|银行)'
+/** 中信 and 兴业 are names of many things; with 银行, 行 or a card they are banks. */
+const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|\\p{Script=Han}{2,4}银行${CARD}?`
+const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
+const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡'
+const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
+
+const HINT = new RegExp(
+  `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`,
+  'u',
+)
+
+/** What the book's own names don't say. */
+const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '支付宝余额' }
+
+/** The account that a sentence names as the one that paid, or was paid. */
+export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {
+  const own = accounts
+    .filter(({ name }) => name.length > 1 && text.includes(name.toLowerCase()))
+    .sort((a, b) => b.name.length - a.name.length)[0]
+  if (own) {
+    const name = own.name.toLowerCase()
+    const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    const phrase = new RegExp(
+      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}(?:${TAIL})?${PAID}`,
+      'u',
+    )
+    const match = phrase.exec(text)!
+    return { account: own, name: own.name, start: match.index, end: match.index + match[0].length }
+  }
+  const match = HINT.exec(text)
+  if (!match) return undefined
+  const hint = match.groups!.hint!
+  const account = matchAccountStrict(MEANINGS[hint] ?? hint, accounts) ?? onlyOfKind(hint, accounts)
+  return { account, name: hint, start: match.index, end: match.index + match[0].length }
+}
+
+function onlyOfKind(hint: string, accounts: AccountRow[]): AccountRow | undefined {
+  const kind = { 现金: 'CASH', 信用卡: 'CREDIT_CARD' }[hint]
+  const fitting = accounts.filter(({ type, name }) => type === kind || name.includes(hint))
+  return fitting.length === 1 ? fitting[0] : undefined
+}

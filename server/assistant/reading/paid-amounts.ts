@@ -1,0 +1,92 @@
+import { sumExact } from '@/ledger/exact-amounts'
+import { findAmounts, type Amount } from './amounts'
+import { SEPARATOR, tellsOf } from './items'
+import { MEASURE } from './measure-words'
+
+export interface Paid {
+  /** All that a text names as money. */
+  amounts: Amount[]
+  /** Those that were paid, or received. */
+  paid: Amount[]
+  /** The sum of several, which is none of them. */
+  total?: Amount
+  /** What keeps the amounts from being understood, and the one that it is about. */
+  doubt?: 'VAGUE' | 'CHANGE_GIVEN' | 'UNIT_PRICE' | 'TOTAL_DIFFERS'
+  about?: string
+}
+
+/** 原价 100 and 满 100 减 20 were not paid. */
+const NOT_PAID =
+  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|超过?)了?(?:是|为)? ?$/
+const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
+/** 饭钱 264，AA 下来 88: the others paid the rest. */
+const OWN_SHARE = /(?:我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
+const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
+
+const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
+const EACH = new RegExp(`(?:单价|每${MEASURE}) ?$`, 'u')
+const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
+const TIMES = /\d ?[x×*] ?\d/
+
+/** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
+const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/
+/** Shops, sites and feasts that are called by a number. */
+const NAMES = /^(?:711|12306|1688|618|360|4399|10086|10010)$/
+const CARD = /(?:卡|银行|[招建工农中交]行) ?$/
+const PHONE = /(?:小米|红米|华为|荣耀) ?$/
+
+/** Tells what was paid from what else a text says of money. The text is in lower case, its days and times blanked out. */
+export function findPaid(text: string): Paid {
+  const amounts = dropNames(dropPieces(findAmounts(text), text), text)
+  const before = ({ start }: Amount) => text.slice(0, start)
+  const refuse = (doubt: Paid['doubt'], about?: string) => ({ amounts, paid: [], doubt, about })
+
+  const vague = amounts.find(({ isVague }) => isVague)
+  if (vague) return refuse('VAGUE', text.slice(vague.start, vague.end).trim())
+  if (amounts.some((amount) => GIVEN_BACK.test(before(amount)))) return refuse('CHANGE_GIVEN')
+
+  const candidates = amounts.filter((amount) => !NOT_PAID.test(before(amount)))
+  const isPerPiece = (amount: Amount) => PER_PIECE.test(text.slice(amount.end)) || EACH.test(before(amount))
+  const whole = candidates.filter((amount) => !isPerPiece(amount))
+  const hasPriceOnly = !whole.length && candidates.length > 0 && SEVERAL.test(text)
+  if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
+
+  const own = keepOwnShares(whole.length ? whole : candidates, text)
+  const totals = own.length > 1 ? own.filter((amount) => TOTAL.test(before(amount))) : []
+  const paid = own.filter((amount) => !totals.includes(amount))
+  const total = totals.at(-1)
+  if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')
+  return { amounts, paid, total }
+}
+
+function keepOwnShares(amounts: Amount[], text: string): Amount[] {
+  return amounts.filter((amount, index) => {
+    const next = amounts[index + 1]
+    if (!next || !OWN_SHARE.test(text.slice(0, next.start))) return true
+    return tellsOf(text.slice(amount.end, next.start))
+  })
+}
+
+/** In 711便利店 15 and 招行卡1234 买菜 50 only the last number is money. */
+function dropNames(amounts: Amount[], text: string): Amount[] {
+  const isName = ({ start, end }: Amount) => {
+    const [before, number] = [text.slice(0, start), text.slice(start, end).trim()]
+    return (
+      NAMES.test(number) ||
+      (/^\d{4}$/.test(number) && CARD.test(before)) ||
+      (/^\d{1,2}$/.test(number) && PHONE.test(before))
+    )
+  }
+  return amounts.some((amount) => !isName(amount)) ? amounts.filter((amount) => !isName(amount)) : amounts
+}
+
+/** 两块蛋糕 30 cost 30: the first number counts pieces. */
+function dropPieces(amounts: Amount[], text: string): Amount[] {
+  return amounts.filter((amount, index) => {
+    const next = amounts[index + 1]
+    if (!next || !text.slice(amount.start, amount.end).endsWith('块')) return true
+    const clause = text.slice(0, amount.start).split(SEPARATOR).at(-1)!
+    const isLast = !/^ ?\p{Script=Han}/u.test(text.slice(next.end))
+    return !(ONLY_VERBS.test(clause) && isLast && !SEPARATOR.test(text.slice(amount.end, next.start)))
+  })
+}

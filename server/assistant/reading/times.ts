@@ -1,0 +1,45 @@
+import { twoDigits } from '@/ledger/calendar'
+import { ONE } from '@/ledger/figures'
+import type { Found } from './days'
+import { readNumber } from './numbers'
+
+const N = '(\\d{1,2}|[一二两三四五六七八九十]{1,3})'
+/** 一点点 is a brand, 一点 a little, and 三点五元 an amount. */
+const OCLOCK = `(?<!\\d)(?!一点(?![半钟]))${N}[点时](?!点|[零一二三四五六七八九\\d]+(?:元|块|万|千))(半|[一三]刻|${N}分?)?钟?`
+const CLOCK = new RegExp(`(?<![\\d:])(\\d{1,2}):(\\d{2})(?::\\d{2})?(?!\\d)|${OCLOCK}`, 'g')
+
+const AFTERNOON = /[下傍]午?|晚|夜/
+
+/** When people mostly do what they name without a time. */
+const USUAL: [words: RegExp, time: string][] = [
+  [/夜宵|宵夜|深夜|半夜|夜里/, '22:00'],
+  [/凌晨/, '02:00'],
+  [/早上|早晨|清晨|[今昨前]早|早[餐饭]/, '08:00'],
+  [/上午/, '10:00'],
+  [/中午|[午中][餐饭]/, '12:00'],
+  [/下午/, '15:00'],
+  [/傍晚/, '18:00'],
+  [/晚上|[今昨前]晚|昨夜|晚[餐饭]/, '19:00'],
+]
+
+/** The times `HH:mm` that a text names exactly. */
+export function findTimes(text: string): Found<string>[] {
+  return [...text.matchAll(CLOCK)].flatMap((match) => {
+    const [, hours, minutes, spokenHours, rest, spokenMinutes] = match
+    const hour = hours ? Number(hours) : countOf(spokenHours!)
+    const minute = hours ? Number(minutes) : minutesOf(rest, spokenMinutes)
+    if (hour > 24 || minute > 59) return []
+    const isLate = hour < 12 && AFTERNOON.test(text.slice(Math.max(0, match.index - 4), match.index))
+    const value = `${twoDigits(isLate ? hour + 12 : hour % 24)}:${twoDigits(minute)}`
+    return [{ start: match.index, end: match.index + match[0].length, value }]
+  })
+}
+
+export const usualTime = (text: string) => USUAL.find(([words]) => words.test(text))?.[1]
+
+function minutesOf(rest = '', spoken?: string): number {
+  if (spoken) return countOf(spoken)
+  return { 半: 30, 一刻: 15, 三刻: 45 }[rest] ?? 0
+}
+
+const countOf = (text: string) => Number((readNumber(text) ?? 0n) / ONE)

@@ -1,0 +1,47 @@
+import { entryTypeOf } from '@/ledger/capture/capture'
+import { matchAccountLoose, matchDebitCardByTail } from '@/ledger/matching/match-account'
+import { pickCaptureCategory } from '@/ledger/matching/match-category'
+import type { AccountRow, CategoryRow } from '@/ledger/types'
+import {
+  fetchAccounts,
+  fetchCategories,
+  getCachedAccounts,
+  getCachedCategories,
+} from '@/link/metadata/entry-metadata'
+import { getCachedPreferences } from '@/link/preferences/preferences'
+import { defaultAccount, offeredAccounts } from '@/record/pickers/offered-accounts'
+import type { AutomationCapture, AutomationSettings } from './types'
+
+export interface EntryChoice {
+  category?: CategoryRow
+  account?: AccountRow
+}
+
+/** The category and account that a payment most likely belongs to. */
+export async function chooseEntry(
+  { merchant, kind, payment_channel: channel, account_hint: hint }: AutomationCapture,
+  { auto_account }: AutomationSettings,
+): Promise<EntryChoice> {
+  const type = entryTypeOf(kind)
+  const isBank = channel === 'BANK'
+  const categories = await known(getCachedCategories(type), () => fetchCategories(type))
+  const accounts = markDefault(await known(getCachedAccounts(), fetchAccounts), type)
+  const category = pickCaptureCategory(merchant, kind, categories, isBank)
+  // A bank's notice is about one card, and no other will do.
+  if (isBank) return { category, account: auto_account ? matchDebitCardByTail(hint, accounts) : undefined }
+  const account = auto_account
+    ? matchAccountLoose(hint, channel, accounts)
+    : matchAccountLoose('', '', accounts)
+  return { category, account }
+}
+
+/** Marks the account that a new record begins with. */
+export function markDefault(accounts: AccountRow[], type: 'EXPENSE' | 'INCOME'): AccountRow[] {
+  const preferences = getCachedPreferences()
+  const usual = defaultAccount(offeredAccounts(accounts, preferences), type, preferences)
+  return accounts.map((account) => ({ ...account, is_default: account.id === usual?.id }))
+}
+
+/** What the device knows; only when that is nothing, the server is asked. */
+const known = async <Row>(rows: Row[], fetch: () => Promise<Row[]>) =>
+  rows.length ? rows : fetch().catch(() => [])

@@ -1,0 +1,29 @@
+import { isAutoPostedActiveCapture } from '@/ledger/capture/decision'
+import { daysAround, isRecordNear, isSameCaptureAmount, isTimeNear } from '@/ledger/capture/same-payment'
+import { monthOf } from '@/ledger/dates'
+import { captureActiveKeyPrefix } from '@/storage/store/meta-keys'
+import { readRecordsOf } from '@/storage/views'
+import { requireLedger, withCaptures } from './capture-store'
+import { capturesIn } from './kept-captures'
+import type { AutomationCapture } from './types'
+
+const NEAR_MS = 120_000
+
+/**
+ * Whether something like this payment was booked just before or after it. What was booked by itself counts also when
+ * somebody has taken it back: a later notice of it must not bring it in again.
+ */
+export async function isPossibleDuplicateCapture(capture: AutomationCapture): Promise<boolean> {
+  const days = daysAround(capture, NEAR_MS)
+  const records = [...new Set(days.map(monthOf))].flatMap(readRecordsOf)
+  if (records.some((row) => isRecordNear(row, capture, NEAR_MS))) return true
+
+  const families = days.map((day) => captureActiveKeyPrefix(capture.book_id, day))
+  const booked = await withCaptures(requireLedger(capture), 'readonly', (meta) => capturesIn(meta, families))
+  return booked.some(
+    (other) =>
+      isAutoPostedActiveCapture(other) &&
+      isSameCaptureAmount(other, capture) &&
+      isTimeNear(other, capture, NEAR_MS),
+  )
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { DEFAULT_AI_QUICK_CHIPS, DEFAULT_AI_SYSTEM_PROMPT, fillTemplate } from './default-prompts'
+import { aiPromptSuggestions } from './prompt-suggestions'
+
+test('in January the last month was in another year', () => {
+  const [now, former] = aiPromptSuggestions(new Date(2025, 0, 15))
+  expect(now!.prompt).toContain('2025-01')
+  expect(former).toMatchObject({ label: '上月收支', prompt: '请分析 2024-12 的收入、支出和结余。' })
+})
+
+test('a chip whose value the book lacks is left out', () => {
+  const values = { current_month: '3', latest_period: '2027-02', top_tag: '出差' }
+  expect(DEFAULT_AI_QUICK_CHIPS.flatMap(({ label }) => fillTemplate(label, values) ?? [])).toEqual([
+    '3月收支分析',
+    '2027-02 最近账期',
+    '本月与上月',
+    '3月同比对比',
+    '#出差',
+    '本月财务体检',
+    '自然语言记账示例',
+  ])
+  expect(DEFAULT_AI_SYSTEM_PROMPT.match(/\{\{\w+\}\}/g)).toHaveLength(4)
+})
