@@ -9,15 +9,16 @@ import { bringBackAccount, checkRecord, withRawNotes } from '../sync/record-rule
 export type Draft = Omit<TransactionRow, 'id' | 'book_id' | 'version' | 'created_at'>
 
 /** Books new records like those of a device: all of them, or none when one is refused. */
-export function bookRecords(database: Database, book: Membership, drafts: Draft[]) {
+export function bookRecords(database: Database, book: Membership, drafts: Draft[]): TransactionRow[] {
   const journal = openJournal(database, book)
   const created_at = new Date().toISOString()
-  database.transaction(() => {
-    for (const draft of drafts) {
+  return database.transaction(() =>
+    drafts.map((draft) => {
       const identity = { id: randomUUID(), book_id: book.id, version: 1, created_at }
       const row = withRawNotes(checkRecord({ ...draft, ...identity }, book.currency))
       bringBackAccount(journal, row.account_id)
       journal.write('transaction', 'CREATE', row)
-    }
-  })
+      return row
+    }),
+  )
 }

@@ -7,12 +7,13 @@ import { draftRecords } from '../figures/draft-records'
 import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
 import { findCategory } from '../reading/find-category'
-import { plainText } from '../reading/plain-text'
+import { blankOut, plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
+import { findPeriods } from './periods'
 import { asks, isQuestion, readWish, tells } from './read-question'
-import { findElsewhere, greet, notUnderstood, recordTemplate } from './texts'
+import { corrects, findElsewhere, greet, notUnderstood, recordTemplate, SAY_AGAIN } from './texts'
 
 /** Answers from the book alone, without any model. What the rules don't understand they say. */
 export async function answerByRules(
@@ -25,15 +26,21 @@ export async function answerByRules(
   const text = plainText(message)
   const wish = readWish(text)
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
+  if (corrects(text)) return { content: SAY_AGAIN }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere = findElsewhere(text)
   if (elsewhere) return { content: elsewhere }
+  if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (wish && !tells(text)) return answerQuestion(asked, wish)
   if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
   // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
   return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
+
+/** A month, and nothing else. */
+const isPeriod = (text: string, today: string) =>
+  /\S/.test(text) && !/[\p{L}\d]/u.test(blankOut(text, findPeriods(text, today)))
 
 function speaksOfMoney({ database, book }: Asked, text: string): boolean {
   const categories = openJournal(database, book).listLive('category')

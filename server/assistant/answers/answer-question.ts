@@ -1,10 +1,11 @@
-import { addDays, monthAfter, monthOf } from '@/ledger/dates'
+import { addDays, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 import { openJournal } from '../../books/journal'
 import { adviseOn } from '../figures/advise'
 import type { Asked } from '../figures/asked'
 import { compare } from '../figures/compare'
+import type { Detail } from '../figures/details'
 import { lookUp, type Subject } from '../figures/look-up'
-import { ALL, monthIn, monthPeriod, type Period } from '../figures/period'
+import { ALL, monthIn, monthPeriod, yearPeriod, type Period } from '../figures/period'
 import { reckonItem } from '../figures/reckon-item'
 import { reportMonth } from '../figures/report-month'
 import { blankOut, plainText } from '../reading/plain-text'
@@ -24,7 +25,6 @@ interface Topic {
 /** What is quoted is a name, also where it reads like a month. */
 const QUOTED = /「[^」]*」|【[^】]*】|“[^”]*”|"[^"]*"|『[^』]*』/g
 const OVERVIEW = /分析|收支|情况|报告|总结/
-const LAST_TIME = /上一?次|上回|最近一次/
 const BASIS = '统计口径：本账本已同步的支出和收入，不含账户间转账和期初余额。'
 
 /** Answers a question about a book with its figures. */
@@ -60,7 +60,7 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
     return adviseOn(asked, period ?? lately)
   }
   if (wish === 'ITEM' && subject) return reckonItem(asked, subject, period ?? ALL, !period)
-  if (wish === 'COMPARE') {
+  if (wish === 'COMPARE' || (periods.length > 1 && /哪/.test(text))) {
     const pair = pairUp(periods, text, asked.today)
     const [month, former] = pair.map(monthIn)
     const isYearApart = month && former === monthAfter(month, -12)
@@ -71,11 +71,17 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
   return showPeriod(asked, wish, topic)
 }
 
+/** What is meant where nobody has said of which time. */
+function usualPeriod(details: Detail[], today: string): Period {
+  if (details.includes('LATEST')) return ALL
+  return details.includes('MONTHS') ? yearPeriod(readMonth(today).year) : monthPeriod(monthOf(today))
+}
+
 /** The report of a month, or the sums that were asked for. */
 async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }: Topic): Promise<Answer> {
-  const period = periods[0] ?? (LAST_TIME.test(text) ? ALL : monthPeriod(monthOf(asked.today)))
   const type = readType(text)
   const details = readDetails(text)
+  const period = periods[0] ?? usualPeriod(details, asked.today)
   const month = monthIn(period)
   const isOverview = wish !== 'SUM' || (OVERVIEW.test(text) && !type)
   if (month && !subjects.length && isOverview) {

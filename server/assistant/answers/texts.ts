@@ -31,13 +31,21 @@ export const recordTemplate = (currency: string) =>
 
 /** What is done or seen on a page of its own. */
 const ELSEWHERE: [words: RegExp, answer: string][] = [
+  [/谁|每个人|各人/, '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'],
   [
     /(?:删除?|去掉|修改|改成|改为|撤销|取消)(?!最).{0,8}(?:账|记录|那笔|这笔|一笔|流水)|(?:把|将).{1,16}(?:删|改)/,
     '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。',
   ],
   [/^(?:谢谢|多谢|感谢|好的|辛苦了)/, '不客气，随时叫我。'],
-  [/预算/, '预算的进度和调整请看「预算」页。'],
-  [/余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
+  [/预算|还能花/, '预算的进度和调整请看「预算」页。'],
+  [/欠(?:了|多少)|余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
 ]
+
+/** Someone corrects what they said before. The rules know only the present message. */
+const CORRECTION = /^(?:不对|不是|错了|改[成为]|应该是|是|[\s,，])+[¥\d.]+\s*[元块]?[。!！]?$/
+
+export const corrects = (message: string) => CORRECTION.test(message.trim())
+
+export const SAY_AGAIN = '请把这一笔完整地再说一遍，例如「打车 30」，上面的草稿不用理会。'
 
 export const findElsewhere = (message: string) => ELSEWHERE.find(([words]) => words.test(message))?.[1]

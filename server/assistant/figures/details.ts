@@ -1,6 +1,6 @@
 import { roundDivide } from '@/ledger/cents'
-import { dayName } from '@/ledger/date-names'
-import { addDays, mondayOf } from '@/ledger/dates'
+import { dayName, fullMonthName } from '@/ledger/date-names'
+import { addDays, mondayOf, monthOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import type { TransactionRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
@@ -61,11 +61,18 @@ export const DETAILS = {
     ...rank(side.days).map(([day, amount]) => `- ${dayNameIn(days, day)} ${tellAmount(amount, currency)}`),
   ],
 
+  MONTHS: (side: Side, { currency }: Context) => {
+    const months = addUpBy(side.days, monthOf)
+    return [
+      '## 各月',
+      ...[...months]
+        .sort()
+        .map(([month, amount]) => `- ${fullMonthName(month)} ${tellAmount(amount, currency)}`),
+    ]
+  },
+
   WEEKS: (side: Side, { days, currency }: Context) => {
-    const weeks = new Map<string, bigint>()
-    for (const [day, amount] of side.days) {
-      weeks.set(mondayOf(day), (weeks.get(mondayOf(day)) ?? 0n) + amount)
-    }
+    const weeks = addUpBy(side.days, mondayOf)
     return [
       '## 金额最多的几周',
       ...rank(weeks).map(
@@ -81,6 +88,12 @@ function tellShares(sums: Sum[], whole: bigint, currency: string): string[] {
     .slice(0, MOST_LINES)
     .map(({ name, amount }) => `- ${name} ${tellAmount(amount, currency)}，占 ${percentOf(amount, whole)}%`)
   return sums.length > MOST_LINES ? [...lines, `- 另有 ${sums.length - MOST_LINES} 项`] : lines
+}
+
+function addUpBy(days: Map<string, bigint>, nameOf: (day: string) => string): Map<string, bigint> {
+  const sums = new Map<string, bigint>()
+  for (const [day, amount] of days) sums.set(nameOf(day), (sums.get(nameOf(day)) ?? 0n) + amount)
+  return sums
 }
 
 const rank = (sums: Map<string, bigint>) =>

@@ -15,8 +15,8 @@ export interface Amount extends Found<Figure> {
 const ENDS_HERE = '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱]))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
-  `(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
-  `|(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))`
+  `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
+  `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<cents>[\\d一二三四五六七八九])分(?!钟))?)`
 const UNIT = `(?:元(?!宝|旦|宵)|块)钱?|圆|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落)|分钱`
 
 const AMOUNT = new RegExp(
@@ -29,13 +29,15 @@ const AMOUNT = new RegExp(
 const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: ONE / 100n }
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
-const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z])`, 'u')
+const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
 /** As in a4 or 尾号1234. */
 const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
-const NO_MONEY = /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])/g
+/** Whoever eats 一块 eats together, 三元 is a dairy, and 1. begins a list. */
+const NO_MONEY =
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {
@@ -68,8 +70,10 @@ function isBareAmount(number: string, before: string, rest: string): boolean {
   return number.length > 1 && /[十百千万]/.test(number) && SPOKEN_ENDS.test(rest)
 }
 
-function readChange({ change, spoken, half }: Record<string, string | undefined>, unit = ''): Figure {
+function readChange(groups: Record<string, string | undefined>, unit = ''): Figure {
+  const { change, spoken, half, cents } = groups
   const coin = COINS[unit] ?? ONE
+  if (cents) return readChange({ ...groups, cents: undefined }, unit) + readNumber(cents)! / 100n
   if (half) return coin / 2n
   if (spoken) return (readNumber(spoken)! * coin) / ONE / 10n
   if (!change) return 0n

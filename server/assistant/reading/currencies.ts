@@ -37,9 +37,7 @@ export const meansCurrency = (name: string, currency: string) =>
   SHARED[name]?.includes(currency) ?? (CODES.get(name) ?? name.toUpperCase()) === currency
 
 /** What may stand before an amount, and what behind it, as parts of a pattern. */
-export const CURRENCY_SIGN = anyOf(
-  [...CODES.keys(), ...Object.keys(SHARED)].filter((name) => !/\p{L}/u.test(name) || /^[a-z]/.test(name)),
-)
+export const CURRENCY_SIGN = anyOf([...CODES.keys(), ...Object.keys(SHARED)].filter((name) => name !== '刀'))
 export const CURRENCY_NAME = anyOf([...CODES.keys()])
 
 function anyOf(names: string[]): string {

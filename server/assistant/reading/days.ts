@@ -29,11 +29,14 @@ const RULES: Rule[] = [
     ([year, month, day], today) => {
       const years = { 去年: -1, 前年: -2, 今年: 0 }[year!]
       const date = (back: number) => dateOf(readMonth(today).year + back, countOf(month), countOf(day))
-      return years === undefined ? latest([date(0), date(-1)], today) : date(years)
+      return years === undefined ? nearest([date(0), date(-1)], today) : date(years)
     },
   ],
   [
-    new RegExp(`(上上个?月|上个?月|这个月|本月)?的?(?<![\\d.]|[\\d一二三四五六七八九十]月)${N}${DAY}`, 'g'),
+    new RegExp(
+      `(上上个?月|上个?月|这个月|本月)?的?(?<![\\d.]|[\\d一二三四五六七八九十]月|周|星期|礼拜)${N}${DAY}`,
+      'g',
+    ),
     ([when, day], today) => {
       const inMonth = (back: number) => {
         const { year, month } = readMonth(monthAfter(monthOf(today), -back))
@@ -48,7 +51,7 @@ const RULES: Rule[] = [
     ([month, day], today) => {
       const date = (year: number) => dateOf(year, Number(month), Number(day))
       const { year } = readMonth(today)
-      return latest([date(year), date(year - 1)], today)
+      return nearest([date(year), date(year - 1)], today)
     },
   ],
   [
@@ -67,8 +70,8 @@ const RULES: Rule[] = [
   ],
 ]
 
-/** The days that a text names, in its order. A day without a year or a month is the last one that has been. */
-export function findDays(text: string, today: string): Found<string>[] {
+/** The days that a text names, in its order. A day without a month is the last one that has been. */
+export function findEachDay(text: string, today: string): Found<string>[] {
   const found: Found<string>[] = []
   for (const [pattern, read] of RULES) {
     for (const match of text.matchAll(pattern)) {
@@ -79,16 +82,13 @@ export function findDays(text: string, today: string): Found<string>[] {
       if (value) found.push({ start, end, value })
     }
   }
-  return joinRanges(
-    found.sort((a, b) => a.start - b.start),
-    text,
-  )
+  return found.sort((a, b) => a.start - b.start)
 }
 
-/** Of 1号到3号 the first day counts. */
-function joinRanges(found: Found<string>[], text: string): Found<string>[] {
+/** The same for what happened once: of 1号到3号 the first day counts. */
+export function findDays(text: string, today: string): Found<string>[] {
   const joined: Found<string>[] = []
-  for (const day of found) {
+  for (const day of findEachDay(text, today)) {
     const former = joined.at(-1)
     if (former && /^ ?[到至~-] ?$/.test(text.slice(former.end, day.start))) former.end = day.end
     else joined.push(day)
@@ -100,6 +100,12 @@ const countOf = (text?: string) => Number((readNumber(text!) ?? 0n) / ONE)
 
 const latest = (dates: (string | undefined)[], today: string) =>
   dates.find((date) => date && date <= today) ?? dates.find(Boolean)
+
+/** In March, 3月5日 may lie a few days ahead, but 12月25日 has been. */
+function nearest(dates: (string | undefined)[], today: string): string | undefined {
+  const distance = (date: string) => Math.abs(Date.parse(date) - Date.parse(today))
+  return dates.filter((date) => date !== undefined).sort((a, b) => distance(a) - distance(b))[0]
+}
 
 /** Nothing for a day that no calendar has. */
 function dateOf(year: number, month: number, day: number): string | undefined {

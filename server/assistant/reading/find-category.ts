@@ -1,4 +1,4 @@
-import { matchMerchantCategory } from '@/ledger/matching/match-category'
+import { matchMerchantCategory, pickCaptureCategory } from '@/ledger/matching/match-category'
 import { categoryTagPresets, misfiledTagCategories } from '@/ledger/tag-presets'
 import type { CategoryRow } from '@/ledger/types'
 import { CATEGORY_WORDS } from './category-words'
@@ -53,8 +53,5 @@ export function findCategory(
 }
 
 /** Where something is booked that no word tells of. */
-export function otherCategory(type: CategoryRow['type'], categories: CategoryRow[]): CategoryRow | undefined {
-  const ofType = categories.filter((category) => category.type === type)
-  const names = type === 'INCOME' ? ['其他收入', '其他'] : ['其他支出', '其他', '购物', '日用']
-  return names.flatMap((name) => ofType.find((category) => category.name === name) ?? [])[0] ?? ofType[0]
-}
+export const otherCategory = (type: CategoryRow['type'], categories: CategoryRow[]) =>
+  pickCaptureCategory('', type, categories, true)

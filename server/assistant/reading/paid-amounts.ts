@@ -17,16 +17,16 @@ export interface Paid {
 
 /** 原价 100 and 满 100 减 20 were not paid. */
 const NOT_PAID =
-  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|超过?)了?(?:是|为)? ?$/
+  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
 /** 饭钱 264，AA 下来 88: the others paid the rest. */
 const OWN_SHARE = /(?:我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
-const EACH = new RegExp(`(?:单价|每${MEASURE}) ?$`, 'u')
+const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
-const TIMES = /\d ?[x×*] ?\d/
+const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
 const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/
@@ -52,7 +52,10 @@ export function findPaid(text: string): Paid {
   if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
 
   const own = keepOwnShares(whole.length ? whole : candidates, text)
-  const totals = own.length > 1 ? own.filter((amount) => TOTAL.test(before(amount))) : []
+  // 两张共 98 is what the tickets cost, not everything.
+  const isTotal = (amount: Amount, index: number) =>
+    TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
+  const totals = own.length > 1 ? own.filter(isTotal) : []
   const paid = own.filter((amount) => !totals.includes(amount))
   const total = totals.at(-1)
   if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')

@@ -1,22 +1,22 @@
 import type { CategoryRow } from '@/ledger/types'
 
-export type Purpose = CategoryRow['type'] | 'LOAN' | 'TRANSFER' | 'INVESTMENT'
+export type Purpose = CategoryRow['type'] | 'LOAN' | 'TRANSFER' | 'SENT' | 'INVESTMENT'
 
 /** Money for a home or a car that the bank lent is a cost like others. */
-const INSTALMENT = /(?:房|车|按揭)贷款?|月供/
+const INSTALMENT = /(?:房|车)贷|按揭|月供/
 const LOAN =
   /借[给出了入来到我款钱走]|[向跟找问]\S{1,6}借|还(?:给|钱|债|清|了?(?:小|老|他|她|我|贷款))|欠[款钱条我他她]/
 const CARD_BILL = /还了?(?:\S{0,4}信用卡|\S{0,2}花呗|\S{0,2}白条|借呗|卡)|(?:信用卡|花呗|白条|借呗)还了|还款/
 const TRANSFER =
   /提现|取现|取了?(?:点|些|出)?(?:现金|钱)|转[到入出进存至回]|(?<!寄)存(?:钱|款|了|入|到|进|银行|定期|余额宝)|充[到进值]?(?:余额宝|零钱通)/
 const INVESTMENT = /(?:买|申购|定投|加仓)了?(?:点|些)?(?:基金|股票|理财|国债|债券)/
-/** Money sent to someone is a move between accounts only if it paid for nothing. */
-const SENT = /转账|转给|转了/
+/** Money sent to someone can have paid for anything. */
+const SENT = /转账|转给|转了|给(?!我)\S{1,8}转/
 
 const SPENT =
-  /给(?!我)\S{0,8}(?:[发买交包付充寄转]|红包)|[发包]了?个?\S{0,3}红包|付给|(?<![已公社外提])交(?:了|房租|水|电|学费|社保)|运费|邮费/
+  /给(?!我)\S{0,8}(?:[发买交包付充寄]|红包)|[发包]了?个?\S{0,3}红包|付给|(?<![已公社外提])交(?:了|房租|水|电|学费|社保)|运费|邮费/
 const EARNED =
-  /工资(?!卡)|薪水|薪资|奖金|年终奖|绩效|收入|收到(?!快递|货)|收款|到账|[入进]账(?!前)|退款|退了|退回|退押金|(?<![待可能要需未])报销|返现|利息|分红|(?<![外专小拍热甩烧贩])卖(?![场家铺店点])|[赚挣]了?|中奖|稿费|外快|压岁钱|[抢领]了?到?红包|收租|收房租|租金收|给我[转发打包]|转给我/
+  /工资(?!卡)|薪水|薪资|奖金|年终奖|绩效|收入|收到(?!快递|货)|收款|到账|[入进]账(?!前)|退款|退了|退回|退押金|(?<![待可能要需未])报销|返现|利息|分红|(?<![外专小拍热甩烧贩])卖(?![场家铺店点])|[赚挣]了?|中奖|稿费|外快|压岁钱|[抢领]了?到?红包|收租|收房租|租金收|给我[转发打包]|转给?我|(?<!我)给的|退税|赢了|中了$/
 
 /** What the words say is done with the money, if they do. `isKnown` tells whether they have led to a category. */
 export function readPurpose(words: string, isKnown: boolean): Purpose | undefined {
@@ -27,6 +27,6 @@ export function readPurpose(words: string, isKnown: boolean): Purpose | undefine
   if (INVESTMENT.test(words)) return 'INVESTMENT'
   if (SPENT.test(words)) return 'EXPENSE'
   if (EARNED.test(words)) return 'INCOME'
-  if (TRANSFER.test(words) || (SENT.test(words) && !isKnown)) return 'TRANSFER'
-  return undefined
+  if (TRANSFER.test(words)) return 'TRANSFER'
+  return SENT.test(words) && !isKnown ? 'SENT' : undefined
 }

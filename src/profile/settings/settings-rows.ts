@@ -8,6 +8,7 @@ import {
   Eye,
   FileDown,
   FileText,
+  Globe,
   House,
   Info,
   LayoutGrid,
@@ -54,6 +55,7 @@ export type SettingsScreen =
   | 'chartSettings'
   | 'cashFlow'
   | 'importBills'
+  | 'openApi'
   | 'versionHistory'
   | 'about'
 
@@ -131,7 +133,10 @@ export const SETTINGS: SettingsGroup[] = [
   {
     caption: '高级与特权功能',
     tone: 'amber',
-    rows: [{ icon: House, text: '家庭账单', screen: 'family' }],
+    rows: [
+      { icon: House, text: '家庭账单', screen: 'family' },
+      { icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' },
+    ],
   },
   {
     caption: '个性化设置',

@@ -1,0 +1,128 @@
+import { dayName, fullMonthName } from '@/ledger/date-names'
+import {
+  addDays,
+  dayIn,
+  mondayOf,
+  monthAfter,
+  monthOf,
+  monthText,
+  readMonth,
+  weekdayOf,
+} from '@/ledger/dates'
+import { ONE } from '@/ledger/figures'
+import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
+import { readNumber } from '../reading/numbers'
+
+const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'
+
+type Rule = [pattern: RegExp, read: (groups: string[], today: string) => Period | undefined]
+
+const spanOf = (months: [first: string, last: string], name?: string): Period => ({
+  first: `${months[0]}-01`,
+  last: dayIn(months[1], 31),
+  name: name ?? `${fullMonthName(months[0])}至${fullMonthName(months[1])}`,
+})
+
+function quarter(year: number, count: number): Period {
+  const first = monthText(year, 3 * count - 2)
+  return spanOf([first, monthAfter(first, 2)], `${year}年第${'一二三四'[count - 1]}季度`)
+}
+
+const lastDays = (today: string, days: number): Period => ({
+  first: addDays(today, 1 - days),
+  last: today,
+  name: `最近 ${days} 天`,
+})
+
+/** How people name a time. The more exact come first; what one has read the next ones leave alone. */
+export const PERIOD_RULES: Rule[] = [
+  [
+    /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
+    () => ALL,
+  ],
+  [
+    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${N}[日号])份?)`, 'g'),
+    ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
+  ],
+  [
+    new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])份?`, 'g'),
+    ([year, month], today) => monthOfNumber(yearOf(year!, today), countOf(month!)),
+  ],
+  [
+    new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)份?`, 'g'),
+    ([month], today) => {
+      const { year, month: present } = readMonth(today)
+      return monthOfNumber(countOf(month!) > present ? year - 1 : year, countOf(month!))
+    },
+  ],
+  [
+    /(上上|上|本|这|当)个?月/g,
+    ([which], today) => monthPeriod(monthAfter(monthOf(today), { 上上: -2, 上: -1 }[which!] ?? 0)),
+  ],
+  [
+    new RegExp(`(?:最近|近|过去)${N}个?(天|日|周|个月|月|年)`, 'g'),
+    ([count, unit], today) => {
+      if (unit!.includes('月')) {
+        const months = `最近 ${countOf(count!)} 个月`
+        return {
+          first: addDays(dayIn(monthAfter(monthOf(today), -countOf(count!)), Number(today.slice(8))), 1),
+          last: today,
+          name: months,
+        }
+      }
+      return lastDays(today, countOf(count!) * ({ 周: 7, 年: 365 }[unit!] ?? 1))
+    },
+  ],
+  [
+    /(?:最近|近|过去)(?:半年)/g,
+    (_, today) => spanOf([monthAfter(monthOf(today), -5), monthOf(today)], '最近 6 个月'),
+  ],
+  [/近期|最近(?!有|的?一?[次笔])|近来/g, (_, today) => lastDays(today, 30)],
+  [
+    /(本|这|上|今年|去年)?个?(?:第?([一二三四1-4]))?季度?/g,
+    ([which, count], today) => {
+      if (!which && !count) return undefined
+      const { year, month } = readMonth(today)
+      if (count) return quarter(which === '去年' ? year - 1 : year, countOf(count))
+      const present = Math.ceil(month / 3)
+      if (which !== '上') return quarter(year, present)
+      return present > 1 ? quarter(year, present - 1) : quarter(year - 1, 4)
+    },
+  ],
+  [
+    /(今年|去年)?(上|下)半年/g,
+    ([which, half], today) => {
+      const year = yearOf(which!, today)
+      const [first, last] = half === '上' ? [1, 6] : [7, 12]
+      return spanOf([monthText(year, first), monthText(year, last)], `${year}年${half}半年`)
+    },
+  ],
+  [/(今年|本年|去年|前年)(?!同)/g, ([year], today) => yearPeriod(yearOf(year!, today))],
+  [new RegExp(`(20\\d\\d)(?!年? ?${N}月|-?\\d)年?`, 'g'), ([year]) => yearPeriod(Number(year))],
+  [
+    /(上|这|本)?个?周末/g,
+    ([which], today) => {
+      // The one that has begun, or has been.
+      const saturday = addDays(mondayOf(today), weekdayOf(today) === 6 || weekdayOf(today) === 0 ? 5 : -2)
+      const first = which === '上' && saturday > addDays(today, -2) ? addDays(saturday, -7) : saturday
+      return { first, last: addDays(first, 1), name: `${dayName(first)}的周末` }
+    },
+  ],
+  [
+    /(上上|上|本|这)个?(?:周|星期|礼拜)(?![一二三四五六日天末])/g,
+    ([which], today) => {
+      const first = addDays(mondayOf(today), { 上上: -14, 上: -7 }[which!] ?? 0)
+      const name = { 上上: '上上周', 上: '上周' }[which!] ?? '本周'
+      return { first, last: addDays(first, 6), name }
+    },
+  ],
+]
+
+function yearOf(word: string, today: string): number {
+  return readMonth(today).year + ({ 去年: -1, 前年: -2 }[word] ?? 0)
+}
+
+const monthOfNumber = (year: number, month: number) =>
+  month >= 1 && month <= 12 ? monthPeriod(monthText(year, month)) : undefined
+
+const countOf = (text: string) => Number((readNumber(text) ?? 0n) / ONE)

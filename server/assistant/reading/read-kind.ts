@@ -1,0 +1,29 @@
+import { Failure } from '@/ledger/failure'
+import type { CategoryRow } from '@/ledger/types'
+import { findCategory, otherCategory } from './find-category'
+import { tidyNotes } from './notes'
+import { readPurpose } from './purpose'
+import { WHERE_ELSE } from './questions'
+
+/** Whether something was spent or earned, and on what. */
+export interface Kind {
+  type: CategoryRow['type']
+  category?: CategoryRow
+  isGuess: boolean
+}
+
+/** `words` are those about the thing itself; `told` is all that was said of it. */
+export function readKind(words: string, told: string, categories: CategoryRow[]): Kind {
+  // 转账 says how it was paid, not what for.
+  const spentOn = findCategory(words.replaceAll('转账', ''), 'EXPENSE', categories)
+  const purpose = readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
+  const elsewhere = purpose && WHERE_ELSE[purpose]
+  if (elsewhere) throw new Failure(elsewhere)
+
+  const earnedAs = findCategory(words, 'INCOME', categories)
+  const isNamed = earnedAs && !earnedAs.name.startsWith('其他') && words.includes(earnedAs.name)
+  const isEarned = purpose === 'INCOME' || (!purpose && isNamed && (!spentOn || !tidyNotes(words, earnedAs)))
+  const type = isEarned ? 'INCOME' : 'EXPENSE'
+  const found = isEarned ? earnedAs : spentOn
+  return { type, category: found ?? otherCategory(type, categories), isGuess: !found }
+}
