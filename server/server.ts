@@ -9,6 +9,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -101,6 +102,7 @@ export function createApp(
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    invoiceRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
     pinRoutes(person, database, trials, vaults)

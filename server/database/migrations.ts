@@ -293,7 +293,12 @@ export const MIGRATIONS = [
     SELECT user_id, user_id FROM members WHERE members.book_id = changes.book_id AND role = 'owner'
   ), changed_at = unixepoch() * 1000;
 
-  -- What a record settled: a debt of one month between two people. It stands open again once the record is deleted.
+  -- The recycle bin. What was cleared with its whole book is not in it.
+  ALTER TABLE changes ADD COLUMN is_cleared INTEGER AS (payload ->> 'is_cleared');
+  CREATE INDEX deleted_records ON changes (book_id, changed_at)
+    WHERE replaced_by IS NULL AND action = 'DELETE' AND entity_type = 'transaction' AND is_cleared IS NULL;
+
+  -- What a record settled: the debt of one month between two people. It stands open again once the record is deleted.
   CREATE TABLE settlements (
     book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
     transaction_id TEXT NOT NULL,

@@ -87,6 +87,7 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-asset': () => selectTab('asset'),
     'open-books': () => (open.books = true),
     'open-family': () => (open.family = true),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -98,10 +99,24 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   on: { recorded: () => void syncNow().then(refreshAllViews) },

@@ -55,6 +55,8 @@ export const mine = defineTab(
         appUpdate: () => (open.appUpdate = true),
         plans: () => (open.plans = true),
         lockSettings: () => (open.lockSettings = true),
+        export: () => (open.exportData = true),
+        invoices: () => (open.invoices = true),
         import: () => (open.importBills = true),
         signOut,
       },

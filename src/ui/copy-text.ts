@@ -12,8 +12,8 @@ export async function writeClipboard(text: string): Promise<boolean> {
 }
 
 /** Copies a text for the person, and says what became of it. */
-export async function copyText(text: string, success: string) {
-  if (await writeClipboard(text)) await showAppAlert(success, '已复制', '📋')
+export async function copyText(text: string, success: string, title = '已复制') {
+  if (await writeClipboard(text)) await showAppAlert(success, title, '📋')
   else await tellNotCopied(text)
 }
 

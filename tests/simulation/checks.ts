@@ -11,6 +11,7 @@ import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from '
 import type { Reply } from './server'
 import type { World } from './world'
 
+export const MONTHS = ['2027-01', '2027-02', '2027-03']
 const SYNCED = '已同步'
 
 /** Compares what the server answers with what the model expects, and with what its reader may know. */
@@ -64,6 +65,7 @@ export function createChecks(household: Household, model: Model) {
     if (app.chipText() !== SYNCED || !isNew) return false
     const book = model.books.get(id)!
     compare(`a record on the ${device.name}`, entriesOn(app), book.entries)
+    checkAuthors(app.listBookRows(), book)
     compare(`a label on the ${device.name}`, labelsOn(app), book.labels)
     const money = moneyOn(app)
     if (money) compare(`the balance on the ${device.name}`, balancesOf(money), book.balances())
@@ -86,19 +88,41 @@ export function createChecks(household: Household, model: Model) {
     const accounts: any[] = (await household.ask('/api/accounts', id)).body
     const balances = new Map(accounts.map((account) => [account.id, Number(account.current_balance_minor)]))
     compare('a record on the server', readEntries(rows), book.entries)
-    for (const { pictures } of book.entries.values()) await checkPictures(id, pictures)
+    checkAuthors(rows, book)
+    const lost = await picturesOfGuest()
+    for (const { pictures } of book.entries.values()) await checkPictures(id, pictures, lost)
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
-    for (const row of rows) {
-      const times = book.versions.get(thingOf(row))
-      if (row.version !== times)
-        throw new Error(`${thingOf(row)} was booked ${row.version} times, not ${times}.`)
+    await checkSettlement(id, book)
+  }
+
+  /** Everybody has paid what they recorded. */
+  async function checkSettlement(id: string, { entries, authors }: Book) {
+    for (const month of MONTHS) {
+      const paid = new Map<string, number>()
+      for (const [thing, { type, day, amount }] of entries) {
+        if (type !== 'EXPENSE' || !day.startsWith(month)) continue
+        const author = authors.get(thing)!
+        paid.set(author, (paid.get(author) ?? 0) + amount)
+      }
+      const report = await household.settlement(id, month)
+      const shown = report.members.filter(({ actual_paid }) => actual_paid)
+      const found = shown.map(({ user_id, actual_paid }) => [user_id, Math.round(actual_paid * 100)] as const)
+      compare(`what somebody has paid in ${month}`, new Map(found), paid)
     }
   }
 
+  /** Whoever was removed may have had no time to send a picture after its record. */
+  async function picturesOfGuest() {
+    const { app } = household.pages().find(({ device }) => device.owner === household.guest)!
+    const pictures = await app.withSessionStore(app.allAttachments)
+    return pictures.filter(({ status }) => status === 'REFUSED').map(({ digest }) => digest)
+  }
+
   /** The address of a picture tells what is in it. */
-  async function checkPictures(id: string, pictures: string) {
+  async function checkPictures(id: string, pictures: string, lost: string[]) {
     for (const address of pictures ? JSON.parse(pictures) : []) {
+      if (lost.some((digest) => address.includes(digest))) continue
       const { body } = await household.get(address, id)
       const digest = createHash('sha256').update(body).digest('hex')
       if (!address.includes(digest)) throw new Error(`The server lacks the picture ${address}.`)
@@ -116,6 +140,14 @@ export function createChecks(household: Household, model: Model) {
   }
 
   return { checkScreen, checkRefused, checkServer, readArchive }
+}
+
+/** Each record says who made it. */
+function checkAuthors(rows: TransactionRow[], { authors }: Book) {
+  for (const row of rows) {
+    const [is, should] = [row.creator_id, authors.get(thingOf(row))]
+    if (is !== should) throw new Error(`${thingOf(row)} is said to be by ${is}, and is by ${should}.`)
+  }
 }
 
 /** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */

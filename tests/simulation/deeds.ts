@@ -86,6 +86,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       category: someCategory(app),
       pictures: picture?.pictures ?? '',
       account: someAccount(app),
+      version: 1,
     }
     return {
       async save() {
@@ -111,6 +112,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       pictures: '',
       account,
       to,
+      version: 1,
     }
     const { amount, notes } = fieldsOf(entry)
     const input = { from_account_id: account, to_account_id: to, amount, remark: notes }
@@ -134,6 +136,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       category: '',
       pictures: '',
       account,
+      version: 1,
     }
     const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
     return {
@@ -156,7 +159,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
     const change = differences(saw, { ...saw, ...wish, ...(picture && { pictures: picture.pictures }) })
-    const changed = { ...saw, ...change }
+    const changed = { ...saw, ...change, version: saw.version + 1 }
     const patch = differences(fieldsOf(saw), fieldsOf(changed))
     return {
       async save() {
@@ -184,6 +187,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   async function count(app: Application): Promise<Intention | undefined> {
     await clock.wait(app.ensureFinancialProjection())
     await clock.pass(3_000)
+    if (!hasLists(app)) return undefined
     const account = someAccount(app)
     const saw = moneyOn(app)?.get(account)
     if (!saw) return undefined

@@ -1,3 +1,4 @@
+import type { SettlementReport } from '@/protocol/settlement'
 import { MINUTE } from './clock'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
@@ -46,7 +47,7 @@ export async function openHousehold(
   }
 
   const get = (path: string, book: string) =>
-    memberships.ask(
+    memberships.askAs(
       [mother, aunt].find((person) => memberships.rightsOf(person, book))!,
       'GET',
       path,
@@ -152,6 +153,8 @@ export async function openHousehold(
   const books = [...new Set(devices.flatMap(booksOn))]
   return {
     ...memberships,
+    settlement: async (book: string, month: string): Promise<SettlementReport> =>
+      JSON.parse((await get(`/api/books/${book}/settlement?month=${month}`, book)).body),
     get,
     line,
     devices,

@@ -24,7 +24,7 @@ export type Memberships = ReturnType<typeof createMemberships>
 export function createMemberships({ chance, story }: World, server: Server, owner: Person, guest: Person) {
   let shared = ''
 
-  async function ask(person: Person, method: string, path: string, body?: object) {
+  async function askAs(person: Person, method: string, path: string, body?: object) {
     const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
     return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
   }
@@ -46,13 +46,13 @@ export function createMemberships({ chance, story }: World, server: Server, owne
 
   async function newCode(): Promise<string> {
     const invitation = { default_role: 'editor', is_settlement_participant: 1, max_uses: 10, expire_days: 7 }
-    const { body } = await ask(owner, 'POST', `/api/books/${shared}/invitations`, invitation)
+    const { body } = await askAs(owner, 'POST', `/api/books/${shared}/invitations`, invitation)
     return JSON.parse(body).invite_code
   }
 
   async function share(book: string) {
     shared = book
-    await ask(guest, 'POST', '/api/books/join', { invite_code: await newCode(), member_alias: guest.name })
+    await askAs(guest, 'POST', '/api/books/join', { invite_code: await newCode(), member_alias: guest.name })
   }
 
   /** The guest leaves by themselves, or comes with a new code. With a bad line they may have to try again. */
@@ -73,7 +73,7 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   async function remove() {
     if (!isShared()) return
     story.tell(guest.name, 'is removed from', shared)
-    await ask(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
+    await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
   }
 
   function changeRights() {
@@ -93,7 +93,10 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   }
 
   return {
-    ask,
+    owner,
+    guest,
+    sharedBook: () => shared,
+    askAs,
     rightsOf,
     isShared,
     comeOrGo,

@@ -28,6 +28,8 @@ export interface Entry {
   account: string
   /** Where a transfer goes. */
   to?: string
+  /** How often it was changed: what was deleted and restored is no longer what somebody saw before. */
+  version: number
 }
 
 /** A category or an account. */
@@ -83,6 +85,7 @@ export interface Sent {
 /** One book as it stands on the server. */
 export function createBook(labels: Map<string, Label>) {
   const entries = new Map<string, Entry>()
+  const deleted = new Map<string, Entry>()
   const goneLabels = new Map<string, Label>()
   const openings = new Map<string, number>()
   /** How often each thing was booked, deleted ones included. */
@@ -135,7 +138,7 @@ export function createBook(labels: Map<string, Label>) {
       case 'edit':
         return book(thing, { ...deed.saw, ...deed.change })
       case 'delete':
-        return entries.delete(thing)
+        return remove(thing)
       case 'count':
         return openings.set(deed.account, deed.saw.opening + deed.balance - deed.saw.balance)
       case 'label':
@@ -147,9 +150,23 @@ export function createBook(labels: Map<string, Label>) {
     }
   }
 
+  function raiseVersion(thing: string): number {
+    const version = (versions.get(thing) ?? 0) + 1
+    versions.set(thing, version)
+    return version
+  }
+
+  function remove(thing: string) {
+    const entry = entries.get(thing)
+    if (!entry) return
+    deleted.set(thing, entry)
+    entries.delete(thing)
+    raiseVersion(thing)
+  }
+
   function book(thing: string, entry: Entry) {
-    entries.set(thing, entry)
-    versions.set(thing, (versions.get(thing) ?? 0) + 1)
+    deleted.delete(thing)
+    entries.set(thing, { ...entry, version: raiseVersion(thing) })
     for (const account of [entry.account, entry.to]) move(account, goneLabels, labels)
   }
 
@@ -161,7 +178,7 @@ export function createBook(labels: Map<string, Label>) {
 
   const balances = () => new Map(accountsAmong(labels).map((account) => [account, moneyOf(account).balance]))
 
-  return { entries, labels, versions, authors, balances, receive }
+  return { entries, deleted, labels, versions, authors, balances, receive, book }
 }
 
 /** All that was done on every device, and what became of it. */
@@ -197,7 +214,7 @@ export function createModel() {
       const line = lineOf(device, book, thing)
       const deed = archive.get(syncId) ?? line[0]
       if (!deed) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
-      const verdict = books.get(book)!.receive(deed, owner.name, rights)
+      const verdict = books.get(book)!.receive(deed, owner.user.id, rights)
       if (verdict === 'refused') refused.add(deed)
       else if (deed === line[0]) line.shift()
       verdicts.set(syncId, verdict)

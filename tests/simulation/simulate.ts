@@ -7,6 +7,7 @@ import { openHousehold } from './household'
 import type { PageStarter } from './load-page'
 import { createBook, createModel } from './model'
 import { readLabels } from './screen'
+import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
 import { createWorld, type World } from './world'
 
@@ -45,6 +46,7 @@ async function play(world: World, startPage: PageStarter) {
   const { decide, callOff } = createDecisions(world, household, model)
   const { checkScreen, checkRefused, checkServer, readArchive } = createChecks(household, model)
   const deeds = createDeeds(world, household, model)
+  const serverDeeds = createServerDeeds(world, household, model)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
     [24, deeds.record],
@@ -79,6 +81,9 @@ async function play(world: World, startPage: PageStarter) {
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
     [4, ({ app }) => void app.loadBookList()],
+    [3, serverDeeds.restore],
+    [2, serverDeeds.migrate],
+    [2, serverDeeds.settle],
   ]
 
   try {

@@ -31,9 +31,19 @@ const MOST_BYTES = 2 * 1024 * 1024
 
 export const backoff = createBackoff()
 
+let underWay: Promise<boolean> | undefined
+
+/** Ends with the cycle that is running, if there is one. */
+export const cycleUnderWay = () => underWay
+
 /** Sends what waits and brings what changed. True when the device and the server hold the same afterwards. */
 export async function runSyncCycle(): Promise<boolean> {
   if (progress.inCycle || getUserKey() === 'guest') return false
+  underWay = runCycle()
+  return underWay
+}
+
+async function runCycle(): Promise<boolean> {
   if (!isOnline() || !getAuthToken()) {
     await countAgain()
     return false

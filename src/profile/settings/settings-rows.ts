@@ -1,7 +1,9 @@
 import {
+  ArrowLeftRight,
   Bell,
   CalendarDays,
   ChartLine,
+  ChartNoAxesColumn,
   ChartPie,
   Clock,
   Cloud,
@@ -11,12 +13,14 @@ import {
   Globe,
   House,
   Info,
+  Landmark,
   LayoutGrid,
   Link,
   Lock,
   NotebookTabs,
   Paintbrush,
   PencilLine,
+  RotateCcw,
   ScrollText,
   Server,
   ShieldCheck,
@@ -54,7 +58,11 @@ export type SettingsScreen =
   | 'lockSettings'
   | 'chartSettings'
   | 'cashFlow'
+  | 'reconciliation'
+  | 'exportData'
   | 'importBills'
+  | 'recycleBin'
+  | 'migration'
   | 'openApi'
   | 'versionHistory'
   | 'about'
@@ -151,6 +159,8 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
+      { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
       {
         icon: FileDown,
         text: '导入账单',
@@ -159,6 +169,20 @@ export const SETTINGS: SettingsGroup[] = [
       },
       { icon: Lock, text: '解锁密码', screen: 'lockSettings', section: 'security_lock' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
+      {
+        icon: RotateCcw,
+        text: '数据恢复',
+        hint: '可恢复近30天删除的记账数据',
+        screen: 'recycleBin',
+        section: 'data_recovery',
+      },
+      {
+        icon: ArrowLeftRight,
+        text: '数据迁移',
+        hint: '支持类别下数据批量迁移',
+        screen: 'migration',
+        section: 'data_migration',
+      },
       {
         icon: Server,
         text: '四端服务器连接配置',

@@ -36,9 +36,11 @@ const SCREENS: Record<string, (details: Details) => void> = {
   badges: ofMine('badges'),
   books: ofMine('books'),
   family_bill: ofMine('family'),
+  export: ofMine('exportData'),
+  invoice: ofMine('invoices'),
+  invoices: ofMine('invoices'),
 
   // Their own pages are still to come.
-  export: tab('mine'),
   points: tab('mine'),
   points_center: tab('mine'),
 
