@@ -25,16 +25,21 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
   const form = shallowRef<FamilyForm>()
   const { busy, attempt } = useDeed()
 
+  function open(wanted: FamilyForm) {
+    form.value = wanted
+  }
+
   function close() {
     form.value = undefined
   }
 
   watch([() => book.value?.id, month], close)
 
-  // The answer to a settlement may be lost, and others settle, too: then there is nothing left to pay.
+  // Others record and settle, too, and an answer may be lost: what is open changes under the form, or is gone.
   watch(report, (now) => {
     if (form.value?.kind !== 'settle' || !now) return
-    if (!now.settlement_transfers.some(isSame(form.value.transfer))) close()
+    const transfer = now.settlement_transfers.find(isBetweenSame(form.value.transfer))
+    form.value = transfer && { kind: 'settle', transfer }
   })
 
   async function change(failed: string, deed: (bookId: string) => Promise<Told>) {
@@ -93,10 +98,8 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
       onChanged()
     })
 
-  return { form, busy, close, switchParticipation, edit, remove, settle, join }
+  return { form, busy, open, close, switchParticipation, edit, remove, settle, join }
 }
 
-const isSame = (one: SettlementTransfer) => (other: SettlementTransfer) =>
-  one.from_user_id === other.from_user_id &&
-  one.to_user_id === other.to_user_id &&
-  one.amount === other.amount
+const isBetweenSame = (one: SettlementTransfer) => (other: SettlementTransfer) =>
+  one.from_user_id === other.from_user_id && one.to_user_id === other.to_user_id

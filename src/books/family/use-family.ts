@@ -36,6 +36,7 @@ export function useFamily(isShown: () => boolean) {
       ])
       const [people, settlement] = await current(answers)
       if (people.status === 'fulfilled') members.value = people.value
+      // Other pages know from the list of books how many they are.
       if (members.value?.length !== book.value?.member_count) void loadBookList()
       if (settlement.status === 'fulfilled') report.value = settlement.value
       const failed = [people, settlement].find(({ status }) => status === 'rejected')

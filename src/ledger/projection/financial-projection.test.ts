@@ -103,7 +103,12 @@ test.each([
 })
 
 test('a debt that was paid without an account moves no balance', () => {
-  const paid = { type: 'TRANSFER', business_kind: 'SETTLEMENT', amount_minor: 2000, account_id: null } as const
+  const paid = {
+    type: 'TRANSFER',
+    business_kind: 'SETTLEMENT',
+    amount_minor: 2000,
+    account_id: null,
+  } as const
   expect(balances([record('paid', paid)])).toEqual(balances([]))
 })
 
