@@ -2,6 +2,7 @@ import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { chatRoutes } from './assistant/chat/routes'
+import { draftRoutes } from './assistant/drafts/routes'
 import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
@@ -124,6 +125,7 @@ export function createApp(
     skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
+    draftRoutes(people, database, model)
 
     people.register(async (members) => {
       requireBook(members, database)
