@@ -33,8 +33,12 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
+  const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
+  insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
+  insert(database, 'ai_jobs', { id, draft_id: id, state: 'SUCCEEDED' })
 }
 
 /** A member of a book, with what they keep for themselves in it. */
