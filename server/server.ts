@@ -26,6 +26,8 @@ import { signInRoutes } from './people/sign-in'
 import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
+import { quickRecordRoute } from './programs/quick-record'
+import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
@@ -101,12 +103,14 @@ export function createApp(
   releaseRoutes(app, database)
   exchangeRateRoutes(app, ratesUrl)
   signInRoutes(app, database, trials, takesNewcomers)
+  quickRecordRoute(app, database)
 
   app.register(async (person) => {
     requireLogin(person, database)
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    accessTokenRoutes(person, database)
     weatherRoutes(person)
     promptRoutes(person, database, model)
     pinRoutes(person, database, trials, vaults)

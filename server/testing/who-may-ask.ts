@@ -87,6 +87,11 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
 
   ['GET /api/notifications/active', 'login'],
   ['POST /api/notifications/:id/claim', 'login'],
+  ['GET /api/v1/pat/token', 'login'],
+  ['POST /api/v1/pat/generate', 'login', { name: 'phone' }],
+  ['POST /api/v1/pat/revoke', 'login'],
+  ['POST /api/v1/quick-record', 'add', { text: '昨天打车 23.5', book_id: 'ours' }],
+
   ['GET /api/v1/weather/current', 'login'],
 
   ['GET /api/v1/portfolio/vault/status', 'login'],

@@ -1,5 +1,6 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
+import { syncNow } from '@/link/sync/sync-engine'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
@@ -90,6 +91,10 @@ export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSand
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
+})
+
+export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
+  on: { recorded: () => void syncNow().then(refreshAllViews) },
 })
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))

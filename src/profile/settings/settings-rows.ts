@@ -8,6 +8,7 @@ import {
   Eye,
   FileDown,
   FileText,
+  Globe,
   Info,
   LayoutGrid,
   Link,
@@ -51,6 +52,7 @@ export type SettingsScreen =
   | 'chartSettings'
   | 'cashFlow'
   | 'importBills'
+  | 'openApi'
   | 'versionHistory'
   | 'about'
 
@@ -124,6 +126,11 @@ export const SETTINGS: SettingsGroup[] = [
       },
       { icon: ChartPie, text: '图表页设置', screen: 'chartSettings', section: 'chart_settings' },
     ],
+  },
+  {
+    caption: '高级与特权功能',
+    tone: 'amber',
+    rows: [{ icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' }],
   },
   {
     caption: '个性化设置',

@@ -56,6 +56,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   notice: layer('notice'),
   notifications: layer('notifications'),
   open_budget: layer('budget'),
+  openapi: layer('openApi'),
+  pat: layer('openApi'),
   settings: layer('settings'),
   update: layer('appUpdate'),
   version_history: layer('versionHistory'),

@@ -1,0 +1,61 @@
+import type { FastifyRequest } from 'fastify'
+import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
+import { formatLocalDate } from '@/ledger/calendar'
+import { QuickRecordRequest, type QuickRecordAnswer } from '@/protocol/programs'
+import { readSurroundings } from '../assistant/figures/draft-records'
+import { recordOf } from '../assistant/reading/compose-draft'
+import { readSentence } from '../assistant/reading/read-sentence'
+import { listMemberships, type Membership } from '../books/books'
+import { requireMembership } from '../books/require-book'
+import { assertMay } from '../books/rights'
+import type { Database } from '../database/database'
+import { findAsker } from '../people/require-login'
+import { bookRecords } from '../records/book-records'
+import { Refusal } from '../requests/refusal'
+import { takes, type App } from '../requests/routes'
+import { countUse, findTokenOwner } from './access-tokens'
+
+/** Books one sentence at once. It never guesses: what is missing it asks for, and nothing is booked. */
+export function quickRecordRoute(app: App, database: Database) {
+  app.post('/api/v1/quick-record', takes(QuickRecordRequest), (request): QuickRecordAnswer => {
+    const { text, book_id } = request.body
+    const { userId, token } = identify(database, request)
+    const book = book_id ? requireMembership(database, userId, book_id) : ownBook(database, userId)
+    assertMay(book, 'add')
+
+    const today = formatLocalDate()
+    const { drafts, question } = readSentence(text, readSurroundings({ database, book, today }))
+    if (!drafts) throw new Refusal(422, question)
+    const [draft, another] = drafts
+    if (another) throw new Refusal(422, `听到 ${drafts.length} 笔，极速记账一次只记一笔，请分开发送`)
+
+    return database.transaction(() => {
+      countUse(database, userId, token)
+      const [id] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
+      const { type, amount, currency, category_name, account_name, notes, trans_date } = draft!
+      const told = { type, amount, currency, category_name, account_name, notes, trans_date }
+      return { message: `已记入「${book.name}」`, data: { id: id!, book_id: book.id, ...told } }
+    })
+  })
+}
+
+/** Who sends the sentence: a program with a token, or the application itself with a login. */
+function identify(database: Database, request: FastifyRequest): { userId: string; token?: string } {
+  const [, token = ''] = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '') ?? []
+  if (token.startsWith(ACCESS_TOKEN_PREFIX)) {
+    const owner = findTokenOwner(database, token)
+    // The application would take a 401 for the end of its login.
+    if (!owner) throw new Refusal(403, '访问令牌已失效，请在禾禾记账里重新生成')
+    return { userId: owner.id, token }
+  }
+  const asker = findAsker(database, request)
+  if (!asker) throw new Refusal(401, '登录已失效，请重新登录')
+  return { userId: asker.id }
+}
+
+function ownBook(database: Database, userId: string): Membership {
+  const books = listMemberships(database, userId)
+  const book = books.find(({ is_default }) => is_default) ?? books[0]
+  if (!book) throw new Refusal(422, '还没有可以记账的账本')
+  return book
+}

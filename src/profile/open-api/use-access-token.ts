@@ -1,0 +1,41 @@
+import { onMounted, ref, shallowRef } from 'vue'
+import { fetchPatStatus, generatePat, revokePat } from '@/link/programs/access-token'
+import type { PatStatus } from '@/protocol/programs'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
+import { useRequest } from '@/ui/use-request'
+
+/** The person's access token. A new one is known in full for as long as the page is open, and never again. */
+export function useAccessToken() {
+  const { ask } = useRequest()
+  const { busy, attempt } = useDeed()
+  const status = shallowRef<PatStatus>()
+  const newToken = ref('')
+
+  /** Without an answer the last one stands. */
+  const load = () => ask(async (current) => (status.value = await current(fetchPatStatus())))
+
+  async function generate() {
+    const question = '重新生成 Token 将使已配置的旧快捷指令失效，确定继续生成吗？'
+    if (status.value?.has_token && !(await showAppConfirm(question, '重新生成令牌'))) return
+    const isDone = await attempt(
+      '生成失败',
+      async (current) => (newToken.value = (await current(generatePat())).token),
+      '生成令牌失败',
+    )
+    if (isDone) void load()
+  }
+
+  async function revoke() {
+    const question = '确定吊销当前的个人访问令牌吗？吊销后所有外部快捷指令将无法记账。'
+    if (!(await showAppConfirm(question, '吊销令牌'))) return
+    if (!(await attempt('吊销失败', revokePat, '吊销失败'))) return
+    newToken.value = ''
+    void load()
+    void showAppAlert('PAT 令牌已成功吊销')
+  }
+
+  onMounted(load)
+
+  return { status, newToken, busy, load, generate, revoke }
+}
