@@ -12,6 +12,8 @@ interface Entities {
   account: AccountRow
   account_adjust: AdjustmentLog
   budget: Budget
+  /** Says only that something about a member has changed: the list of books tells what. */
+  member: { id: string; book_id: string }
 }
 
 export type EntityType = keyof Entities

@@ -88,6 +88,8 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },

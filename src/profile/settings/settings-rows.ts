@@ -10,6 +10,7 @@ import {
   FileText,
   Globe,
   Info,
+  Landmark,
   LayoutGrid,
   Link,
   Lock,
@@ -51,6 +52,7 @@ export type SettingsScreen =
   | 'lockSettings'
   | 'chartSettings'
   | 'cashFlow'
+  | 'reconciliation'
   | 'importBills'
   | 'openApi'
   | 'versionHistory'
@@ -145,6 +147,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'emerald',
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
+      { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
       {
         icon: FileDown,
         text: '导入账单',
