@@ -3,7 +3,7 @@ import { deviceDate } from '@/ledger/calendar'
 import { fetchStatement } from '@/link/records/statement'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
-import { useDeed } from '../use-deed'
+import { useDeed } from '@/ui/use-deed'
 
 const DAY_MS = 24 * 60 * 60_000
 

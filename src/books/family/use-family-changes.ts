@@ -7,7 +7,7 @@ import type { MemberPatch } from '@/protocol/members'
 import type { SettlementTransfer, SettleRequest } from '@/protocol/settlement'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useDeed } from '../use-deed'
+import { useDeed } from '@/ui/use-deed'
 import type { FamilyMember } from './member-texts'
 import type { Family } from './use-family'
 

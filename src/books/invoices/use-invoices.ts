@@ -9,7 +9,7 @@ import {
 import type { InvoiceFields, InvoiceTitle } from '@/protocol/invoices'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
-import { useDeed } from '../use-deed'
+import { useDeed } from '@/ui/use-deed'
 
 /** The person's invoice titles, which only the server keeps. */
 export function useInvoices() {

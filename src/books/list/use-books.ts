@@ -4,7 +4,7 @@ import { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/boo
 import { joinFamilyBook } from '@/link/books/members'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
-import { useDeed } from '../use-deed'
+import { useDeed } from '@/ui/use-deed'
 
 interface Host {
   switched: () => void

@@ -9,7 +9,7 @@ import {
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { entryMoney } from '@/ui/money/money-text'
 import { useRequest } from '@/ui/use-request'
-import { useDeed } from '../use-deed'
+import { useDeed } from '@/ui/use-deed'
 import { deletedTitle } from './deleted-title'
 
 /** What was deleted in the book, and the ways back. `tellRecovered` hears that something came back. */
