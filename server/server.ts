@@ -12,6 +12,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -36,6 +37,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -110,6 +112,7 @@ export function createApp(
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    invoiceRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
     promptRoutes(person, database, model)
@@ -135,6 +138,7 @@ export function createApp(
 
       members.register(async (readers) => {
         requireSight(readers)
+        settlementRoutes(readers, database)
         metadataRoutes(readers, database)
         adjustmentLogRoutes(readers, database)
         syncRoutes(readers, database)

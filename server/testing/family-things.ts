@@ -34,6 +34,8 @@ export function addPerson(database: Database, id: string) {
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
+  const title = JSON.stringify({ name: `secret of ${id}` })
+  insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
   fillBook(database, id)
 }
 
@@ -75,7 +77,9 @@ function fillBook(database: Database, id: string) {
   write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
   write('account', 'CREATE', { ...thing, id: `other_${id}`, type: 'CASH' })
-  write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
+  const record = { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 } as const
+  write('transaction', 'CREATE', record)
+  write('transaction', 'DELETE', { ...record, id: `deleted_${id}`, is_deleted: 1 })
   write('account_adjust', 'CREATE', {
     ...entry,
     previous_balance: '0.00',
