@@ -1,5 +1,7 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Failure } from '@/ledger/failure'
+import * as entries from '@/link/records/entries'
 import { until } from '@/link/test-household'
 import { announce } from '@/platform/events'
 import { readRecordsOf } from '@/storage/views'
@@ -57,6 +59,18 @@ test('who wants to be asked is asked once for each payment', async () => {
   await press(capture, '确认入账')
   await until(() => getAutoRecordCount() === 1)
   expect(readRecordsOf()).toMatchObject([{ notes: '兰州拉面馆', amount: 26, category_id: 'food' }])
+})
+
+test('a payment that can not be booked now waits in sight', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(entries, 'createTransaction').mockRejectedValue(new Failure('您在这个账本里不能记账'))
+  const capture = mount(AutomaticCapture)
+  announce('automation:candidate', screen())
+  await until(() => capture.text().includes('动账待确认 1'))
+  vi.mocked(entries.createTransaction).mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await until(() => capture.text().includes(PILL))
+  await until(() => !capture.text().includes('动账待确认'))
 })
 
 test('a list that can not be read anew stays, and says so', async () => {

@@ -3,6 +3,7 @@ import { getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-me
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { syncNativeLedgerIdentity } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
+import { announce } from '@/platform/events'
 import { captureIdentity, captureOwner, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -29,6 +30,7 @@ export function followCaptures(tell: Tell) {
       if (isIdentityCurrent(identity)) tell(outcome, isNew)
     } catch (error) {
       console.warn('自动采集尚未保存，原始待办保留待重试', error)
+      announce('automation:inbox-changed')
     }
   }
 

@@ -13,7 +13,6 @@ import { reconcileAutomationRelations, reconcileAutomationTransactionRows } from
 import type { AutomationCapture, CaptureEvent } from '../types'
 
 const CHANGES = [
-  'automation:candidate',
   'entry:metadata-updated',
   'automation:inbox-changed',
   'sync:outbox_changed',
@@ -44,9 +43,13 @@ export function useInboxLists() {
   const pending = computed(() => captures.value.filter(({ state }) => state === 'PENDING'))
   const ignored = computed(() => captures.value.filter(({ state }) => state === 'IGNORED'))
 
-  const reload = coalesceRuns(async () => {
+  function askPhone() {
     unassigned.value = readNativeOutbox().filter((event) => !event.capture_user_id || !event.capture_book_id)
     warning.value = askShell(() => androidBridge()?.getCaptureWarning?.()) || ''
+  }
+
+  const reload = coalesceRuns(async () => {
+    askPhone()
     const identity = captureIdentity()
     try {
       const listed = identity.bookId ? await localAutomationEvents() : []
@@ -83,7 +86,8 @@ export function useInboxLists() {
   const { on, dispose } = createDisposables()
   onScopeDispose(dispose)
   for (const change of CHANGES) on(window, change, (event) => followRecords(event).then(reload))
-  // The shell may have seen something meanwhile.
+  // A payment of this book is most often booked before anybody could look at it: only those of nobody are news.
+  on(window, 'automation:candidate', askPhone)
   on(document, 'visibilitychange', reload)
   void refresh()
 
