@@ -3,7 +3,7 @@ import { androidBridge, askShell } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import {
   clearAllAutomationInbox,
   confirmAutomationEvent,
@@ -19,7 +19,7 @@ export type Inbox = ReturnType<typeof useInbox>
 export function useInbox() {
   const lists = useInboxLists()
   const { captures, pending, ignored, unassigned, choices, reload, refresh } = lists
-  const { busy, failure, act } = useRequest()
+  const { busy, attempt } = useDeed()
 
   const tab = ref<'pending' | 'ignored'>('pending')
   const waiting = computed(() => pending.value.length + unassigned.value.length)
@@ -27,8 +27,7 @@ export function useInbox() {
   /** Tells whether it was done. The lists show what came of it in any case. */
   async function change(work: () => Promise<unknown>, title = '请核对', otherwise?: string) {
     if (busy.value) return false
-    const isDone = await act(work, otherwise)
-    if (failure.value) void showAppAlert(failure.value, title, '⚠️')
+    const isDone = await attempt(title, work, otherwise)
     await refresh()
     return isDone
   }
