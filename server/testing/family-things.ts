@@ -38,9 +38,6 @@ export function addPerson(database: Database, id: string) {
   const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
   const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
-  insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
-  const title = JSON.stringify({ name: `secret of ${id}` })
-  insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
   fillBook(database, id)
   insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
   insert(database, 'ai_jobs', { id, draft_id: id, state: 'SUCCEEDED' })
