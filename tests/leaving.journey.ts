@@ -14,6 +14,8 @@ async function turnTo(page: Page, bookId: string) {
   await page.reload()
 }
 
+const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
+
 test('whoever is removed with entries waiting reads how many, and goes on in another book', async ({
   browser,
 }) => {

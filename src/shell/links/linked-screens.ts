@@ -47,6 +47,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   about: layer('about'),
   account_settings: layer('accountSettings'),
   auth: layer('login'),
+  auto_tracking: layer('autoTracking'),
+  automation: layer('autoTracking'),
   bill: layer('bill'),
   budget: layer('budget'),
   currency: layer('currency'),
