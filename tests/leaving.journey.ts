@@ -2,7 +2,6 @@ import type { Browser, Page } from '@playwright/test'
 import { askServer, expect, openBook, record, register, signIn, test } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
-const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage()
 
 /** Opens a book of which the page may not have heard yet. */
