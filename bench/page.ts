@@ -6,6 +6,7 @@ import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
 import * as opening from './opening'
+import * as reconciling from './reconciling'
 import * as saving from './saving'
 import * as syncing from './syncing'
 import * as unlocking from './unlocking'
@@ -25,5 +26,6 @@ Object.assign(window, {
     ...engines,
     ...badges,
     ...captures,
+    ...reconciling,
   },
 })

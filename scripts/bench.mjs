@@ -38,6 +38,7 @@ for (const bench of [
   badges,
   captures,
   asking,
+  reconciling,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -309,6 +310,13 @@ async function asking() {
   print('向助理问十万笔中的一个月', ratio(month), '至多 2')
   print('问其中的一个词', ratio(word), '至多 2')
   print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
+}
+
+async function reconciling() {
+  const { call } = await openDevice(await startServer())
+  const result = await call('matchStatement', 5000, 100_000, 15)
+  print('五千行账单与十万笔记录核对', ratio(result), '至多 2')
+  print('其间最长的任务', task(result.longestTask), '至多 50 ms')
 }
 
 function ratio({ ours, bare }) {

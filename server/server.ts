@@ -2,9 +2,11 @@ import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { chatRoutes } from './assistant/chat/routes'
+import { draftRoutes } from './assistant/drafts/routes'
 import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
+import { automationRoutes } from './automation/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { requireSight } from './books/rights'
@@ -12,6 +14,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -36,6 +39,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -110,6 +114,7 @@ export function createApp(
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    invoiceRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
     promptRoutes(person, database, model)
@@ -124,6 +129,7 @@ export function createApp(
     skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
+    draftRoutes(people, database, model)
 
     people.register(async (members) => {
       requireBook(members, database)
@@ -132,9 +138,11 @@ export function createApp(
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
       portfolioRoutes(members, database, vaults)
+      automationRoutes(members)
 
       members.register(async (readers) => {
         requireSight(readers)
+        settlementRoutes(readers, database)
         metadataRoutes(readers, database)
         adjustmentLogRoutes(readers, database)
         syncRoutes(readers, database)

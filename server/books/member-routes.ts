@@ -17,7 +17,7 @@ export function memberRoutes(app: App, database: Database) {
     '/api/books/:book_id/members/:member',
     takes(MemberPatch, 'member'),
     ({ book, user, params, body }): BookMember =>
-      describeMember(changeMember(database, book, params.member, body), user.id),
+      database.transaction(() => describeMember(changeMember(database, book, params.member, body), user.id)),
   )
 
   app.delete('/api/books/:book_id/members/:member', names('member'), ({ book, params }) => ({

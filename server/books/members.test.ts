@@ -26,6 +26,9 @@ test('a code brings someone into the book, once', async () => {
     [`尾号${ming.phone.slice(-4)}`, '👤', 'owner', false],
     ['妈妈', '👵', 'editor', true],
   ])
+  // Both began with one that was called the same.
+  const books = (await lin.get('/api/books')).body.map(({ name }: { name: string }) => name)
+  expect(books).toEqual(['我的账本', `尾号${ming.phone.slice(-4)}的账本`])
 })
 
 test('whoever has left finds every road closed, until a new code lets them in again', async () => {
@@ -67,7 +70,7 @@ test('each record names whoever made it, as they are called now', async () => {
   const hers_now = { creator_id: lin.user.id, creator_name: '奶奶', creator_emoji: '👩' }
   const query = `book_id=${ming.bookId}`
   const rows = [
-    (await his.pull()).at(-1)!.payload,
+    (await his.pull()).filter(({ entity_type }) => entity_type === 'transaction').at(-1)!.payload,
     (await ming.get(`/api/sync/bootstrap?${query}`)).body.rows[0],
     (await ming.get(`/api/transactions/month?year_month=2026-05&${query}`)).body.days[0].items[0],
     (await ming.get(`/api/transactions/search?${query}`)).body.data.days[0].items[0],

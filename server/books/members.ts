@@ -3,6 +3,7 @@ import type { Database } from '../database/database'
 import { takeHoldingsHome } from '../portfolio/portfolio'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from './books'
+import { openJournal } from './journal'
 import { assertMay } from './rights'
 
 export interface Member extends Omit<BookMember, 'is_me'> {
@@ -11,8 +12,10 @@ export interface Member extends Omit<BookMember, 'is_me'> {
 }
 
 /** Nobody learns another's phone number: its last digits stand in for a name. */
+export const SHOWN_NAME = `coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4))`
+
 const MEMBERS = `
-  SELECT user_id, coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4)) AS member_alias,
+  SELECT user_id, ${SHOWN_NAME} AS member_alias,
     coalesce(avatar_emoji, '👤') AS avatar_emoji, members.role, is_settlement_participant, left_at
   FROM members JOIN users ON id = user_id
   WHERE book_id = ?`
@@ -57,6 +60,7 @@ export function changeMember(
       participates: patch.is_settlement_participant ?? null,
     },
   )
+  tellOthers(database, book, userId)
   return findMember(database, book.id, userId)
 }
 
@@ -68,7 +72,10 @@ export function endMembership(database: Database, book: Membership, userId: stri
   if (member.role === 'owner') throw new Refusal(403, '账本的主人不能离开账本')
   if (!isLeaving && !mayRemove(book.role, member.role)) throw new Refusal(403, '只有账本的主人可以移出管理员')
 
-  if (!member.left_at) end(database, { userId, bookId: book.id })
+  if (!member.left_at) {
+    end(database, { userId, bookId: book.id })
+    tellOthers(database, book, userId)
+  }
   return isLeaving ? `你已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
 }
 
@@ -82,3 +89,7 @@ function end(database: Database, membership: { userId: string; bookId: string })
 }
 
 const mayRemove = (role: string, other: MemberRole) => role === 'owner' || other !== 'admin'
+
+/** One word in the feed, however many records bear the member's name. */
+const tellOthers = (database: Database, book: Membership, userId: string) =>
+  openJournal(database, book).write('member', 'UPDATE', { id: userId, book_id: book.id })

@@ -293,6 +293,11 @@ export const MIGRATIONS = [
     SELECT user_id, user_id FROM members WHERE members.book_id = changes.book_id AND role = 'owner'
   ), changed_at = unixepoch() * 1000;
 
+  -- The recycle bin. What was cleared with its whole book is not in it.
+  ALTER TABLE changes ADD COLUMN is_cleared INTEGER AS (payload ->> 'is_cleared');
+  CREATE INDEX deleted_records ON changes (book_id, changed_at)
+    WHERE replaced_by IS NULL AND action = 'DELETE' AND entity_type = 'transaction' AND is_cleared IS NULL;
+
   -- What a record settled: the debt of one month between two people. It stands open again once the record is deleted.
   CREATE TABLE settlements (
     book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
@@ -300,7 +305,6 @@ export const MIGRATIONS = [
     month TEXT NOT NULL,
     from_user_id TEXT NOT NULL REFERENCES users,
     to_user_id TEXT NOT NULL REFERENCES users,
-    amount_minor INTEGER NOT NULL,
     PRIMARY KEY (book_id, transaction_id)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX settlements_of_month ON settlements (book_id, month);
@@ -381,5 +385,31 @@ export const MIGRATIONS = [
 
   INSERT INTO point_entries (user_id, kind, amount, reason, created_at)
     SELECT id, 'ai_points', 100000, '初始 AI 点数', strftime('%Y-%m-%dT%H:%M:%fZ', 'now') FROM users;
+  `,
+  `
+  -- What was understood of a text or of pictures, until its owner has looked through it and booked it.
+  CREATE TABLE ai_drafts (
+    id TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    kind TEXT NOT NULL, -- text, receipt, screenshot
+    request_key TEXT NOT NULL,
+    request TEXT NOT NULL,
+    version INTEGER NOT NULL DEFAULT 1,
+    result TEXT NOT NULL,
+    committed TEXT NOT NULL DEFAULT 'null',
+    created_at TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX ai_drafts_by_request ON ai_drafts (user_id, book_id, kind, request_key);
+  CREATE INDEX ai_drafts_by_time ON ai_drafts (created_at);
+
+  CREATE TABLE ai_jobs (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    draft_id TEXT NOT NULL REFERENCES ai_drafts ON DELETE CASCADE,
+    state TEXT NOT NULL, -- QUEUED, RUNNING, SUCCEEDED, FAILED, CANCELLED, SUPERSEDED
+    error_code TEXT
+  ) STRICT;
+  CREATE INDEX ai_jobs_of_draft ON ai_jobs (draft_id, position);
   `,
 ]

@@ -60,8 +60,10 @@ export function removeHolding(database: Database, id: string) {
 /** What somebody has invested is theirs alone: when they leave a book, it goes with them into the one that they began with. */
 export function takeHoldingsHome(database: Database, { userId, bookId }: Owner) {
   database.run(
-    `UPDATE holdings SET book_id = (SELECT book_id FROM members WHERE user_id = @userId AND is_default = 1)
-     WHERE user_id = @userId AND book_id = @bookId`,
+    `UPDATE holdings SET book_id = (
+       SELECT book_id FROM members WHERE user_id = @userId AND left_at IS NULL
+       ORDER BY is_default DESC, joined_at LIMIT 1
+     ) WHERE user_id = @userId AND book_id = @bookId`,
     { userId, bookId },
   )
 }

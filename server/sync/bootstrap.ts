@@ -1,6 +1,6 @@
 import type { BootstrapPage } from '@/protocol/downloads'
 import type { Membership } from '../books/books'
-import { withCreators } from '../books/creators'
+import { readCreators } from '../books/creators'
 import type { Database } from '../database/database'
 import { readSnapshotPage } from './snapshot-pages'
 
@@ -12,12 +12,13 @@ export function readBootstrapPage(
   limit: number,
 ): BootstrapPage {
   const { snapshot_id, seq, rows, next_cursor } = readSnapshotPage(database, book, cursor, limit)
+  const creatorOf = readCreators(database, book.id)
   return {
     book_id: book.id,
     snapshot_id,
     anchor_seq: seq,
     observed_seq: seq,
-    rows: withCreators(database, book, rows),
+    rows: rows.map((row) => Object.assign(row, creatorOf(row.creator_id))),
     has_more: next_cursor !== null,
     next_cursor,
   }

@@ -33,15 +33,17 @@ export function readSnapshotPage(
 ): SnapshotPage {
   const { after, ...snapshot } = cursor ? position.read(cursor) : begin(database, book)
   if (snapshot.seq > book.seq) throw new Refusal(400, NO_POSITION)
-  const stored = database.each<{ payload: string }>(
-    `SELECT payload FROM changes
+  const stored = database.each<{ payload: string; creator_id: string }>(
+    `SELECT payload, creator_id FROM changes
      WHERE book_id = @book AND entity_type = 'transaction' AND entity_id > @after AND action <> 'DELETE'
        AND seq <= @seq AND (replaced_by IS NULL OR replaced_by > @seq)
      ORDER BY entity_id`,
     { book: book.id, after, seq: snapshot.seq },
   )
   const { page, next } = fillPage(stored, limit)
-  const rows = page.map(({ payload }): TransactionRow => JSON.parse(payload))
+  const rows = page.map(({ payload, creator_id }): TransactionRow =>
+    Object.assign(JSON.parse(payload), { creator_id }),
+  )
   const next_cursor = next ? position.write({ ...snapshot, after: rows.at(-1)!.id }) : null
   return { ...snapshot, rows, next_cursor }
 }

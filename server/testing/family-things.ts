@@ -33,8 +33,14 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  const title = JSON.stringify({ name: `secret of ${id}` })
+  insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
+  const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
+  const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
+  insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
+  insert(database, 'ai_jobs', { id, draft_id: id, state: 'SUCCEEDED' })
 }
 
 /** A member of a book, with what they keep for themselves in it. */
@@ -75,7 +81,9 @@ function fillBook(database: Database, id: string) {
   write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
   write('account', 'CREATE', { ...thing, id: `other_${id}`, type: 'CASH' })
-  write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
+  const record = { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 } as const
+  write('transaction', 'CREATE', record)
+  write('transaction', 'DELETE', { ...record, id: `deleted_${id}`, is_deleted: 1 })
   write('account_adjust', 'CREATE', {
     ...entry,
     previous_balance: '0.00',

@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
@@ -6,6 +6,7 @@ import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { readKeptMonth } from '@/link/records/kept-month'
 import { listMonthsWithRecords } from '@/link/records/month-totals'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
+import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -53,6 +54,8 @@ export function useMonthLedger(isUserBusy: () => boolean) {
 
   // A sync brings every record, but not what has become of the book itself.
   const { ask, failure } = useRequest({ afterSync: loadBookList })
+  // Who has joined the family since may be in it with a first record.
+  onScopeDispose(listen('sync:delta_applied', loadBookList))
   const older = useRequest()
 
   async function loadData(month = selectedYearMonth.value, background = false, force = false) {

@@ -8,41 +8,59 @@ export interface CsvRow {
 }
 
 /** Reads all rows in which something stands. They may differ in length. */
-export function readCsv(text: string, delimiter = ','): CsvRow[] {
-  const rows: CsvRow[] = []
+export const readCsv = (text: string, delimiter = ','): CsvRow[] => [...csvRows(text, delimiter)]
+
+/** The same one by one, for a file so long that reading it must pause. */
+export function* csvRows(text: string, delimiter = ','): Generator<CsvRow, void> {
+  const signs = new RegExp(`["\\r\\n${delimiter}]`, 'g')
   let number = 1
   let cells: string[] = []
   let cell = ''
-  let quoted = false
+  let at = text.startsWith('\uFEFF') ? 1 : 0
 
-  function endRow() {
+  while (at <= text.length) {
+    signs.lastIndex = at
+    const end = signs.exec(text)?.index ?? text.length
+    cell += text.slice(at, end)
+    const sign = text[end]
+    at = end + 1
+    if (sign === '"') {
+      if (cell) throw new Failure('CSV 引号格式无效')
+      ;[cell, at] = readQuoted(text, at)
+      continue
+    }
     cells.push(cell)
-    if (cells.some((content) => content.trim())) rows.push({ number, cells })
+    cell = ''
+    if (sign === delimiter) continue
+    if (cells.some((content) => content.trim())) yield { number, cells }
     number += 1
     cells = []
-    cell = ''
+    if (sign === '\r' && text[at] === '\n') at += 1
   }
-
-  for (let at = text.startsWith('\uFEFF') ? 1 : 0; at < text.length; at++) {
-    const sign = text[at]!
-    if (quoted) {
-      if (sign !== '"') cell += sign
-      else if (text[at + 1] === '"') cell += text[++at]
-      else quoted = false
-    } else if (sign === '"') {
-      if (cell) throw new Failure('CSV 引号格式无效')
-      quoted = true
-    } else if (sign === delimiter) {
-      cells.push(cell)
-      cell = ''
-    } else if (sign === '\n' || sign === '\r') {
-      if (sign === '\r' && text[at + 1] === '\n') at += 1
-      endRow()
-    } else {
-      cell += sign
-    }
-  }
-  if (quoted) throw new Failure('CSV 引号没有闭合')
-  endRow()
-  return rows
 }
+
+/** Reads on from an opening quote. Gives what stands in it, and where the text goes on after the closing one. */
+function readQuoted(text: string, from: number): [content: string, next: number] {
+  let content = ''
+  for (let at = from; ;) {
+    const quote = text.indexOf('"', at)
+    if (quote < 0) throw new Failure('CSV 引号没有闭合')
+    content += text.slice(at, quote)
+    if (text[quote + 1] !== '"') return [content, quote + 1]
+    content += '"'
+    at = quote + 2
+  }
+}
+
+/** Each cell is read again as it was. */
+export const writeCsv = (rows: string[][]): string =>
+  rows.map((cells) => `${cells.map(quoted).join(',')}\r\n`).join('')
+
+const quoted = (cell: string) => (/[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
+
+// A spreadsheet runs what begins like a formula. An apostrophe before it makes it a text.
+
+export const asSpreadsheetText = (text: string) =>
+  /^'*[=+\-@]/.test(text) && !/^[+-]\d+(\.\d+)?$/.test(text) ? `'${text}` : text
+
+export const fromSpreadsheetText = (cell: string) => cell.replace(/^'(?='*[=+\-@])/, '')

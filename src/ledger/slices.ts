@@ -56,3 +56,26 @@ export function nextTurn(): Promise<void> {
     port2.postMessage(null)
   })
 }
+
+/** Sorts a list so long that it must pause. What comes in order takes one look only. */
+export function* sortInBatches<Item>(
+  items: Item[],
+  compare: (a: Item, b: Item) => number,
+): SlicedWork<Item[]> {
+  if (items.length <= BATCH) {
+    yield
+    return [...items].sort(compare)
+  }
+  const middle = items.length >> 1
+  const left = yield* sortInBatches(items.slice(0, middle), compare)
+  const right = yield* sortInBatches(items.slice(middle), compare)
+  if (compare(left.at(-1)!, right[0]!) <= 0) return [...left, ...right]
+
+  const sorted: Item[] = []
+  let from = 0
+  yield* inBatches(left, (item) => {
+    while (from < right.length && compare(right[from]!, item) < 0) sorted.push(right[from++]!)
+    sorted.push(item)
+  })
+  return [...sorted, ...right.slice(from)]
+}

@@ -1,6 +1,7 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { syncNow } from '@/link/sync/sync-engine'
+import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { openAiReview } from './ai-review'
@@ -39,6 +40,14 @@ export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillR
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   on: { 'transaction-created': refreshAllViews },
+})
+
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
+  on: { switched: refreshAllViews, 'open-family': () => (open.family = true) },
+})
+
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
+  on: { changed: refreshAllViews },
 })
 
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
@@ -81,6 +90,9 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-books': () => (open.books = true),
+    'open-family': () => (open.family = true),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -91,6 +103,8 @@ export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModa
 export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
+
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
@@ -103,6 +117,27 @@ export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
 
 export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
   on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
+})
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
+
+export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
+  on: {
+    'sync-outbox': () => {
+      announce('automation:replay')
+      refreshAllViews()
+    },
+  },
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {

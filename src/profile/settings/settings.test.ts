@@ -22,7 +22,7 @@ test.each([
 
 test('a link to a page that does not exist yet finds no row', () => {
   expect(findSection('scheduled')?.screen).toBe('plans')
-  expect(findSection('reconciliation')).toBeUndefined()
+  expect(findSection('encrypted_collaboration')).toBeUndefined()
 })
 
 test.each([

@@ -61,6 +61,7 @@ async function lay(
 /** Whether the device can tell to the cent what the change means for the balances. */
 function isExact(change: DeltaChange, currency: string): boolean {
   const { entity_type, payload } = change
+  if (entity_type === 'member') return true
   if (entity_type !== 'transaction') return false
   if (isDeletion(change)) return true
   const hasAmount = Number.isSafeInteger(payload?.amount_minor) && payload.amount_minor > 0

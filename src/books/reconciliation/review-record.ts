@@ -1,0 +1,63 @@
+import { Failure } from '@/ledger/failure'
+import type { TransactionRow } from '@/ledger/types'
+import type { SessionIdentity } from '@/storage/identity'
+import type { LedgerCandidate, MatchScope } from './candidates'
+import type { ColumnMapping, StatementRow } from './statement'
+
+/** A statement beside the ledger, as both were when the candidates were listed. */
+export interface Review {
+  identity: SessionIdentity
+  source: { name: string; sha256: string }
+  scope: MatchScope
+  mapping: ColumnMapping
+  /** The book's records, as they lay in memory. */
+  ledger: TransactionRow[]
+  rows: StatementRow[]
+  /** By row. Rows that could not be read have none. */
+  candidates: Map<string, LedgerCandidate[]>
+}
+
+/** What a person has found out about a row. Otherwise they name the record that it is. */
+export const NO_MATCH = 'NO_MATCH'
+export const IGNORE = 'IGNORE'
+
+export interface ReconciliationRecord {
+  version: 'manual-reconciliation-v1'
+  createdAt: string
+  identity: { userId: string; bookId: string }
+  source: { name: string; sha256: string }
+  currency: string
+  dateToleranceDays: number
+  accountId: string
+  mapping: ColumnMapping
+  ledgerSha256: string
+  ledgerWrites: 0
+  rows: (StatementRow & { decision: string; candidateIds: string[] })[]
+}
+
+export function writeReviewRecord(
+  review: Review,
+  decisions: Map<string, string>,
+  ledgerSha256: string,
+): ReconciliationRecord {
+  const matched = [...decisions.values()].filter((decision) => decision !== NO_MATCH && decision !== IGNORE)
+  if (new Set(matched).size < matched.length) throw new Failure('同一流水不能重复匹配')
+  const { identity, source, scope, mapping } = review
+  return {
+    version: 'manual-reconciliation-v1',
+    createdAt: new Date().toISOString(),
+    identity: { userId: identity.userId, bookId: identity.bookId },
+    source,
+    currency: scope.currency,
+    dateToleranceDays: scope.dateToleranceDays,
+    accountId: scope.accountId,
+    mapping,
+    ledgerSha256,
+    ledgerWrites: 0,
+    rows: review.rows.map((row) => ({
+      ...row,
+      decision: row.rejected ? 'REJECTED' : (decisions.get(row.id) ?? 'REVIEW_REQUIRED'),
+      candidateIds: (review.candidates.get(row.id) ?? []).map(({ id }) => id),
+    })),
+  }
+}

@@ -1,0 +1,45 @@
+import { ref, shallowRef, watch } from 'vue'
+import { Failure } from '@/ledger/failure'
+import { sha256 } from '@/ledger/sha256'
+import { finishInSlices, nextTurn } from '@/ledger/slices'
+import { useRequest } from '@/ui/use-request'
+import { LARGEST_FILE, parseStatementCsv, type Delimiter, type StatementTable } from './statement'
+
+export interface Statement {
+  /** The file, and a fingerprint of what stands in it. */
+  source: { name: string; sha256: string }
+  table: StatementTable
+}
+
+/** The bank's file. It is read anew when it is said to be divided otherwise. */
+export function useStatement() {
+  const file = shallowRef<File>()
+  const delimiter = ref<Delimiter>(',')
+  const statement = shallowRef<Statement>()
+  const { busy: reading, failure, ask } = useRequest()
+
+  function choose({ target }: Event) {
+    const chooser = target as HTMLInputElement
+    const chosen = chooser.files?.[0]
+    if (chosen) file.value = chosen
+    // Otherwise nobody would hear of it when the same file is chosen again.
+    chooser.value = ''
+  }
+
+  function read() {
+    statement.value = undefined
+    return ask(async (current) => {
+      const { name, size } = file.value!
+      if (size > LARGEST_FILE) throw new Failure('文件超过5MiB，请拆分后核对')
+      const text = new TextDecoder().decode(await current(file.value!.arrayBuffer()))
+      const parsing = parseStatementCsv(text, delimiter.value)
+      const table = await current(finishInSlices(parsing, () => current(nextTurn())))
+      const digest = await current(sha256(new TextEncoder().encode(text)))
+      statement.value = { source: { name, sha256: digest }, table }
+    }, '读取失败')
+  }
+  watch(file, read)
+  watch(delimiter, () => file.value && read())
+
+  return { file, delimiter, statement, reading, failure, choose }
+}

@@ -1,0 +1,59 @@
+import { readFileSync } from 'node:fs'
+import { expect, record, register, test } from './household'
+
+const today = new Date().toLocaleDateString('sv-SE', { timeZone: 'Asia/Shanghai' })
+
+const STATEMENT = `交易日期;交易金额;对方户名;流水号
+${today};-68.00;老码头 火锅;A001
+${today};-12.00;地铁;A002
+${today};-68.00;未记的晚饭;A003
+${today};0.00;账户管理费;A004`
+
+test('a statement of the bank is checked against the book, line by line, without a request', async ({
+  page,
+}) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '老码头火锅' })
+  await record(page, { amount: '12', category: '交通', notes: '去上班' })
+  await expect(page.getByTitle('点击打开数据同步中心')).toHaveText('已同步')
+
+  await page.getByRole('button', { name: '我的', exact: true }).click()
+  await page.getByRole('button', { name: '系统设置' }).first().click()
+  await page.getByRole('button', { name: '银行账单核对' }).click()
+  const tool = page.getByRole('dialog', { name: '银行账单核对' })
+  await tool
+    .getByLabel('CSV 文件')
+    .setInputFiles({ name: '五月.csv', mimeType: 'text/csv', buffer: Buffer.from(STATEMENT) })
+  await tool.getByLabel('分隔符').selectOption('分号')
+  await tool.getByRole('button', { name: '生成候选匹配' }).click()
+  await expect(tool.getByRole('alert')).toHaveText('请明确选择日期和金额列')
+
+  await tool.getByLabel('日期列').selectOption('交易日期')
+  await tool.getByLabel('金额列').selectOption('交易金额')
+  await tool.getByLabel('商户/备注列').selectOption('对方户名')
+  await tool.getByLabel('银行流水号列').selectOption('流水号')
+  await tool.getByRole('button', { name: '生成候选匹配' }).click()
+  await expect(tool).toContainText('4 行 · 已审核 0 行 · 无效 1 行')
+
+  const rows = tool.getByRole('listitem')
+  const [dinner, metro, forgotten, fee] = [0, 1, 2, 3].map((index) => rows.nth(index))
+  const hotpot = `匹配：${today} 68.00 · 老码头火锅`
+  await dinner!.getByLabel('选择审核结果').selectOption(`${hotpot}（商户一致）`)
+  await metro!.getByLabel('选择审核结果').selectOption(`匹配：${today} 12.00 · 去上班`)
+  await expect(forgotten!.getByRole('option', { name: hotpot })).toBeDisabled()
+  await forgotten!.getByLabel('选择审核结果').selectOption('本账本未找到对应流水')
+  await expect(fee!).toContainText('零金额不参与核对；不参与匹配')
+
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    tool.getByRole('button', { name: '导出人工审核记录' }).click(),
+  ])
+  await expect(tool.getByRole('status')).toContainText('审核记录已导出')
+  const review = JSON.parse(readFileSync(await download.path(), 'utf8'))
+  expect(download.suggestedFilename()).toBe(`人工对账_${review.identity.bookId}.json`)
+  expect(review).toMatchObject({ version: 'manual-reconciliation-v1', ledgerWrites: 0, currency: 'CNY' })
+  const [first, second, third, last] = review.rows
+  expect(first.candidateIds).toEqual([first.decision])
+  expect(second.candidateIds).toEqual([second.decision])
+  expect([third.decision, last.decision]).toEqual(['NO_MATCH', 'REJECTED'])
+})
