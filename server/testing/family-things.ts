@@ -33,6 +33,7 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
 }
 
@@ -92,6 +93,21 @@ function fillBook(database: Database, id: string) {
     month: null,
     adjusted_minor: 1,
     adjustments: [{ id, budget_id: id, delta_minor: 1 }],
+  })
+  const answer = {
+    id,
+    role: 'assistant',
+    content: `secret of ${id}`,
+    card_type: 'TRANSACTION_DRAFT',
+    card_data: { ...amount, type: 'EXPENSE', currency: 'CNY', trans_date: DAY, account_id: id, notes: '' },
+  }
+  insert(database, 'conversations', { id, user_id: id, book_id: id })
+  insert(database, 'chat_questions', {
+    conversation_id: id,
+    message_id: id,
+    content: `secret of ${id}`,
+    asked_at: '2026-06-14',
+    answer: JSON.stringify(answer),
   })
   const content = Buffer.from(`receipt of ${id}`)
   insert(database, 'attachments', { id, book_id: id, sha256: id, media_type: 'image/png', content })

@@ -9,11 +9,20 @@ import { amountsSaid } from '../reading/amounts-said'
 import { findCategory } from '../reading/find-category'
 import { blankOut, plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
+import { WHERE_ELSE } from '../reading/questions'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
 import { findPeriods } from './periods'
 import { asks, isQuestion, readWish, tells } from './read-question'
-import { corrects, findElsewhere, greet, notUnderstood, recordTemplate, SAY_AGAIN } from './texts'
+import {
+  corrects,
+  findElsewhere,
+  greet,
+  isArithmetic,
+  notUnderstood,
+  recordTemplate,
+  SAY_AGAIN,
+} from './texts'
 
 /** Answers from the book alone, without any model. What the rules don't understand they say. */
 export async function answerByRules(
@@ -26,10 +35,12 @@ export async function answerByRules(
   const text = plainText(message)
   const wish = readWish(text)
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
+  if (isArithmetic(text)) return { content: notUnderstood(book.currency) }
   if (corrects(text)) return { content: SAY_AGAIN }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
-  const elsewhere = findElsewhere(text)
+  const elsewhere =
+    findElsewhere(text) ?? (isQuestion(text) ? undefined : WHERE_ELSE[readPurpose(text, true)!])
   if (elsewhere) return { content: elsewhere }
   if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (wish && !tells(text)) return answerQuestion(asked, wish)

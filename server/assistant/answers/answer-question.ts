@@ -72,8 +72,9 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
 }
 
 /** What is meant where nobody has said of which time. */
-function usualPeriod(details: Detail[], today: string): Period {
-  if (details.includes('LATEST')) return ALL
+function usualPeriod(details: Detail[], isOfOne: boolean, today: string): Period {
+  // When was the wardrobe bought? That may be long ago.
+  if (details.includes('LATEST') || (isOfOne && details.includes('DAYS'))) return ALL
   return details.includes('MONTHS') ? yearPeriod(readMonth(today).year) : monthPeriod(monthOf(today))
 }
 
@@ -81,7 +82,7 @@ function usualPeriod(details: Detail[], today: string): Period {
 async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }: Topic): Promise<Answer> {
   const type = readType(text)
   const details = readDetails(text)
-  const period = periods[0] ?? usualPeriod(details, asked.today)
+  const period = periods[0] ?? usualPeriod(details, subjects.length > 0, asked.today)
   const month = monthIn(period)
   const isOverview = wish !== 'SUM' || (OVERVIEW.test(text) && !type)
   if (month && !subjects.length && isOverview) {

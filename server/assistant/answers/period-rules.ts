@@ -36,6 +36,8 @@ const lastDays = (today: string, days: number): Period => ({
 
 /** How people name a time. The more exact come first; what one has read the next ones leave alone. */
 export const PERIOD_RULES: Rule[] = [
+  [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
+  [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
   [
     /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
     () => ALL,

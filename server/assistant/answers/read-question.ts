@@ -19,7 +19,7 @@ const WISHES: [Wish, RegExp][] = [
   ],
   [
     'SUM',
-    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几[次笔]|最[大高贵多]|累计|大额|支付方式|渠道|分析|亏|上一?次|上回|最近一次|日均|钱|[买吃]了(?:些|点)?什么|的账$|看看|搜索|查询|找一?下|的?记录$/,
+    /多少(?![度岁人斤米个公])|花|支出|收入|收支|消费|开销|开支|结余|进账|赚|挣|工资|账单|账目|明细|流水|合计|统计|几[次笔]|最[大高贵多]|累计|大额|支付方式|渠道|分析|亏|上一?次|上回|最近一次|日均|钱|[买吃]了(?:些|点)?什么|的账$|有没有|哪天|什么时候|[买吃去看]过|看看|搜索|查询|找一?下|的?记录$/,
   ],
   [
     'HELP',
@@ -37,7 +37,8 @@ const ASKS =
 export const asks = (message: string) => ASKS.test(message)
 
 /** It wants to know something, whatever it is. */
-export const isQuestion = (message: string) => asks(message) || /[吗呢?？]\s*[?？。]?$/.test(message.trim())
+export const isQuestion = (message: string) =>
+  asks(message) || /有没有|[吗呢?？]\s*[?？。]?$/.test(message.trim())
 
 export const tells = (message: string) => TELLS.test(message.trim()) && !asks(message)
 
@@ -54,7 +55,7 @@ const DETAILS: [Detail, RegExp][] = [
     'LARGEST',
     /(?<!去掉|除去|扣除|不算)最[大高贵]|最.{1,5}笔|大额|大笔|明细|哪些|哪几笔|哪一?笔|什么|列出|列一下/,
   ],
-  ['LATEST', /上一?次|上回|最近一次/],
+  ['LATEST', /上一?次|上回|最近一次|[买吃去看]过/],
   ['WITHOUT_LARGEST', /(?:去掉|除去|扣除|不算)最[大高贵]/],
   ['AVERAGE', /日均|平均每[天日]|每[天日]平均|平均一天/],
   ['MONTHS', /每个?月|哪个?月|各月|按月/],

@@ -37,9 +37,18 @@ const ELSEWHERE: [words: RegExp, answer: string][] = [
     '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。',
   ],
   [/^(?:谢谢|多谢|感谢|好的|辛苦了)/, '不客气，随时叫我。'],
+  [
+    /汇率|换算|(?:美元|美金|日元|港币|欧元|英镑|韩元).{0,4}(?:多少|等于|换)/,
+    '换算货币请用「更多」里的汇率换算器。',
+  ],
   [/预算|还能花/, '预算的进度和调整请看「预算」页。'],
   [/欠(?:了|多少)|余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
 ]
+
+/** 1+1 is no record. */
+const SUM = /等于|^[\d\s.]+[-+*×/][-\d\s.+*×/=?？]*$/
+
+export const isArithmetic = (message: string) => SUM.test(message)
 
 /** Someone corrects what they said before. The rules know only the present message. */
 const CORRECTION = /^(?:不对|不是|错了|改[成为]|应该是|是|[\s,，])+[¥\d.]+\s*[元块]?[。!！]?$/

@@ -1,7 +1,7 @@
 /** What currencies are called, in lower case. The first name is the one that we use. */
 export const CURRENCY_NAMES: Readonly<Record<string, string>> = {
   CNY: '人民币 rmb cny',
-  JPY: '日元 日圆 日币 円 jpy',
+  JPY: '日元 日圆 日币 円 yen jpy',
   USD: '美元 美金 美刀 刀 us$ usd',
   HKD: '港币 港元 港纸 hk$ hkd',
   EUR: '欧元 € eur',

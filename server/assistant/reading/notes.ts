@@ -5,10 +5,12 @@ const TO_THE_ASSISTANT =
   /^\s*(?:嘿|嗨|hey|hi)?[\s,，]*siri[\s,，]*|小[艺爱](?:小艺|同学)?[\s,，]*|请?帮我|请(?=记|生成|创建)|禾禾|记账|记一下|记一?笔|(?:生成|创建)?一?[笔个]?(?:记账)?草稿|(?:先不|先别)入账|入账前\S*|^\s*\d{1,2}[.、)](?=\s*[^\d\s])|对[吗吧]|是吗|谢谢|好的|不对/gi
 /** The record has a time for these. */
 const DAYTIME = /凌晨|早上|上午|中午|下午(?!茶)|傍晚|晚上|夜里/g
-const AROUND = /大概|大约|左右|差不多|花了(?=\s)|(?<=\s)[吧了啊呢呀](?=\s|$)/g
+const AROUND = /大概|大约|左右|差不多|(?<![买送鲜插米棉雪烟菊])花了?(?=\s)/g
+/** What is left of a phrase whose amount is gone. */
+const ALONE = /(?<=\s)[吧了啊呢呀](?=\s|$)/g
 const MARKS = '\\s,，.。;；:：、!！?？~/=-'
 const EDGES = new RegExp(
-  `^(?:[${MARKS}]|花了?|用了?|付了?|一共|总共|共(?![享同])|的|是|然后|另外|还有|接着)+|(?:[${MARKS}]|一共|总共|共|(?<![买送鲜插米棉雪烟菊])花了?|用了?|实?付了?|消费|支出|收入|(?<!打)的|是)+$`,
+  `^(?:[${MARKS}]|花了?|用了?|付了?|一共|总共|共(?![享同])|的|是|然后|另外|还有|接着)+|(?:[${MARKS}]|一共|总共|共|(?<![买送鲜插米棉雪烟菊])花了?|用了?|实?付了?|消费|支出|收入|(?<!打)的|是|和)+$`,
   'g',
 )
 
@@ -18,6 +20,7 @@ export function tidyNotes(words: string, category?: CategoryRow): string {
     .replace(TO_THE_ASSISTANT, ' ')
     .replace(DAYTIME, ' ')
     .replace(AROUND, ' ')
+    .replace(ALONE, ' ')
     .replace(/[(（]\s*[)）]/g, ' ')
     .replace(/[,，;；。、\s]+/g, ' ')
     .replace(EDGES, '')

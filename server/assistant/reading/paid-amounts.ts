@@ -19,8 +19,9 @@ export interface Paid {
 const NOT_PAID =
   /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
-/** 饭钱 264，AA 下来 88: the others paid the rest. */
-const OWN_SHARE = /(?:我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
+/** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. */
+const IN_THE_END =
+  /(?:实际(?:支?付|花)?了?|实付|到手价?|[券折]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
@@ -51,7 +52,7 @@ export function findPaid(text: string): Paid {
   const hasPriceOnly = !whole.length && candidates.length > 0 && SEVERAL.test(text)
   if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
 
-  const own = keepOwnShares(whole.length ? whole : candidates, text)
+  const own = keepLast(whole.length ? whole : candidates, text)
   // 两张共 98 is what the tickets cost, not everything.
   const isTotal = (amount: Amount, index: number) =>
     TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
@@ -62,11 +63,12 @@ export function findPaid(text: string): Paid {
   return { amounts, paid, total }
 }
 
-function keepOwnShares(amounts: Amount[], text: string): Amount[] {
+/** An amount is no longer true when the next one, in a clause that says little else, tells what was paid in the end. */
+function keepLast(amounts: Amount[], text: string): Amount[] {
   return amounts.filter((amount, index) => {
     const next = amounts[index + 1]
-    if (!next || !OWN_SHARE.test(text.slice(0, next.start))) return true
-    return tellsOf(text.slice(amount.end, next.start))
+    const clause = next && text.slice(amount.end, next.start).split(SEPARATOR).at(-1)!
+    return clause === undefined || !IN_THE_END.test(clause) || tellsOf(clause)
   })
 }
 
