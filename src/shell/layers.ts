@@ -11,6 +11,7 @@ import { defineLayer } from './screen-row'
 import { shownAccount } from './shown-account'
 import { settingsRequest, wantedPart } from './settings-sections'
 import { openReport, reportMode, reportPeriod } from './shown-report'
+import { reviewFiles, reviewMode } from './shown-review'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
@@ -93,6 +94,12 @@ export const reconciliation = defineLayer(() => import('@/books/reconciliation/R
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
+})
+
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
+  props: { initialMode: reviewMode, initialFiles: reviewFiles },
+  // The records are on the server so far.
+  on: { saved: () => void syncNow().then(refreshAllViews) },
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {

@@ -1,0 +1,18 @@
+import type { Component } from 'vue'
+import type { ReviewMode } from '@/shell/shown-review'
+import TextDrafts from './text/TextDrafts.vue'
+
+interface ModeRow {
+  title: string
+  subtitle?: string
+  /**
+   * Gets the `review` that all modes share and the `pictures` to begin with, which may be none. It begins anew whenever the
+   * page opens and whenever the book changes; `review.keep` holds what must outlast that.
+   */
+  screen: Component
+}
+
+/** What the review can show. A mode without a row shows as `text`. */
+export const MODES: Partial<Record<ReviewMode, ModeRow>> & { text: ModeRow } = {
+  text: { title: 'AI 智能记账与财务验单', screen: TextDrafts },
+}
