@@ -22,7 +22,7 @@ export type Review = ReturnType<typeof useReview>
  * What all modes of the review share: one thing is done at a time, and one message tells about it. It lasts as long as the
  * page is open for one book. Then nobody waits any more for what is on its way.
  */
-export function useReview(host: ReviewHost) {
+export function useReview(host: ReviewHost, pictures: File[]) {
   const { busy, failure, ask, drop } = useRequest()
   const notice = ref('')
 
@@ -45,6 +45,8 @@ export function useReview(host: ReviewHost) {
 
   return {
     ...host,
+    /** Those that the mode begins with, if any. */
+    pictures,
     busy,
     /** What went wrong, or what else there is to say. */
     message: computed(() => failure.value || notice.value),
