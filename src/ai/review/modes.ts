@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { ReviewMode } from '@/shell/shown-review'
+import type { ReviewMode } from '@/shell/ai-review'
 import InsightsPage from './insights/InsightsPage.vue'
 import TextDrafts from './text/TextDrafts.vue'
 

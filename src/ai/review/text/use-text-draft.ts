@@ -20,7 +20,7 @@ import { captureOwner } from '@/storage/identity'
 import type { Current } from '@/ui/use-request'
 import { pollAiJob } from '../poll-ai-job'
 import { resolveReviewBook, type Review } from '../use-review'
-import { takeSentence } from './handed-sentence'
+import { takeSentence } from '../../hand-over'
 
 interface TextWork {
   sentence: string
