@@ -66,6 +66,8 @@ export async function openFamily() {
   database.run(
     `UPDATE members SET can_add = 0, can_edit = 0, can_delete = 0, can_export = 0 WHERE role = 'owner'`,
   )
+  // So one person owes another all that was spent, however many there are.
+  database.run(`UPDATE members SET is_settlement_participant = 0 WHERE user_id <> 'onlooker'`)
   database.run(
     `INSERT INTO invitations VALUES ('FAM-AUNT22', 'aunt', 'aunt', 'editor', 1, 1, '2030-01-01', '2026-05-01')`,
   )
@@ -107,7 +109,7 @@ export async function openFamily() {
     const headers = await headersOf(person, url)
     const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
-    const keeper = book === 'ours' ? person : ''
+    const keeper = [book, (body as { book_id?: string })?.book_id].includes('ours') ? person : ''
     const before = listThings(database, keeper)
     database.run('BEGIN')
     const reply = await app.inject({

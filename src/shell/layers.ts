@@ -41,6 +41,14 @@ export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactio
   on: { 'transaction-created': refreshAllViews },
 })
 
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
+  on: { switched: refreshAllViews, 'open-family': () => (open.family = true) },
+})
+
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
+  on: { changed: refreshAllViews },
+})
+
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
   props: { accountId: shownAccount },
 })
@@ -81,6 +89,9 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-books': () => (open.books = true),
+    'open-family': () => (open.family = true),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -111,6 +122,18 @@ export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'
   props: { initialMode: reviewMode, initialFiles: reviewFiles },
   on: { saved: recordedByServer },
 })
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   on: { recorded: recordedByServer },

@@ -28,7 +28,7 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
   app.post('/api/v1/ai/text-drafts', takes(TextDraftRequest), (request): AiTextDraft => {
     const { body, user } = request
     const book = requireMembership(database, user.id, body.book_id)
-    assertMay(book, 'add')
+    assertMay(book, 'view')
     return requestTextDraft({ database, model, jobs }, book, body, keyOf(request))
   })
 

@@ -8,6 +8,10 @@ type Details = URLSearchParams
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
 const layer = (name: LayerKey) => () => (open[name] = true)
+const ofMine = (name: LayerKey) => () => {
+  activeTab.value = 'mine'
+  open[name] = true
+}
 
 const keypad = (details: Details) =>
   beginRecord({
@@ -29,15 +33,14 @@ const SCREENS: Record<string, (details: Details) => void> = {
     activeTab.value = 'asset'
     openAccount(details.get('account_id') ?? '')
   },
-  badges: () => {
-    activeTab.value = 'mine'
-    open.badges = true
-  },
+  badges: ofMine('badges'),
+  books: ofMine('books'),
+  family_bill: ofMine('family'),
+  export: ofMine('exportData'),
+  invoice: ofMine('invoices'),
+  invoices: ofMine('invoices'),
 
   // Their own pages are still to come.
-  books: tab('mine'),
-  export: tab('mine'),
-  family_bill: tab('mine'),
   points: tab('mine'),
   points_center: tab('mine'),
 
