@@ -79,6 +79,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       'open-budget',
       'open-asset',
       'open-notifications',
+      'open-ai',
       'open-more',
       'open-import',
     ],

@@ -3,6 +3,7 @@ import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { syncNow } from '@/link/sync/sync-engine'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
+import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
@@ -13,6 +14,9 @@ import { settingsRequest, wantedPart } from './settings-sections'
 import { openReport, reportMode, reportPeriod } from './shown-report'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
+
+/** The record is on the server so far. */
+const recordedByServer = () => void syncNow().then(refreshAllViews)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -106,6 +110,19 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
 
+export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
+  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
+})
+
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
+  on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
+})
+
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
+  props: { initialMode: reviewMode, initialFiles: reviewFiles },
+  on: { saved: recordedByServer },
+})
+
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
 
 export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
@@ -119,7 +136,7 @@ export const migration = defineLayer(() => import('@/books/migration/DataMigrati
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
-  on: { recorded: () => void syncNow().then(refreshAllViews) },
+  on: { recorded: recordedByServer },
 })
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))

@@ -18,6 +18,7 @@ export const detail = defineTab(DetailView, {
     'open-import': () => (open.importBills = true),
     'open-review': () => (open.review = true),
     'open-notifications': () => (open.notifications = true),
+    'open-ai': () => (open.assistant = true),
     'open-more': () => (open.more = true),
     'open-books': () => (open.books = true),
     'open-family': () => (open.family = true),

@@ -46,6 +46,7 @@ const SCREENS: Record<string, (details: Details) => void> = {
 
   about: layer('about'),
   account_settings: layer('accountSettings'),
+  ai_chat: layer('aiChat'),
   auth: layer('login'),
   bill: layer('bill'),
   budget: layer('budget'),
