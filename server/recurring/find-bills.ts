@@ -22,6 +22,7 @@ export interface FoundBill {
 
 /** Prices rise, and a line costs a little more in one month than in the other. */
 const NEARLY = 1.25
+const FEW = 3
 const LATEST = 3
 const LONGEST_NAME = 40
 
@@ -30,19 +31,28 @@ export const isNearly = (one: number, other: number) => Math.max(one, other) <= 
 /** Finds what returns in a steady rhythm for nearly the same amount. */
 export function* findBills(charges: Charge[], today: string): SlicedWork<FoundBill[]> {
   const found: FoundBill[] = []
-  for (const group of groupByPayee(charges)) {
-    let rest = group
-    // Several bills of one payee, or a bill beside other things bought there, are told apart by their exact prices.
-    for (const tolerance of [NEARLY, 1]) {
-      for (const alike of groupByAmount(rest, tolerance)) {
-        yield
-        const bill = readBill(alike, today)
-        if (!bill) continue
-        found.push(bill)
-        const known = new Set(alike)
-        rest = rest.filter((charge) => !known.has(charge))
-      }
+  for (const ofPayee of groupByPayee(charges)) {
+    for (const alike of groupByAmount(ofPayee, NEARLY)) {
+      yield
+      const bill = readBill(alike, today)
+      if (bill) found.push(bill)
+      else found.push(...(yield* findByPrice(alike, today)))
     }
+  }
+  return found
+}
+
+/**
+ * Similar bills of one payee, or a bill beside other things bought there, are told apart by their exact prices. Of many
+ * prices one always seems to return.
+ */
+function* findByPrice(charges: Charge[], today: string): SlicedWork<FoundBill[]> {
+  const found: FoundBill[] = []
+  for (const alike of groupByAmount(charges, 1)) {
+    if (alike.length * FEW < charges.length) continue
+    yield
+    const bill = readBill(alike, today)
+    if (bill) found.push(bill)
   }
   return found
 }
@@ -66,10 +76,12 @@ function groupByAmount(charges: Charge[], tolerance: number): Charge[][] {
     if (group && charge.amount_minor <= tolerance * group.at(-1)!.amount_minor) group.push(charge)
     else groups.push([charge])
   }
-  return groups.filter((group) => isNearly(group[0]!.amount_minor, group.at(-1)!.amount_minor))
+  return groups
 }
 
+/** The charges stand in the order of their amounts. */
 function readBill(charges: Charge[], today: string): FoundBill | undefined {
+  if (!isNearly(charges[0]!.amount_minor, charges.at(-1)!.amount_minor)) return undefined
   const days = new Map<string, number>()
   for (const { day, amount_minor } of charges) days.set(day, (days.get(day) ?? 0) + amount_minor)
   const inOrder = [...days].sort(([a], [b]) => (a < b ? -1 : 1))
