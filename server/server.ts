@@ -6,6 +6,7 @@ import { draftRoutes } from './assistant/drafts/routes'
 import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
+import { automationRoutes } from './automation/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { requireSight } from './books/rights'
@@ -139,6 +140,7 @@ export function createApp(
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
       portfolioRoutes(members, database, vaults)
+      automationRoutes(members)
 
       members.register(async (readers) => {
         requireSight(readers)

@@ -13,6 +13,8 @@ async function turnTo(page: Page, bookId: string) {
   await page.reload()
 }
 
+const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
+
 test('whoever is removed with entries waiting reads how many, and goes on in another book', async ({
   browser,
 }) => {
@@ -58,7 +60,6 @@ test('what waits for a decision in another book is counted here, and found from 
   await expect(chip(phone)).toHaveText('已同步')
   await signIn(tablet)
   await tablet.getByRole('button', { name: '火锅' }).click()
-  const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
   await tablet.context().setOffline(true)
   await editor(tablet).getByLabel('备注').fill('火锅和奶茶')
   await editor(tablet).getByRole('button', { name: '保存修改' }).click()

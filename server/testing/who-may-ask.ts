@@ -167,6 +167,7 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['POST /api/import/csv-upload', 'add', BILLS],
   ['POST /api/import/workspace-sample', 'add'],
   ['GET /api/analytics', 'view'],
+  ['GET /api/v1/automation/stats', 'membership'],
   ['GET /api/assets/summary', 'view'],
   ['GET /api/assets/chart', 'view'],
 

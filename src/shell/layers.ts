@@ -1,6 +1,7 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { syncNow } from '@/link/sync/sync-engine'
+import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { openAiReview, reviewFiles, reviewMode } from './ai-review'
@@ -134,6 +135,15 @@ export const migration = defineLayer(() => import('@/books/migration/DataMigrati
 })
 
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
+
+export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
+  on: {
+    'sync-outbox': () => {
+      announce('automation:replay')
+      refreshAllViews()
+    },
+  },
+})
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   on: { recorded: recordedByServer },

@@ -6,7 +6,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 export const installLeftBookNotice = () =>
   listen('books:left', ({ detail }) => {
     const { name, changes }: LeftBook = detail
-    const left = `你已不在账本${name && `「${name}」`}中，已为你打开其他账本。你在那里记的账都留在账本里。`
-    const lost = `其中最后 ${changes} 项改动没有得到云端确认，已原样存入本机归档。`
+    const left = `你已不在账本${name && `「${name}」`}中，你在那里记的账都留在账本里。`
+    const lost = `只有最后 ${changes} 项改动没有得到云端确认，已原样存入本机归档。`
     void showAppAlert(changes ? left + lost : left, '已离开账本', '👋')
   })

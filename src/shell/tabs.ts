@@ -58,6 +58,7 @@ export const mine = defineTab(
         lockSettings: () => (open.lockSettings = true),
         export: () => (open.exportData = true),
         invoices: () => (open.invoices = true),
+        autoTracking: () => (open.autoTracking = true),
         import: () => (open.importBills = true),
         signOut,
       },

@@ -44,7 +44,7 @@ export { listOutbox } from '@/storage/outbox'
 export { ensureRepositoryReady, withSessionStore } from '@/storage/session'
 export { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
 export { allAttachments } from '@/storage/store/attachments'
-export { recoveryArchive } from '@/storage/store/stored-records'
+export { recoveryArchive, recoverySnapshot } from '@/storage/store/stored-records'
 export { listBookRows } from '@/storage/views'
 
 export const chipText = () => useSyncStatus().syncLabel.value

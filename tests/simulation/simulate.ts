@@ -1,4 +1,4 @@
-import { checkSent, createChecks, watchReplies } from './checks'
+import { checkGone, checkSent, createChecks, watchReplies } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
@@ -184,7 +184,9 @@ async function play(world: World, startPage: PageStarter) {
 
   async function checkPage(page: Page) {
     const { app, device } = page
-    for (const book of household.booksOf(device)) {
+    const own = household.booksOf(device)
+    for (const book of books) if (!own.includes(book)) await checkGone(page, book)
+    for (const book of own) {
       await clock.wait(app.switchBook(book))
       await clock.pass(1 * MINUTE)
       await clock.wait(app.ensureFinancialProjection())

@@ -30,6 +30,7 @@ import {
   Volume2,
   AlarmClock,
   UserRound,
+  Zap,
   type LucideIcon,
 } from '@lucide/vue'
 import type { SettingsSection } from '@/shell/settings-sections'
@@ -66,6 +67,7 @@ export type SettingsScreen =
   | 'openApi'
   | 'versionHistory'
   | 'about'
+  | 'autoTracking'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
@@ -143,6 +145,7 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'amber',
     rows: [
       { icon: House, text: '家庭账单', screen: 'family' },
+      { icon: Zap, text: '无感自动记账', screen: 'autoTracking' },
       { icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' },
     ],
   },

@@ -48,6 +48,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   account_settings: layer('accountSettings'),
   ai_chat: layer('aiChat'),
   auth: layer('login'),
+  auto_tracking: layer('autoTracking'),
+  automation: layer('autoTracking'),
   bill: layer('bill'),
   budget: layer('budget'),
   currency: layer('currency'),
