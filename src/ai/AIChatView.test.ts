@@ -29,6 +29,7 @@ beforeEach(async () => {
 afterEach(() => {
   view.unmount()
   vi.unstubAllGlobals()
+  vi.useRealTimers()
 })
 
 const resultOf = (message: Partial<AiChatMessage>) =>
@@ -139,6 +140,12 @@ test('a draft is booked with one tap, once', async () => {
   expect(view.emitted('transaction-created')).toHaveLength(1)
 })
 
+async function clear() {
+  await view.get('[title=清空当前聊天记录]').trigger('click')
+  confirmDialog()
+  await until(() => globalDialog.visible)
+}
+
 test('a conversation that the server did not clear stays on the screen', async () => {
   const replies = [refusal(500), {}]
   open({
@@ -147,15 +154,19 @@ test('a conversation that the server did not clear stays on the screen', async (
     'DELETE /api/v1/ai/chat/sessions/s1/clear': () => replies.shift(),
   })
   await until(() => bubbles().length === 1)
-  const clear = async () => {
-    await view.get('[title=清空当前聊天记录]').trigger('click')
-    confirmDialog()
-    await until(() => globalDialog.visible)
-  }
   await clear()
   expect(globalDialog.message).toBe('清空失败，请联网后重试')
   expect(bubbles()).toEqual(['你好'])
   await clear()
   expect(globalDialog.message).toBe('对话记录已彻底清空')
   expect(bubbles()).toEqual([])
+})
+
+test('after midnight the questions are about the new month', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-31T20:00:00+08:00') })
+  open({})
+  await until(() => view.text().includes('请分析 2027-01 的实际收支'))
+  vi.setSystemTime(new Date('2027-02-01T20:00:00+08:00'))
+  window.dispatchEvent(new Event('focus'))
+  await until(() => view.text().includes('请分析 2027-02 的实际收支'))
 })

@@ -47,6 +47,7 @@ export function useInsights(review: Review) {
       const found = await current(detectRecurringBills(id))
       bills.value = found.items
       quota.value = found.quota
+      if (!found.items.length) review.say('流水中还没有发现规律的周期扣费，再记一段时间后可以重试。')
     }, 'AI 智能挖掘周期账单失败')
     detecting.value = false
   }
