@@ -14,6 +14,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
@@ -32,6 +33,7 @@ import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { quickRecordRoute } from './programs/quick-record'
 import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
+import { recurringBillRoutes } from './recurring/routes'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
@@ -153,6 +155,8 @@ export function createApp(
         budgetRoutes(readers, database)
         profileStatsRoutes(readers, database)
         chatRoutes(readers, database, model)
+        insightRoutes(readers, database)
+        recurringBillRoutes(readers, database)
       })
     })
   })

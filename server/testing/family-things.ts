@@ -109,6 +109,16 @@ function fillBook(database: Database, id: string) {
     card_type: 'TRANSACTION_DRAFT',
     card_data: { ...amount, type: 'EXPENSE', currency: 'CNY', trans_date: DAY, account_id: id, notes: '' },
   }
+  insert(database, 'recurring_bills', {
+    id,
+    book_id: id,
+    merchant_name: `noodles of ${id}`,
+    payee: id,
+    amount_minor: amountOf(id),
+    cadence: 'MONTHLY',
+    state: 'ACTIVE',
+    created_by_ai: 1,
+  })
   insert(database, 'conversations', { id, user_id: id, book_id: id })
   insert(database, 'chat_questions', {
     conversation_id: id,

@@ -64,6 +64,7 @@ const INVOICE = {
   bank_account: '',
   is_default: 0,
 }
+const BILL = { book_id: 'ours', merchant_name: '宽带', amount: 5, cadence: 'MONTHLY' }
 const MIGRATION = { source_category_id: 'ours', target_category_id: 'other_ours' }
 
 const DEBT = {
@@ -200,6 +201,14 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['POST /api/v1/ai/chat/stream', 'view', { message_id: 'new', content: '这个月花了多少' }],
   ['POST /api/v1/ai/chat/commit-card', 'add', { message_id: 'ours' }],
   ['DELETE /api/v1/ai/chat/sessions/:id/clear', 'view'],
+
+  ['GET /api/v1/insights', 'view'],
+  ['GET /api/v1/subscriptions', 'view'],
+  ['GET /api/v1/subscriptions/quota', 'view'],
+  ['POST /api/v1/subscriptions', 'edit', BILL],
+  ['POST /api/v1/subscriptions/ai-detect', 'edit', { book_id: 'ours' }],
+  ['PATCH /api/v1/subscriptions/:id', 'edit', { action: 'pause', version: 1 }],
+  ['DELETE /api/v1/subscriptions/:id', 'edit'],
 
   ['GET /api/v1/portfolio/summary', 'membership'],
   ['POST /api/v1/portfolio/refresh', 'membership'],

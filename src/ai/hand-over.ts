@@ -1,4 +1,15 @@
 import { remember } from '@/platform/remember'
 
-/** The review of drafts finds the sentence there when it opens. */
-export const handToReview = (sentence: string) => remember('cq_ai_prefill', sentence)
+// A sentence on its way from the chat to the review of drafts.
+const SLOT = 'cq_ai_prefill'
+
+/** The review finds it there when it opens. */
+export const handToReview = (sentence: string) => remember(SLOT, sentence)
+
+export const isSentenceWaiting = () => Boolean(localStorage.getItem(SLOT))
+
+export function takeSentence(): string {
+  const sentence = localStorage.getItem(SLOT) ?? ''
+  localStorage.removeItem(SLOT)
+  return sentence
+}

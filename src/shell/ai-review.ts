@@ -1,13 +1,15 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { open } from './navigation'
 
-/** What the assistant's drafts were made from. */
-export type ReviewMode = 'text'
+/** Where drafts come from that are to become records, or what the month tells. */
+export type ReviewMode = 'text' | 'receipt' | 'screenshot' | 'insights'
 
-/** What the review of drafts begins with. */
 export const reviewMode = ref<ReviewMode>('text')
+/** The pictures that the review begins with. */
+export const reviewFiles = shallowRef<File[]>([])
 
-export function openAiReview(mode: ReviewMode = 'text') {
+export function openAiReview(mode: ReviewMode = 'text', files: File[] = []) {
   reviewMode.value = mode
-  Object.assign(open, { aiReview: true })
+  reviewFiles.value = files
+  open.aiReview = true
 }

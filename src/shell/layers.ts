@@ -4,7 +4,7 @@ import { syncNow } from '@/link/sync/sync-engine'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
-import { openAiReview } from './ai-review'
+import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
@@ -117,6 +117,11 @@ export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
 
 export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
   on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
+})
+
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
+  props: { initialMode: reviewMode, initialFiles: reviewFiles },
+  on: { saved: recordedByServer },
 })
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
