@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { readModel } from './assistant/model/choose-model'
 import { readNeighbours } from './requests/headers'
 import { startServer } from './server'
 
@@ -11,6 +12,9 @@ const {
   HEHE_REGISTER = 'on',
   HEHE_ORIGINS = '',
   HEHE_RATES_URL = '',
+  HEHE_AI_URL = '',
+  HEHE_AI_MODEL = '',
+  HEHE_AI_KEY = '',
 } = process.env
 
 // What the household writes down is for nobody else who uses this computer.
@@ -27,6 +31,7 @@ try {
     takesNewcomers: HEHE_REGISTER === 'on',
     neighbours: readNeighbours(HEHE_ORIGINS),
     ratesUrl: HEHE_RATES_URL,
+    model: readModel(HEHE_AI_URL, HEHE_AI_MODEL, HEHE_AI_KEY),
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),
   })
   // Browsers make passkeys for a name only, and keep a ledger of its own for each address.

@@ -1,6 +1,10 @@
 import fastify from 'fastify'
 import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
+import { chatRoutes } from './assistant/chat/routes'
+import { draftRoutes } from './assistant/drafts/routes'
+import type { Model } from './assistant/model/choose-model'
+import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
@@ -52,6 +56,8 @@ export interface Settings {
   neighbours?: Neighbours
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
+  /** Who answers beside the rules. */
+  model?: Model
 }
 
 export async function startServer({ host, port, dataFolder, pageFolder, ...rules }: Settings) {
@@ -70,7 +76,12 @@ export async function startServer({ host, port, dataFolder, pageFolder, ...rules
 export function createApp(
   database: Database,
   pageFolder: string,
-  { takesNewcomers = true, neighbours, ratesUrl }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
+  {
+    takesNewcomers = true,
+    neighbours,
+    ratesUrl,
+    model,
+  }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
 ) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
   const app: App = fastify({
@@ -102,6 +113,7 @@ export function createApp(
     noticeRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
+    promptRoutes(person, database, model)
     pinRoutes(person, database, trials, vaults)
     passkeyRoutes(person, database, vaults)
   })
@@ -113,6 +125,7 @@ export function createApp(
     skinRoutes(people, database)
     attachmentRoutes(people, database)
     pushRoutes(people, database)
+    draftRoutes(people, database, model)
 
     people.register(async (members) => {
       requireBook(members, database)
@@ -133,6 +146,7 @@ export function createApp(
         analyticsRoutes(readers, database)
         budgetRoutes(readers, database)
         profileStatsRoutes(readers, database)
+        chatRoutes(readers, database, model)
       })
     })
   })

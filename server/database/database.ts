@@ -17,6 +17,8 @@ export interface Database {
   run(query: string, ...values: Values): void
   /** Runs `work` in one transaction: all of it lands, or nothing. Within another one, `work` can fail alone. */
   transaction<T>(work: () => T): T
+  /** Leaves nothing on the disk of what was deleted, also not in the file of the latest changes. */
+  eraseDeleted(): void
   close(): void
 }
 
@@ -33,6 +35,8 @@ export function openDatabase(folder: string): Database {
     // A reply promises that the change is on the disk, also when the power fails right after it.
     file.pragma('synchronous = FULL')
     file.pragma('foreign_keys = ON')
+    // What people delete is overwritten, not only given free.
+    file.pragma('secure_delete = ON')
     migrate(file)
   } catch (error) {
     file.close()
@@ -64,6 +68,9 @@ export function openDatabase(folder: string): Database {
     each: <Row>(query: string, ...values: Values) => statement(query).iterate(...values) as Iterable<Row>,
     run: (query, ...values) => void statement(query).run(...values),
     transaction: (work) => file.transaction(work).immediate(),
+    eraseDeleted() {
+      if (!file.inTransaction) file.pragma('wal_checkpoint(TRUNCATE)')
+    },
     close,
   }
 }

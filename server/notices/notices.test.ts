@@ -57,7 +57,7 @@ test('a gift is given once to each person, also when two requests come together'
   const replies = await Promise.all([claim(child), claim(child)])
   expect(replies.map(({ status }) => status).sort()).toEqual([200, 409])
   expect(balance(child, 'points')).toEqual({ sum: 5 })
-  expect(balance(child, 'ai_points')).toEqual({ sum: 7 })
+  expect(balance(child, 'ai_points')).toEqual({ sum: 100_007 })
   expect((await claim(mother)).body).toEqual({ message: '已领取 5 积分、7 算力' })
   expect((await listOf(child))[1]).toMatchObject({
     category: 'ACTIVITY',

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
+import { bookPoints } from './points'
 import { randomCode } from './random-code'
 
 export interface User {
@@ -44,6 +45,7 @@ export function addUser(
     person.invitedBy ?? null,
     new Date().toISOString(),
   )
+  bookPoints(database, user.id, { ai_points: 100_000, reason: '初始 AI 点数' })
   return user
 }
 

@@ -31,10 +31,10 @@ export function quickRecordRoute(app: App, database: Database) {
 
     return database.transaction(() => {
       countUse(database, userId, token)
-      const [row] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
+      const [id] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
       const { type, amount, currency, category_name, account_name, notes, trans_date } = draft!
       const told = { type, amount, currency, category_name, account_name, notes, trans_date }
-      return { message: `已记入「${book.name}」`, data: { id: row!.id, book_id: book.id, ...told } }
+      return { message: `已记入「${book.name}」`, data: { id: id!, book_id: book.id, ...told } }
     })
   })
 }

@@ -8,8 +8,8 @@ import { bringBackAccount, checkRecord, withRawNotes } from '../sync/record-rule
 /** An expense or an income that nobody has booked yet. */
 export type Draft = Omit<TransactionRow, 'id' | 'book_id' | 'version' | 'created_at'>
 
-/** Books new records like those of a device: all of them, or none when one is refused. */
-export function bookRecords(database: Database, book: Membership, drafts: Draft[]): TransactionRow[] {
+/** Books new records like those of a device: all of them, or none when one is refused. Gives their ids. */
+export function bookRecords(database: Database, book: Membership, drafts: Draft[]): string[] {
   const journal = openJournal(database, book)
   const created_at = new Date().toISOString()
   return database.transaction(() =>
@@ -18,7 +18,7 @@ export function bookRecords(database: Database, book: Membership, drafts: Draft[
       const row = withRawNotes(checkRecord({ ...draft, ...identity }, book.currency))
       bringBackAccount(journal, row.account_id)
       journal.write('transaction', 'CREATE', row)
-      return row
+      return row.id
     }),
   )
 }

@@ -16,13 +16,19 @@ export function answerErrors(app: App) {
 }
 
 export function answerError(error: FastifyError | Failure, request: FastifyRequest, reply: FastifyReply) {
-  if (error instanceof Refusal) return reply.code(error.status).send({ detail: error.detail })
+  const { status, detail } = explainError(error, `${request.method} ${request.routeOptions.url}`)
+  return reply.code(status).send({ detail })
+}
+
+/** What the asker may know of a failure. Of the program's own mistakes it is only logged `where` they happened. */
+export function explainError(error: FastifyError | Failure, where: string) {
+  if (error instanceof Refusal) return { status: error.status, detail: error.detail }
   // A rule of the ledger refuses in words for the person, wherever it is applied to what was asked.
-  if (error instanceof Failure) return reply.code(422).send({ detail: error.message })
+  if (error instanceof Failure) return { status: 422, detail: error.message }
 
   const status = error.statusCode ?? 500
-  if (status < 500) return reply.code(status).send({ detail: MESSAGES[status] ?? '请求无法处理' })
+  if (status < 500) return { status, detail: MESSAGES[status] ?? '请求无法处理' }
 
-  console.error(`${request.method} ${request.routeOptions.url}:`, error)
-  return reply.code(500).send({ detail: '服务器出错了，请稍后重试' })
+  console.error(`${where}:`, error)
+  return { status: 500, detail: '服务器出错了，请稍后重试' }
 }

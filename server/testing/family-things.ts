@@ -33,7 +33,12 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
+  const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
+  insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
+  insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
+  insert(database, 'ai_jobs', { id, draft_id: id, state: 'SUCCEEDED' })
 }
 
 /** A member of a book, with what they keep for themselves in it. */
@@ -92,6 +97,21 @@ function fillBook(database: Database, id: string) {
     month: null,
     adjusted_minor: 1,
     adjustments: [{ id, budget_id: id, delta_minor: 1 }],
+  })
+  const answer = {
+    id,
+    role: 'assistant',
+    content: `secret of ${id}`,
+    card_type: 'TRANSACTION_DRAFT',
+    card_data: { ...amount, type: 'EXPENSE', currency: 'CNY', trans_date: DAY, account_id: id, notes: '' },
+  }
+  insert(database, 'conversations', { id, user_id: id, book_id: id })
+  insert(database, 'chat_questions', {
+    conversation_id: id,
+    message_id: id,
+    content: `secret of ${id}`,
+    asked_at: '2026-06-14',
+    answer: JSON.stringify(answer),
   })
   const content = Buffer.from(`receipt of ${id}`)
   insert(database, 'attachments', { id, book_id: id, sha256: id, media_type: 'image/png', content })

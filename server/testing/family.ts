@@ -107,7 +107,7 @@ export async function openFamily() {
     const headers = await headersOf(person, url)
     const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
-    const keeper = book === 'ours' ? person : ''
+    const keeper = [book, (body as { book_id?: string })?.book_id].includes('ours') ? person : ''
     const before = listThings(database, keeper)
     database.run('BEGIN')
     const reply = await app.inject({

@@ -61,6 +61,7 @@ export async function startHousehold(pageFiles: Record<string, string | Buffer> 
       get: (path: string, more = {}) => call('GET', path, undefined, { ...headers, ...more }),
       post: (path: string, body?: unknown, more = {}) => call('POST', path, body, { ...headers, ...more }),
       put: (path: string, body?: unknown, more = {}) => call('PUT', path, body, { ...headers, ...more }),
+      patch: (path: string, body?: unknown, more = {}) => call('PATCH', path, body, { ...headers, ...more }),
       delete: (path: string, more = {}) => call('DELETE', path, undefined, { ...headers, ...more }),
     }
   }

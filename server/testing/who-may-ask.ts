@@ -152,6 +152,25 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['GET /api/v1/attachments/:id/content', 'view'],
   ['GET /api/v1/attachments/by-hash/:digest/content', 'view'],
 
+  ['GET /api/v1/ai/quota', 'login'],
+  ['GET /api/v1/ai/prompts', 'view'],
+  ['GET /api/v1/ai/assistant-settings', 'login'],
+  ['PUT /api/v1/ai/assistant-settings', 'login', { custom_prompt: '先给结论' }],
+  // A draft is its owner's alone: for others it does not exist.
+  ['POST /api/v1/ai/text-drafts', 'view', { book_id: 'ours', text: '昨天打车 23.5' }],
+  ['GET /api/v1/ai/text-drafts/:id', 'login'],
+  ['PATCH /api/v1/ai/text-drafts/:id', 'login', { version: 1, items: [] }],
+  ['POST /api/v1/ai/text-drafts/:id/commit', 'login', { version: 1, items: [] }],
+  ['GET /api/v1/ai/jobs/:id', 'login'],
+  ['POST /api/v1/ai/jobs/:id/retry', 'login'],
+  ['POST /api/v1/ai/jobs/:id/cancel', 'login'],
+
+  ['GET /api/v1/ai/chat/sessions', 'view'],
+  ['GET /api/v1/ai/chat/messages', 'view'],
+  ['POST /api/v1/ai/chat/stream', 'view', { message_id: 'new', content: '这个月花了多少' }],
+  ['POST /api/v1/ai/chat/commit-card', 'add', { message_id: 'ours' }],
+  ['DELETE /api/v1/ai/chat/sessions/:id/clear', 'view'],
+
   ['GET /api/v1/portfolio/summary', 'membership'],
   ['POST /api/v1/portfolio/refresh', 'membership'],
   ['GET /api/v1/portfolio/quote-preview?symbol=501206', 'membership'],

@@ -1,6 +1,73 @@
+import { Type, type Static } from 'typebox'
+import type { AIQuickChip } from '@/ledger/assistant/prompt-suggestions'
 import type { CategoryRow } from '@/ledger/types'
+import { Id } from './fields'
 
 // What travels between the chat and the server.
+
+/** Each person has one conversation in each book. It begins with their first message. */
+export interface AiChatSession {
+  id: string
+  book_id: string
+}
+
+/** Without a session, the person's conversation in the book. */
+export const ChatHistoryQuestion = Type.Object({ session_id: Type.Optional(Type.String()) })
+
+/** Sent again with the same `message_id`, a message gets the same answer. */
+export type AiChatRequest = Static<typeof AiChatRequest>
+export const AiChatRequest = Type.Object({
+  session_id: Type.Optional(Type.String()),
+  message_id: Id,
+  content: Type.String({ pattern: '\\S', maxLength: 2000, otherwise: '请写下 1–2000 字的内容' }),
+})
+
+/** The answer arrives as a stream of events: some `delta`, then one `result` or `error`. */
+export interface AiChatEvents {
+  /** The whole answer as far as it is written. */
+  delta: { preview: string }
+  result: AiChatResult
+  error: { detail: string | { code: string; message: string }; status: number }
+}
+
+export type AiChatResult = AiChatMessage & { session_id: string; balance_points: number }
+
+export type AiChatCommit = Static<typeof AiChatCommit>
+export const AiChatCommit = Type.Object({ message_id: Id })
+
+export interface AiChatCommitted {
+  transaction_id: string
+}
+
+export interface AiQuota {
+  balance_points: number
+}
+
+/** Each `variant` is another page of what the assistant suggests for the book, round and round. */
+export const AiPromptsQuestion = Type.Object({
+  book_id: Type.Optional(Type.String()),
+  variant: Type.Optional(Type.Integer({ minimum: 0 })),
+})
+
+export interface AiPrompts {
+  quick_chips: AIQuickChip[]
+}
+
+/** How someone wants to be answered, whatever book is open. */
+export interface AiAssistantSettings {
+  /** Empty where the default holds. */
+  custom_prompt: string
+  default_prompt: string
+  using_system_default: boolean
+  examples: { name: string; prompt: string }[]
+  /** Only a model follows prompts. Without one the rules answer. */
+  has_model: boolean
+}
+
+export type AiPromptChoice = Static<typeof AiPromptChoice>
+export const AiPromptChoice = Type.Object({
+  custom_prompt: Type.String({ pattern: '^[^\\0]*$', maxLength: 2000, otherwise: '提示词最多 2000 字' }),
+})
 
 export type AiChatMessage = {
   /** Of a person's message, what their device called it; of an answer, what a commit names. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_AI_QUICK_CHIPS, DEFAULT_AI_SYSTEM_PROMPT, fillTemplate } from './default-prompts'
+import { costOfTokens, pointsForCost } from './pricing'
 import { aiPromptSuggestions } from './prompt-suggestions'
 
 test('in January the last month was in another year', () => {
@@ -20,4 +21,19 @@ test('a chip whose value the book lacks is left out', () => {
     '自然语言记账示例',
   ])
   expect(DEFAULT_AI_SYSTEM_PROMPT.match(/\{\{\w+\}\}/g)).toHaveLength(4)
+})
+
+test.each([
+  ['08:29:59', 0.51 + 4],
+  ['08:30:00', 1.02 + 8],
+  ['00:29:59', 1.02 + 8],
+  ['00:30:00', 0.51 + 4],
+])('at %s a million tokens in and out cost %s yuan', (time, yuan) => {
+  const moment = new Date(`2027-03-17T${time}+08:00`)
+  const million = { input_tokens: 1_000_000, output_tokens: 1_000_000 }
+  expect(costOfTokens(million, moment)).toBeCloseTo(yuan)
+})
+
+test('a begun point counts whole', () => {
+  expect([0, 0.0001, 0.00010001, 0.0003].map((yuan) => pointsForCost(yuan))).toEqual([0, 1, 2, 3])
 })

@@ -1,0 +1,81 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { openDatabase } from '../../database/database'
+import { inChat, say } from '../../testing/chat'
+import { startHousehold } from '../../testing/household'
+import { invite, join as joinBook } from '../../testing/join-book'
+import { forgetOldMessages } from './forget'
+
+const household = await startHousehold()
+
+test('a sentence becomes a record with one tap, and only one', async () => {
+  const person = await household.register()
+  const { headers, events, answer } = await say(person, '昨天打车23.5', 'm1')
+  expect([headers.get('content-type'), headers.get('content-encoding')]).toEqual(['text/event-stream', null])
+  expect(answer).toMatchObject({ card_type: 'TRANSACTION_DRAFT', card_data: { amount: 23.5 } })
+  // Its line was cut, and the same message comes again.
+  expect((await say(person, '昨天打车23.5', 'm1')).events).toEqual(events)
+
+  const commit = () => person.post(inChat(person, 'commit-card'), { message_id: answer.id })
+  const [first, again] = await Promise.all([commit(), commit()])
+  expect(again).toMatchObject({ status: 200, body: first!.body })
+  const found = await person.get(`/api/transactions/search?book_id=${person.bookId}`)
+  expect(JSON.stringify(found.body).match(/AI_CHAT/g)).toHaveLength(1)
+
+  const device = await household.signIn(person.phone, 'correct horse')
+  const [session] = (await device.get(inChat(device, 'sessions'))).body
+  expect(session).toEqual({ id: answer.session_id, book_id: person.bookId })
+  expect((await device.get(`${inChat(device, 'messages')}&session_id=${session.id}`)).body).toMatchObject([
+    { id: 'm1', role: 'user', content: '昨天打车23.5' },
+    { id: answer.id, card_status: 'COMMITTED', committed_transaction_id: first!.body.transaction_id },
+  ])
+})
+
+test('everybody has a conversation of their own in each book', async () => {
+  const [person, other] = [await household.register(), await household.register()]
+  await joinBook(other, await invite(person))
+  const { answer } = await say(person, '昨天打车23.5')
+  const trip = (await person.post('/api/books', { name: '旅行', currency: 'JPY' })).body.id
+
+  const inTheirBook = { ...other, bookId: person.bookId }
+  expect((await other.get(inChat(inTheirBook, 'sessions'))).body).toEqual([])
+  expect((await other.get(inChat(inTheirBook, 'messages'))).body).toEqual([])
+  for (const stranger of [inTheirBook, { ...person, bookId: trip }]) {
+    const named = `&session_id=${answer.session_id}`
+    expect((await stranger.get(inChat(stranger, 'messages') + named)).status).toBe(404)
+    const message = { session_id: answer.session_id, message_id: 'm', content: '你好' }
+    expect((await stranger.post(inChat(stranger, 'stream'), message)).status).toBe(404)
+    expect((await stranger.delete(inChat(stranger, `sessions/${answer.session_id}/clear`))).status).toBe(404)
+    const commit = await stranger.post(inChat(stranger, 'commit-card'), { message_id: answer.id })
+    expect(commit.status).toBe(404)
+  }
+  expect((await person.get(inChat(person, 'messages'))).body).toHaveLength(2)
+})
+
+test('what was cleared, or is older than 30 days, is nowhere on the disk', async () => {
+  const person = await household.register()
+  const find = (words: string) =>
+    readdirSync(household.dataFolder).filter((name) =>
+      readFileSync(join(household.dataFolder, name)).includes(words),
+    )
+  const secret = `生日礼物${'保密'.repeat(900)}`
+  const { answer } = await say(person, secret)
+  expect(find('生日礼物')).not.toEqual([])
+  expect((await person.delete(inChat(person, `sessions/${answer.session_id}/clear`))).status).toBe(200)
+  expect(find('生日礼物')).toEqual([])
+  expect((await person.get(inChat(person, 'messages'))).body).toEqual([])
+
+  expect((await say(person, '求婚戒指')).answer.session_id).toBe(answer.session_id)
+  await household.restart(() => {
+    const database = openDatabase(household.dataFolder)
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 29.9 * 86_400_000 })
+    forgetOldMessages(database)
+    expect(find('求婚戒指')).not.toEqual([])
+    vi.setSystemTime(Date.now() + 0.2 * 86_400_000)
+    forgetOldMessages(database)
+    expect(find('求婚戒指')).toEqual([])
+    vi.useRealTimers()
+    database.close()
+  })
+})

@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto'
+import { formatLocalDate } from '@/ledger/calendar'
+import type { AiChatMessage } from '@/protocol/assistant'
+import type { Membership } from '../../books/books'
+import type { Database } from '../../database/database'
+import { answerByRules } from '../answers/answer-by-rules'
+import type { Asked } from '../figures/asked'
+import { answerByModel } from '../model/answer-by-model'
+import { chooseModel, type Model, type Task } from '../model/choose-model'
+import type { ModelMessage } from '../model/complete'
+import { ModelFailure } from '../model/model-failure'
+import { chargeAnswer } from '../points/points'
+import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
+
+/** How much of a conversation a model needs to understand what follows from it. */
+const FORMER_QUESTIONS = 3
+
+const REMARKS = {
+  FAILED: '\n\nAI 模型这次没有答上来，以上由内置规则回答。',
+  POINTS: '\n\nAI 点数已用完，以上由内置规则回答。',
+  MODEL: '',
+}
+
+/** Answers a question, by a model if there is one and else by rules, and keeps the answer with what it has cost. */
+export async function writeAnswer(
+  database: Database,
+  model: Model | undefined,
+  book: Membership,
+  question: ChatQuestion,
+  onText: (text: string) => void,
+): Promise<AiChatMessage> {
+  const asked = { database, book, message: question.content, today: formatLocalDate() }
+  const { task, lack = 'FAILED' } = chooseModel(database, model, '', book.user_id)
+  const written = task && (await tryModel(asked, task, question, onText))
+  const answer = written?.answer ?? (await answerByRules(database, book, question.content, asked.today))
+
+  return database.transaction(() => {
+    const message: AiChatMessage = {
+      id: randomUUID(),
+      role: 'assistant',
+      created_at: new Date().toISOString(),
+      ...answer,
+      ...(written
+        ? {
+            points_deducted: chargeAnswer(database, book.user_id, written.calls, 'AI 助理的回答'),
+            tokens_prompt: written.calls.reduce((sum, { input_tokens }) => sum + input_tokens, 0),
+            tokens_completion: written.calls.reduce((sum, { output_tokens }) => sum + output_tokens, 0),
+          }
+        : { content: answer.content + REMARKS[lack] }),
+    }
+    keepAnswer(database, question, message)
+    return message
+  })
+}
+
+async function tryModel(asked: Asked, task: Task, question: ChatQuestion, onText: (text: string) => void) {
+  const before = listFormer(asked.database, question, FORMER_QUESTIONS).flatMap(
+    ({ content, answer }): ModelMessage[] => [
+      { role: 'user', content },
+      { role: 'assistant', content: answer!.content },
+    ],
+  )
+  try {
+    return await answerByModel(asked, task, { before, onText })
+  } catch (error) {
+    if (error instanceof ModelFailure) console.warn(error.message)
+    else console.error('A model could not be answered:', error)
+    return undefined
+  }
+}

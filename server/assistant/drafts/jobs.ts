@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto'
+import { sentenceOf } from '@/ledger/failure'
+import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
+import { requireMembership } from '../../books/require-book'
+import type { Database } from '../../database/database'
+import { Refusal } from '../../requests/refusal'
+import type { App } from '../../requests/routes'
+import { readDraft, type Draft, type DraftKind } from './drafts'
+
+/**
+ * Makes the result of a draft, and gives a function that keeps what goes with it, such as what it has cost. What it throws is
+ * told to the person, as far as it is a sentence for them.
+ */
+export type Worker = (draft: Draft<any, any>) => Promise<{ result: unknown; settle?: () => void }>
+
+interface Job {
+  id: string
+  draft_id: string
+  state: AiJobState
+  error_code: string | null
+}
+
+interface OwnJob extends Job {
+  kind: DraftKind
+  book_id: string
+}
+
+export type Jobs = ReturnType<typeof createJobs>
+
+/** What takes longer than a request. Whatever the server was stopped in begins anew with its next start. */
+export function createJobs(app: App, database: Database, workers: Partial<Record<DraftKind, Worker>>) {
+  let isOpen = true
+  app.addHook('onClose', async () => void (isOpen = false))
+  app.addHook('onReady', async () => {
+    const waiting = `SELECT * FROM ai_jobs WHERE state IN ('QUEUED', 'RUNNING') ORDER BY position`
+    for (const job of database.all<Job>(waiting)) void work(job)
+  })
+
+  function start(draftId: string): AiJob {
+    const job: Job = { id: randomUUID(), draft_id: draftId, state: 'QUEUED', error_code: null }
+    database.run('INSERT INTO ai_jobs (id, draft_id, state) VALUES (?, ?, ?)', job.id, draftId, job.state)
+    void work(job)
+    return { job_id: job.id, state: job.state }
+  }
+
+  async function work(job: Job) {
+    const draft = readDraft(database, job.draft_id)
+    move(job.id, 'RUNNING')
+    try {
+      const { result, settle } = await workers[draft.kind]!(draft)
+      if (!isOpen) return
+      database.transaction(() => {
+        if (!move(job.id, 'SUCCEEDED')) return
+        settle?.()
+        database.run('UPDATE ai_drafts SET result = ? WHERE id = ?', JSON.stringify(result), draft.id)
+      })
+    } catch (error) {
+      if (isOpen) move(job.id, 'FAILED', sentenceOf(error, '这次没有识别成功，请重试'))
+    }
+  }
+
+  /** Tells whether the job was still waited for. */
+  const move = (id: string, state: AiJobState, error: string | null = null): boolean =>
+    Boolean(
+      database.get(
+        `UPDATE ai_jobs SET state = ?, error_code = ? WHERE id = ? AND state IN ('QUEUED', 'RUNNING') RETURNING id`,
+        state,
+        error,
+        id,
+      ),
+    )
+
+  function require(userId: string, id: string): OwnJob {
+    const job = database.get<OwnJob>(
+      `SELECT ai_jobs.*, kind, book_id FROM ai_jobs JOIN ai_drafts ON ai_drafts.id = draft_id
+       WHERE ai_jobs.id = ? AND user_id = ?`,
+      id,
+      userId,
+    )
+    if (!job) throw new Refusal(404, '这个识别任务已不存在，请重新识别')
+    requireMembership(database, userId, job.book_id)
+    return job
+  }
+
+  const describe = ({ id, state, error_code, kind, draft_id }: OwnJob): AiJob => ({
+    job_id: id,
+    state,
+    error_code,
+    ...(kind === 'receipt' && { receipt_id: draft_id }),
+    ...(kind === 'screenshot' && { batch_id: draft_id }),
+  })
+
+  const find = (userId: string, id: string) => describe(require(userId, id))
+
+  function cancel(userId: string, id: string): AiJob {
+    const job = require(userId, id)
+    move(id, 'CANCELLED')
+    return find(userId, job.id)
+  }
+
+  /** Does the work anew. Whoever asks again gets what is at work already, or done. */
+  function retry(userId: string, id: string): AiJob {
+    const { draft_id } = require(userId, id)
+    const latest = database.get<Job>(
+      'SELECT * FROM ai_jobs WHERE draft_id = ? ORDER BY position DESC LIMIT 1',
+      draft_id,
+    )!
+    if (!['FAILED', 'CANCELLED'].includes(latest.state)) return find(userId, latest.id)
+    database.run(`UPDATE ai_jobs SET state = 'SUPERSEDED' WHERE id = ?`, latest.id)
+    return find(userId, start(draft_id).job_id)
+  }
+
+  return { start, find, cancel, retry }
+}

@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto'
+import type { FastifyRequest } from 'fastify'
+import { formatLocalDate } from '@/ledger/calendar'
+import {
+  TextDraftCommit,
+  TextDraftPatch,
+  TextDraftRequest,
+  type AiJob,
+  type AiTextDraft,
+  type DraftCommitted,
+} from '@/protocol/ai-drafts'
+import { requireMembership } from '../../books/require-book'
+import { assertMay } from '../../books/rights'
+import type { Database } from '../../database/database'
+import { bookRecords } from '../../records/book-records'
+import { names, takes, type App } from '../../requests/routes'
+import { readSurroundings } from '../figures/draft-records'
+import type { Model } from '../model/choose-model'
+import { changeDraft, commitDraft, requireDraft } from './drafts'
+import { createJobs, type Jobs } from './jobs'
+import { describeTextDraft, requestTextDraft, textWorker, type TextDraft } from './text-drafts'
+import { changeItems, recordsOf } from './text-items'
+
+export function draftRoutes(app: App, database: Database, model?: Model) {
+  const jobs = createJobs(app, database, { text: textWorker(database, model) })
+  jobRoutes(app, jobs)
+
+  app.post('/api/v1/ai/text-drafts', takes(TextDraftRequest), (request): AiTextDraft => {
+    const { body, user } = request
+    const book = requireMembership(database, user.id, body.book_id)
+    assertMay(book, 'view')
+    return requestTextDraft({ database, model, jobs }, book, body, keyOf(request))
+  })
+
+  const requireText = (userId: string, id: string) =>
+    requireDraft<TextDraft['request'], NonNullable<TextDraft['result']>>(database, userId, 'text', id)
+
+  app.get('/api/v1/ai/text-drafts/:id', names('id'), ({ params, user }): AiTextDraft =>
+    describeTextDraft(database, requireText(user.id, params.id).draft),
+  )
+
+  app.patch('/api/v1/ai/text-drafts/:id', takes(TextDraftPatch, 'id'), ({ params, body, user }) => {
+    const { draft, book } = requireText(user.id, params.id)
+    const changed = changeDraft(database, draft, body.version, (result) => ({
+      ...result,
+      items: changeItems(result.items, body.items, book.currency),
+    }))
+    return describeTextDraft(database, changed)
+  })
+
+  app.post(
+    '/api/v1/ai/text-drafts/:id/commit',
+    takes(TextDraftCommit, 'id'),
+    ({ params, body, user }): DraftCommitted => {
+      const own = requireText(user.id, params.id)
+      return commitDraft(database, own, body.version, ({ result }) => {
+        const { book } = own
+        const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
+        const items = changeItems(result!.items, body.items, book.currency)
+        return bookRecords(database, book, recordsOf(items, surroundings, body.default_account_id))
+      })
+    },
+  )
+}
+
+function jobRoutes(app: App, jobs: Jobs) {
+  app.get('/api/v1/ai/jobs/:id', names('id'), ({ params, user }): AiJob => jobs.find(user.id, params.id))
+  app.post('/api/v1/ai/jobs/:id/retry', names('id'), ({ params, user }) => jobs.retry(user.id, params.id))
+  app.post('/api/v1/ai/jobs/:id/cancel', names('id'), ({ params, user }) => jobs.cancel(user.id, params.id))
+}
+
+/** By its key a request is known that comes again. One without a key comes once. */
+const keyOf = ({ headers }: FastifyRequest) => String(headers['idempotency-key'] ?? randomUUID())

@@ -1,0 +1,87 @@
+import { formatLocalDate } from '@/ledger/calendar'
+import { Failure } from '@/ledger/failure'
+import type { AiTextDraft, TextDraftRequest } from '@/protocol/ai-drafts'
+import { findMembership, type Membership } from '../../books/books'
+import type { Database } from '../../database/database'
+import { Refusal } from '../../requests/refusal'
+import type { Answer } from '../answers/answer'
+import { readSurroundings } from '../figures/draft-records'
+import { draftByModel } from '../model/answer-by-model'
+import { chooseModel, type Model } from '../model/choose-model'
+import { chargeAnswer } from '../points/points'
+import { readSentence } from '../reading/read-sentence'
+import { addDraft, findRequested, latestJob, type Draft } from './drafts'
+import type { Jobs, Worker } from './jobs'
+import { itemOf } from './text-items'
+
+type Request = Pick<TextDraftRequest, 'text' | 'execution_mode'>
+type Result = NonNullable<AiTextDraft['result']>
+export type TextDraft = Draft<Request, Result>
+
+const LACKS = {
+  MODEL: '这台服务器没有接入 AI 模型，请改用规则解析',
+  POINTS: 'AI 点数已用完，请改用规则解析',
+}
+
+/** Understands a sentence: by rules at once, or by a model, which takes a while. The same key leads to the same draft. */
+export function requestTextDraft(
+  { database, model, jobs }: { database: Database; model?: Model; jobs: Jobs },
+  book: Membership,
+  { text, execution_mode = 'auto' }: Request,
+  key: string,
+): AiTextDraft {
+  const request = { text: text.trim(), execution_mode }
+  const former = findRequested<Request, Result>(database, book, 'text', key)
+  if (former) return describeTextDraft(database, former)
+
+  const choice = chooseModel(database, model, 'transaction_text_parse', book.user_id)
+  if (execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
+  const isForModel = Boolean(choice.task) && execution_mode !== 'rules'
+  const result = isForModel ? null : readByRules(database, book, request.text)
+  const draft = addDraft<Request, Result>(database, book, 'text', { key, request, result })
+  if (isForModel) jobs.start(draft.id)
+  return describeTextDraft(database, draft)
+}
+
+export function describeTextDraft(database: Database, { id, version, result }: TextDraft): AiTextDraft {
+  return {
+    draft_group_id: id,
+    version,
+    state: 'SUCCEEDED',
+    ...latestJob(database, id),
+    ...(result && { result }),
+  }
+}
+
+/** Lets a model read a sentence. Unless nothing but a model was asked for, the rules help out. */
+export const textWorker =
+  (database: Database, model?: Model): Worker =>
+  async ({ user_id, book_id, request }: TextDraft) => {
+    const book = findMembership(database, user_id, book_id)
+    if (!book) throw new Failure('你已不在这个账本中')
+    const { text: message, execution_mode } = request
+    const { task } = chooseModel(database, model, 'transaction_text_parse', user_id)
+    const asked = { database, book, message, today: formatLocalDate() }
+    const read = task && (await draftByModel(asked, task).catch(() => undefined))
+    const drafts = read && draftsIn(read.answer)
+    if (drafts) {
+      return {
+        result: { source: 'CLOUD_AI', items: drafts.map(itemOf) } satisfies Result,
+        settle: () => chargeAnswer(database, user_id, read.calls, 'AI 解析记账文本'),
+      }
+    }
+    if (execution_mode === 'cloud') throw new Failure('AI 模型这次没有解析成功，请重试，或改用规则解析')
+    return { result: readByRules(database, book, message) }
+  }
+
+function draftsIn({ card_type, card_data }: Answer) {
+  if (card_type === 'TRANSACTION_DRAFT') return [card_data]
+  if (card_type === 'TRANSACTION_DRAFTS') return card_data.drafts
+}
+
+function readByRules(database: Database, book: Membership, text: string): Result {
+  const today = formatLocalDate()
+  const { drafts, question } = readSentence(text, readSurroundings({ database, book, today }))
+  if (!drafts) throw new Refusal(422, question)
+  return { source: 'RULE_FALLBACK', items: drafts.map(itemOf) }
+}

@@ -1,0 +1,13 @@
+/** A model did not do what it was asked for. Of which kind that was, operators see beside the call. */
+export class ModelFailure extends Error {
+  constructor(readonly family: string) {
+    super(`The model has failed: ${family}`)
+  }
+}
+
+/** Of other errors nothing is told on: an address may hold a password. */
+export function asModelFailure(error: unknown): ModelFailure {
+  if (error instanceof ModelFailure) return error
+  const isTimeout = error instanceof Error && error.name === 'TimeoutError'
+  return new ModelFailure(isTimeout ? 'TIMEOUT' : 'NETWORK')
+}

@@ -1,0 +1,15 @@
+import { DEFAULT_AI_QUICK_CHIPS, fillTemplate } from '@/ledger/assistant/default-prompts'
+import type { AIQuickChip } from '@/ledger/assistant/prompt-suggestions'
+import type { TemplateValues } from './template-values'
+
+const AT_ONCE = 6
+
+/** A page of the questions that a book suggests. After the last one the first follows again. */
+export function suggestChips(values: TemplateValues, page: number): AIQuickChip[] {
+  const chips = DEFAULT_AI_QUICK_CHIPS.flatMap(({ icon, ...texts }) => {
+    const [label, prompt] = [fillTemplate(texts.label, values), fillTemplate(texts.prompt, values)]
+    return label && prompt ? [{ icon, label, prompt }] : []
+  })
+  const count = Math.min(AT_ONCE, chips.length)
+  return Array.from({ length: count }, (_, place) => chips[(page * count + place) % chips.length]!)
+}
