@@ -9,6 +9,7 @@ import { openJournal } from '../server/books/journal'
 import { createBook } from '../server/books/new-book'
 import { openDatabase, type Database } from '../server/database/database'
 import { addUser } from '../server/people/users'
+import { detectBills } from '../server/recurring/detect-bills'
 import { compare, now } from './measure'
 
 const TODAY = '2026-12-31'
@@ -30,8 +31,9 @@ export async function askAssistant(folder: string, count: number, rounds: number
   const month = await compare(rounds, () => ask(`${MONTH} 的收支分析`), addUp)
   const word = await compare(rounds, () => ask(`${MONTH} 打车花了多少`), addUp)
   const longestWait = await longestTurn(() => ask('咖啡一共赚了多少'))
+  const longestWaitForBills = await longestTurn(() => detectBills(database, book, TODAY))
   database.close()
-  return { month, word, longestWait }
+  return { month, word, longestWait, longestWaitForBills }
 }
 
 function fill(database: Database, book: Membership, count: number) {

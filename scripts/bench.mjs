@@ -304,12 +304,13 @@ async function asking() {
   })
   const { askAssistant } = await import(pathToFileURL(join(outDir, 'asking.js')))
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const { month, word, longestWait } = await askAssistant(folder, 100_000, 100).finally(() =>
-    rmSync(folder, { recursive: true }),
+  const { month, word, longestWait, longestWaitForBills } = await askAssistant(folder, 100_000, 100).finally(
+    () => rmSync(folder, { recursive: true }),
   )
   print('向助理问十万笔中的一个月', ratio(month), '至多 2')
   print('问其中的一个词', ratio(word), '至多 2')
   print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
+  print('从十万笔中找周期账单时别人最多等', `${longestWaitForBills.toFixed(0)} ms`, '至多 100 ms')
 }
 
 async function reconciling() {

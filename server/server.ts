@@ -6,6 +6,7 @@ import { draftRoutes } from './assistant/drafts/routes'
 import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
+import { automationRoutes } from './automation/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { requireSight } from './books/rights'
@@ -13,6 +14,8 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { importRoutes } from './import/routes'
+import { insightRoutes } from './insights/routes'
+import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
@@ -30,6 +33,7 @@ import { scheduledPlanRoutes } from './preferences/scheduled-plans'
 import { quickRecordRoute } from './programs/quick-record'
 import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
+import { recurringBillRoutes } from './recurring/routes'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
@@ -37,6 +41,7 @@ import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import type { App } from './requests/routes'
+import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
@@ -111,6 +116,7 @@ export function createApp(
     profileRoutes(person, database, trials)
     checkInRoutes(person, database)
     noticeRoutes(person, database)
+    invoiceRoutes(person, database)
     accessTokenRoutes(person, database)
     weatherRoutes(person)
     promptRoutes(person, database, model)
@@ -134,9 +140,11 @@ export function createApp(
       preferenceRoutes(members, database)
       scheduledPlanRoutes(members, database)
       portfolioRoutes(members, database, vaults)
+      automationRoutes(members)
 
       members.register(async (readers) => {
         requireSight(readers)
+        settlementRoutes(readers, database)
         metadataRoutes(readers, database)
         adjustmentLogRoutes(readers, database)
         syncRoutes(readers, database)
@@ -147,6 +155,8 @@ export function createApp(
         budgetRoutes(readers, database)
         profileStatsRoutes(readers, database)
         chatRoutes(readers, database, model)
+        insightRoutes(readers, database)
+        recurringBillRoutes(readers, database)
       })
     })
   })

@@ -7,6 +7,7 @@ import { installAppLock } from '@/platform/app-lock'
 import { registerPageWorker } from '@/platform/page-worker'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
+import { installLeftBookNotice } from '@/shell/left-book-notice'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
 import { installSkin } from '@/shell/skin/use-skin'
 import { speakOfError } from '@/shell/uncaught-errors'
@@ -24,6 +25,7 @@ installAppLock()
 installSkin()
 installCategoryTags()
 installReceiptNotices()
+installLeftBookNotice()
 replaceBrowserAlert()
 installGlobalFeedback()
 lockPortrait()

@@ -1,27 +1,5 @@
-import type { Page } from '@playwright/test'
+import { putInShell, toldShell } from './android-shell'
 import { expect, record, register, test } from './household'
-
-/** Puts an Android shell around the page that writes down what it is told, and gives the answers that it is given. */
-async function putInShell(page: Page, answers: Record<string, unknown> = {}) {
-  await page.addInitScript((given) => {
-    const told: string[] = []
-    const hear =
-      (member: string) =>
-      (...details: unknown[]) => {
-        told.push(`${member}(${details.join()})`)
-        return given[member]
-      }
-    window.AndroidBridge = new Proxy({}, { get: (_, member: string) => hear(member) })
-    Object.assign(window, { told })
-  }, answers)
-}
-
-/** What the shell was told since the last question, as far as it is about these members. */
-const toldShell = (page: Page, ...members: string[]) =>
-  page.evaluate((names) => {
-    const { told } = window as unknown as { told: string[] }
-    return told.splice(0).filter((call) => names.some((name) => call.startsWith(`${name}(`)))
-  }, members)
 
 test('an Android shell hears what it needs, and is heard', async ({ page }) => {
   await putInShell(page)

@@ -4,6 +4,7 @@ import { sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
+import { SHOWN_NAME } from './members'
 
 export interface Membership {
   id: string
@@ -20,8 +21,16 @@ export interface Membership {
   member_count: number
 }
 
+/** Everybody begins with a book of this name. */
+export const FIRST_BOOK = '我的账本'
+
+/** To those who were invited into it, it is its owner's. */
+const NAME = `iif(name <> '${FIRST_BOOK}' OR role = 'owner', name, coalesce((
+    SELECT ${SHOWN_NAME} || '的账本' FROM members AS owner JOIN users ON users.id = user_id
+    WHERE book_id = books.id AND owner.role = 'owner'), name))`
+
 const MEMBERSHIPS = `
-  SELECT id, user_id, name, currency, seq, role, can_add, can_edit, can_delete, can_export, is_default,
+  SELECT id, user_id, ${NAME} AS name, currency, seq, role, can_add, can_edit, can_delete, can_export, is_default,
     (SELECT count(*) FROM members AS everyone WHERE everyone.book_id = id AND left_at IS NULL) AS member_count
   FROM members JOIN books ON id = book_id
   WHERE user_id = ? AND left_at IS NULL`

@@ -9,7 +9,6 @@ import { changeMember } from './members'
 
 interface Invitation {
   book_id: string
-  book_name: string
   role: string
   is_settlement_participant: 0 | 1
   uses_left: number
@@ -48,14 +47,12 @@ function freeCode(database: Database): string {
 export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
   const typed = request.invite_code.trim().toUpperCase()
   const code = typed.startsWith(PREFIX) ? typed : PREFIX + typed
-  const invitation = database.get<Invitation>(
-    'SELECT invitations.*, name AS book_name FROM invitations JOIN books ON id = book_id WHERE code = ?',
-    code,
-  )
+  const invitation = database.get<Invitation>('SELECT * FROM invitations WHERE code = ?', code)
   if (!invitation) return
-  const { book_id, book_name } = invitation
+  const { book_id } = invitation
   // The answer to the first time may have been lost, and the code used up since.
-  if (findMembership(database, userId, book_id)) return { message: `你已经在「${book_name}」中了`, book_id }
+  const former = findMembership(database, userId, book_id)
+  if (former) return { message: `你已经在「${former.name}」中了`, book_id }
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
   assertNotOlder(database, userId, invitation)
 
@@ -74,11 +71,12 @@ export function join(database: Database, userId: string, request: JoinRequest): 
       now: new Date().toISOString(),
     },
   )
-  changeMember(database, findMembership(database, userId, book_id)!, userId, {
+  const book = findMembership(database, userId, book_id)!
+  changeMember(database, book, userId, {
     member_alias: request.member_alias,
     avatar_emoji: request.avatar_emoji,
   })
-  return { message: `已加入「${book_name}」`, book_id }
+  return { message: `已加入「${book.name}」`, book_id }
 }
 
 /** Whoever was removed still knows the code with which they came, or one that others were sent. */

@@ -7,7 +7,8 @@ import { takeSeq } from './sequence'
 
 /** What a book consists of. */
 interface Entities {
-  transaction: TransactionRow
+  /** The recycle bin doesn't hold what was cleared with its whole book. */
+  transaction: TransactionRow & { is_cleared?: 1 }
   category: CategoryRow
   account: AccountRow
   account_adjust: AdjustmentLog
@@ -26,6 +27,8 @@ export interface Entry<Row> {
   row: Row
   /** Whoever made it first. It stays theirs, whoever changes it later. */
   creator_id: string
+  /** In milliseconds. */
+  changed_at: number
 }
 
 interface Stored {
@@ -33,6 +36,7 @@ interface Stored {
   action: ChangeAction
   payload: string
   creator_id: string
+  changed_at: number
 }
 
 export type Journal = ReturnType<typeof openJournal>
@@ -51,7 +55,7 @@ export function openJournal(
 ) {
   function find<Type extends EntityType>(type: Type, id: string): Entry<Entities[Type]> | undefined {
     const stored = database.get<Stored>(
-      `SELECT seq, action, payload, creator_id FROM changes
+      `SELECT seq, action, payload, creator_id, changed_at FROM changes
        WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
       bookId,
       type,
@@ -126,7 +130,8 @@ export function openJournal(
         mutationId,
         userId,
         former?.creator_id ?? userId,
-        Date.now(),
+        // Told once more, a deletion is as old as before.
+        action === 'DELETE' && former?.action === 'DELETE' ? former.changed_at : Date.now(),
       )
     })
   }

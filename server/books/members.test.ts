@@ -26,6 +26,9 @@ test('a code brings someone into the book, once', async () => {
     [`尾号${ming.phone.slice(-4)}`, '👤', 'owner', false],
     ['妈妈', '👵', 'editor', true],
   ])
+  // Both began with one that was called the same.
+  const books = (await lin.get('/api/books')).body.map(({ name }: { name: string }) => name)
+  expect(books).toEqual(['我的账本', `尾号${ming.phone.slice(-4)}的账本`])
 })
 
 test('whoever has left finds every road closed, until a new code lets them in again', async () => {

@@ -12,8 +12,10 @@ export interface Member extends Omit<BookMember, 'is_me'> {
 }
 
 /** Nobody learns another's phone number: its last digits stand in for a name. */
+export const SHOWN_NAME = `coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4))`
+
 const MEMBERS = `
-  SELECT user_id, coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4)) AS member_alias,
+  SELECT user_id, ${SHOWN_NAME} AS member_alias,
     coalesce(avatar_emoji, '👤') AS avatar_emoji, members.role, is_settlement_participant, left_at
   FROM members JOIN users ON id = user_id
   WHERE book_id = ?`

@@ -24,7 +24,8 @@ export function requireBook(scope: App, database: Database) {
 export function requireMembership(database: Database, userId: string, bookId: string): Membership {
   const book = findMembership(database, userId, bookId)
   if (book) return book
-  if (hasLeft(database, userId, bookId)) throw new Refusal(403, BOOK_LEFT.message, BOOK_LEFT)
+  if (hasLeft(database, userId, bookId))
+    throw new Refusal(403, BOOK_LEFT.message, { ...BOOK_LEFT, book_id: bookId })
   throw new Refusal(403, '你不是这个账本的成员')
 }
 

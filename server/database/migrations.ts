@@ -293,6 +293,11 @@ export const MIGRATIONS = [
     SELECT user_id, user_id FROM members WHERE members.book_id = changes.book_id AND role = 'owner'
   ), changed_at = unixepoch() * 1000;
 
+  -- The recycle bin. What was cleared with its whole book is not in it.
+  ALTER TABLE changes ADD COLUMN is_cleared INTEGER AS (payload ->> 'is_cleared');
+  CREATE INDEX deleted_records ON changes (book_id, changed_at)
+    WHERE replaced_by IS NULL AND action = 'DELETE' AND entity_type = 'transaction' AND is_cleared IS NULL;
+
   -- What a record settled: the debt of one month between two people. It stands open again once the record is deleted.
   CREATE TABLE settlements (
     book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
@@ -300,7 +305,6 @@ export const MIGRATIONS = [
     month TEXT NOT NULL,
     from_user_id TEXT NOT NULL REFERENCES users,
     to_user_id TEXT NOT NULL REFERENCES users,
-    amount_minor INTEGER NOT NULL,
     PRIMARY KEY (book_id, transaction_id)
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX settlements_of_month ON settlements (book_id, month);
@@ -407,5 +411,30 @@ export const MIGRATIONS = [
     error_code TEXT
   ) STRICT;
   CREATE INDEX ai_jobs_of_draft ON ai_jobs (draft_id, position);
+  `,
+  `
+  -- What returns in a book. Deleted bills stay, so that nothing like them is proposed again.
+  CREATE TABLE recurring_bills (
+    position INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    book_id TEXT NOT NULL REFERENCES books ON DELETE CASCADE,
+    version INTEGER NOT NULL DEFAULT 1,
+    merchant_name TEXT NOT NULL,
+    payee TEXT NOT NULL, -- by which its charges are known among the records
+    amount_minor INTEGER NOT NULL,
+    cadence TEXT NOT NULL,
+    next_start TEXT,
+    next_end TEXT,
+    state TEXT NOT NULL, -- ACTIVE, CONFIRMED, PAUSED, CANCELLED
+    created_by_ai INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX recurring_bills_of_book ON recurring_bills (book_id, position);
+
+  CREATE TABLE bill_detections (
+    asked_by TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    month TEXT NOT NULL,
+    count INTEGER NOT NULL,
+    PRIMARY KEY (asked_by, month)
+  ) STRICT, WITHOUT ROWID;
   `,
 ]

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
-import { readCsv, type CsvRow } from '@/ledger/csv'
+import { fromSpreadsheetText, readCsv, type CsvRow } from '@/ledger/csv'
 import { Failure } from '@/ledger/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 
@@ -75,7 +75,10 @@ function billReader(header: CsvRow, currency: string) {
   return (row: CsvRow): Bill | undefined => {
     // Payment apps write a slash where there is nothing to say.
     const textsOf = (column: Column) =>
-      places[column].map((place) => row.cells[place]?.trim() ?? '').filter((text) => text && text !== '/')
+      places[column]
+        .map((place) => row.cells[place]?.trim() ?? '')
+        .filter((text) => text && text !== '/')
+        .map(fromSpreadsheetText)
     const textOf = (column: Column) => textsOf(column)[0] ?? ''
 
     const source_ref = digest(row)

@@ -1,4 +1,5 @@
 import { PasswordLogin, Registration, type AuthConfig, type LoginResponse } from '@/protocol/people'
+import { FIRST_BOOK } from '../books/books'
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -34,7 +35,7 @@ export function signInRoutes(app: App, database: Database, trials: PasswordTrial
         password: hash,
         invitedBy: findInviter(invite_code.trim().toUpperCase()),
       })
-      createBook(database, user.id, { name: '我的账本', currency: 'CNY', isDefault: true })
+      createBook(database, user.id, { name: FIRST_BOOK, currency: 'CNY', isDefault: true })
       return signIn(user)
     })
   })

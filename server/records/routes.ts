@@ -1,15 +1,27 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
-import { MonthQuestion, SearchQuestion, type MonthAnswer } from '@/protocol/records'
+import {
+  ExportQuestion,
+  Migration,
+  MonthQuestion,
+  SearchQuestion,
+  type DeletedRecords,
+  type MonthAnswer,
+  type Outcome,
+} from '@/protocol/records'
 import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { confirmPassword } from '../people/profile'
-import { asks, takes, type App } from '../requests/routes'
+import { asks, names, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
+import { migrateAccount, migrateCategory } from './migrate'
+import { makeReadable } from './readable'
+import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
+import { writeStatement } from './statement'
 
 export function recordRoutes(app: App, database: Database, trials: PasswordTrials) {
   const searchRecords = openRecordSearch(database)
@@ -33,4 +45,37 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
       return { message: `「${book.name}」的记账流水已清空` }
     },
   )
+
+  app.get('/api/transactions/deleted', ({ book }): DeletedRecords => {
+    const deleted = makeReadable(openJournal(database, book), openRecycleBin(database, book).list())
+    return { data: withCreators(database, book, deleted) }
+  })
+
+  app.post('/api/transactions/restore/:record', names('record'), ({ book, params }): Outcome => {
+    assertMay(book, 'delete')
+    openRecycleBin(database, book).restore(params.record)
+    return { message: '已恢复这笔流水' }
+  })
+
+  app.post('/api/transactions/restore-all', async ({ book }): Promise<Outcome> => {
+    assertMay(book, 'delete')
+    const restored = await openRecycleBin(database, book).restoreAll()
+    return { message: restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水' }
+  })
+
+  app.post('/api/transactions/batch-migrate', takes(Migration), async ({ book, body }): Promise<Outcome> => {
+    assertMay(book, 'edit')
+    const { moved, kept } =
+      'source_category_id' in body
+        ? await migrateCategory(database, book, body)
+        : await migrateAccount(database, book, body)
+    const outcome = moved ? `已平移 ${moved} 笔流水` : '没有需要平移的流水'
+    return { message: kept ? `${outcome}；这两个账户之间的 ${kept} 笔转账保持不变` : outcome }
+  })
+
+  app.get('/api/transactions/export/csv', asks(ExportQuestion), ({ book, query }, reply) => {
+    assertMay(book, 'export')
+    const { csv, count } = writeStatement(openJournal(database, book), query)
+    return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
+  })
 }

@@ -6,7 +6,7 @@ export class Refusal extends Failure {
     readonly status: number,
     message: string,
     /** A code besides, where the device has to do something about it. */
-    readonly detail: string | { code: string; message: string } = message,
+    readonly detail: string | { code: string; message: string; book_id?: string } = message,
   ) {
     super(message)
   }

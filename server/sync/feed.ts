@@ -15,6 +15,8 @@ interface StoredChange {
   payload: string
   client_mutation_id: string | null
   creator_id: string
+  /** Names what belongs together: what one event changed, or a transfer that the server changed by itself. */
+  deed: string | null
 }
 
 /** A page of all that happened in a book after `sinceSeq`, the devices' own changes included. */
@@ -25,8 +27,9 @@ export function readFeedPage(
   limit: number,
 ): DeltaPage {
   const stored = database.each<StoredChange>(
-    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id FROM changes
-     WHERE book_id = ? AND seq > ? ORDER BY seq`,
+    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id,
+       coalesce(client_mutation_id, batch_id) AS deed
+     FROM changes WHERE book_id = ? AND seq > ? ORDER BY seq`,
     book.id,
     sinceSeq,
   )
@@ -37,7 +40,8 @@ export function readFeedPage(
   const balances = new Map(accounts.map(({ id, current_balance }) => [id, current_balance]))
   const creatorOf = readCreators(database, book.id)
 
-  function describe({ creator_id, ...change }: StoredChange): DeltaChange {
+  function describe(entry: StoredChange): DeltaChange {
+    const { creator_id, deed: _, ...change } = entry
     if (change.action === 'DELETE') return { ...change, payload: null }
     const row = JSON.parse(change.payload)
     if (change.entity_type === 'transaction') Object.assign(row, creatorOf(creator_id))
@@ -54,10 +58,10 @@ export function readFeedPage(
   }
 }
 
-/** What one event changed stays together, as the two legs of a transfer do, unless it fills a page by itself. */
+/** The two legs of a transfer come on one page, as does all that one event changed, unless it fills a page by itself. */
 function endOfPage(page: StoredChange[], next?: StoredChange): number {
-  if (!next?.client_mutation_id) return page.length
-  const begin = page.findIndex(({ client_mutation_id }) => client_mutation_id === next.client_mutation_id)
+  if (!next?.deed) return page.length
+  const begin = page.findIndex(({ deed }) => deed === next.deed)
   return begin > 0 ? begin : page.length
 }
 

@@ -33,6 +33,8 @@ export function addPerson(database: Database, id: string) {
     status: 'SENT',
   })
   insert(database, 'vaults', { user_id: id, pin: '1234' })
+  const title = JSON.stringify({ name: `secret of ${id}` })
+  insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
   const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
   const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
@@ -79,7 +81,9 @@ function fillBook(database: Database, id: string) {
   write('category', 'CREATE', { ...thing, id: `other_${id}`, type: 'EXPENSE' })
   write('account', 'CREATE', { ...thing, type: 'CASH' })
   write('account', 'CREATE', { ...thing, id: `other_${id}`, type: 'CASH' })
-  write('transaction', 'CREATE', { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 })
+  const record = { ...entry, type: 'EXPENSE', trans_date: DAY, version: 1 } as const
+  write('transaction', 'CREATE', record)
+  write('transaction', 'DELETE', { ...record, id: `deleted_${id}`, is_deleted: 1 })
   write('account_adjust', 'CREATE', {
     ...entry,
     previous_balance: '0.00',
@@ -105,6 +109,16 @@ function fillBook(database: Database, id: string) {
     card_type: 'TRANSACTION_DRAFT',
     card_data: { ...amount, type: 'EXPENSE', currency: 'CNY', trans_date: DAY, account_id: id, notes: '' },
   }
+  insert(database, 'recurring_bills', {
+    id,
+    book_id: id,
+    merchant_name: `noodles of ${id}`,
+    payee: id,
+    amount_minor: amountOf(id),
+    cadence: 'MONTHLY',
+    state: 'ACTIVE',
+    created_by_ai: 1,
+  })
   insert(database, 'conversations', { id, user_id: id, book_id: id })
   insert(database, 'chat_questions', {
     conversation_id: id,

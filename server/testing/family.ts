@@ -66,6 +66,8 @@ export async function openFamily() {
   database.run(
     `UPDATE members SET can_add = 0, can_edit = 0, can_delete = 0, can_export = 0 WHERE role = 'owner'`,
   )
+  // So one person owes another all that was spent, however many there are.
+  database.run(`UPDATE members SET is_settlement_participant = 0 WHERE user_id <> 'onlooker'`)
   database.run(
     `INSERT INTO invitations VALUES ('FAM-AUNT22', 'aunt', 'aunt', 'editor', 1, 1, '2030-01-01', '2026-05-01')`,
   )

@@ -56,7 +56,24 @@ BILLS.set('file', new Blob(['日期,收支类型,金额\n2026-05-02,支出,5']))
 
 const DOWNLOAD = { platform: 'android', version_code: '352', user_agent: 'phone' }
 const HOLDING = { symbol: '8198', name: '天天盈', asset_class: 'WEALTH', holding_units: 5, cost_price: 1 }
+const INVOICE = {
+  title_type: 'PERSONAL',
+  name: '张三',
+  tax_no: '',
+  address_phone: '',
+  bank_account: '',
+  is_default: 0,
+}
+const BILL = { book_id: 'ours', merchant_name: '宽带', amount: 5, cadence: 'MONTHLY' }
+const MIGRATION = { source_category_id: 'ours', target_category_id: 'other_ours' }
 
+const DEBT = {
+  month: '2026-05',
+  from_user_id: 'onlooker',
+  to_user_id: 'ours',
+  amount: 76543.21,
+  notes: '五月',
+}
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
@@ -94,6 +111,12 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
 
   ['GET /api/v1/weather/current', 'login'],
 
+  ['GET /api/invoices', 'login'],
+  ['POST /api/invoices', 'login', INVOICE],
+  ['PUT /api/invoices/:id', 'login', INVOICE],
+  ['DELETE /api/invoices/:id', 'login'],
+  ['POST /api/invoices/:id/set-default', 'login'],
+
   ['GET /api/v1/portfolio/vault/status', 'login'],
   ['POST /api/v1/portfolio/vault/verify-pin', 'login', { pin: '1234' }],
   ['POST /api/v1/portfolio/vault/set-pin', 'login', { pin: '5678' }],
@@ -111,6 +134,8 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['PUT /api/books/:book_id/members/:member=aunt', 'manage', { member_alias: '姑姑' }],
   ['DELETE /api/books/:book_id/members/:member=aunt', 'manage'],
   ['POST /api/books/:book_id/invitations', 'manage', INVITATION],
+  ['GET /api/books/:book_id/settlement?month=2026-05', 'view'],
+  ['POST /api/books/:book_id/settle', 'add', DEBT],
 
   ['GET /api/accounts', 'view'],
   ['GET /api/accounts/:account/detail', 'view'],
@@ -134,9 +159,15 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['GET /api/transactions/month?year_month=2026-05', 'view'],
   ['GET /api/transactions/search', 'view'],
   ['POST /api/transactions/action/clear-all', 'clear', { password: 'noodles' }],
+  ['GET /api/transactions/export/csv?start_date=2026-05-01&end_date=2026-05-01', 'export'],
+  ['GET /api/transactions/deleted', 'view'],
+  ['POST /api/transactions/restore/:record=deleted_ours', 'delete'],
+  ['POST /api/transactions/restore-all', 'delete'],
+  ['POST /api/transactions/batch-migrate', 'edit', MIGRATION],
   ['POST /api/import/csv-upload', 'add', BILLS],
   ['POST /api/import/workspace-sample', 'add'],
   ['GET /api/analytics', 'view'],
+  ['GET /api/v1/automation/stats', 'membership'],
   ['GET /api/assets/summary', 'view'],
   ['GET /api/assets/chart', 'view'],
 
@@ -170,6 +201,14 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['POST /api/v1/ai/chat/stream', 'view', { message_id: 'new', content: '这个月花了多少' }],
   ['POST /api/v1/ai/chat/commit-card', 'add', { message_id: 'ours' }],
   ['DELETE /api/v1/ai/chat/sessions/:id/clear', 'view'],
+
+  ['GET /api/v1/insights', 'view'],
+  ['GET /api/v1/subscriptions', 'view'],
+  ['GET /api/v1/subscriptions/quota', 'view'],
+  ['POST /api/v1/subscriptions', 'edit', BILL],
+  ['POST /api/v1/subscriptions/ai-detect', 'edit', { book_id: 'ours' }],
+  ['PATCH /api/v1/subscriptions/:id', 'edit', { action: 'pause', version: 1 }],
+  ['DELETE /api/v1/subscriptions/:id', 'edit'],
 
   ['GET /api/v1/portfolio/summary', 'membership'],
   ['POST /api/v1/portfolio/refresh', 'membership'],

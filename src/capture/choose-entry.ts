@@ -20,7 +20,7 @@ export interface EntryChoice {
 /** The category and account that a payment most likely belongs to. */
 export async function chooseEntry(
   { merchant, kind, payment_channel: channel, account_hint: hint }: AutomationCapture,
-  { auto_account }: AutomationSettings,
+  { auto_account }: Pick<AutomationSettings, 'auto_account'>,
 ): Promise<EntryChoice> {
   const type = entryTypeOf(kind)
   const isBank = channel === 'BANK'

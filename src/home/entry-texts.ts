@@ -6,6 +6,8 @@ export const entryTitle = ({ notes, category_name, type }: TransactionRow) =>
 
 /** What stands before its amount where money in, money out and transfers are listed together. */
 export function entrySign({ type, business_kind }: TransactionRow): string {
+  // A debt that was paid without an account has left none and reached none.
+  if (business_kind === 'SETTLEMENT') return ''
   if (type === 'TRANSFER') return business_kind?.endsWith('_IN') ? '转入 ' : '转出 '
   return type === 'INCOME' ? '+' : '-'
 }

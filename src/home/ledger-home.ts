@@ -6,6 +6,7 @@ import type { PullDone } from '@/ui/list/use-pull'
 /** What other screens the home page leads to, by the event that asks for them. */
 export const HOME_DESTINATIONS = [
   'open-family',
+  'open-books',
   'open-notifications',
   'open-ai',
   'open-dress',
@@ -22,7 +23,9 @@ export type HomeDestination = (typeof HOME_DESTINATIONS)[number]
 /** Everything that the home page shows. */
 export interface LedgerHomeModel {
   currentTheme: SkinTheme
-  activeBook?: Pick<Book, 'is_shared' | 'member_count'>
+  activeBook?: Pick<Book, 'name' | 'is_shared' | 'member_count'>
+  /** The header names the book, and leads to the others. */
+  namesBook?: boolean
   syncLabel?: string
   /** Classes for the colour and the movement of the dot beside it. */
   syncDotClass?: string

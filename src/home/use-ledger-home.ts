@@ -14,7 +14,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { entryMoney } from '@/ui/money/money-text'
-import { CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
+import { BOOK_ENTRY, CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import type { PullDone } from '@/ui/list/use-pull'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { entryTitle } from './entry-texts'
@@ -34,11 +34,13 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { on: showsCalendar } = useStoredSwitch(CALENDAR_ENTRY)
+  const { on: namesBook } = useStoredSwitch(BOOK_ENTRY)
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
     activeBook: activeBook.value,
+    namesBook: namesBook.value,
     syncLabel: syncLabel.value,
     syncDotClass: syncDotClass.value,
     hasUnreadNotifications: hasUnread.value,
@@ -71,10 +73,13 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     remove,
     navigate,
     destinations: [
+      'open-family',
+      'open-books',
       'open-bill',
       'open-budget',
       'open-asset',
       'open-notifications',
+      'open-ai',
       'open-more',
       'open-import',
     ],

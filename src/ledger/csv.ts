@@ -51,3 +51,16 @@ function readQuoted(text: string, from: number): [content: string, next: number]
     at = quote + 2
   }
 }
+
+/** Each cell is read again as it was. */
+export const writeCsv = (rows: string[][]): string =>
+  rows.map((cells) => `${cells.map(quoted).join(',')}\r\n`).join('')
+
+const quoted = (cell: string) => (/[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
+
+// A spreadsheet runs what begins like a formula. An apostrophe before it makes it a text.
+
+export const asSpreadsheetText = (text: string) =>
+  /^'*[=+\-@]/.test(text) && !/^[+-]\d+(\.\d+)?$/.test(text) ? `'${text}` : text
+
+export const fromSpreadsheetText = (cell: string) => cell.replace(/^'(?='*[=+\-@])/, '')

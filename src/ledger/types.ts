@@ -2,7 +2,14 @@
 
 export type EntryType = 'EXPENSE' | 'INCOME' | 'TRANSFER'
 export type BusinessKind =
-  'STANDARD' | 'NORMAL' | 'TRANSFER_OUT' | 'TRANSFER_IN' | 'SETTLEMENT_OUT' | 'SETTLEMENT_IN'
+  | 'STANDARD'
+  | 'NORMAL'
+  | 'TRANSFER_OUT'
+  | 'TRANSFER_IN'
+  | 'SETTLEMENT_OUT'
+  | 'SETTLEMENT_IN'
+  // Paid without an account of the book: it moves no balance.
+  | 'SETTLEMENT'
 export type SyncState = 'pending' | 'synced'
 export type MetadataKind = 'category' | 'account'
 

@@ -57,6 +57,10 @@ export interface AndroidBridge {
   requestIgnoreBatteryOptimization?(): void
   getDeviceBrand?(): string
 
+  /** Ends what the shell listens to. */
+  cancelNativeSpeechInput?(): void
+  openVoiceInputSettings?(): void
+
   /** Pictures are data addresses. */
   saveImageToGallery?(picture: string, fileName: string): void
   shareImageToChannel?(channel: string, text: string, picture: string): void

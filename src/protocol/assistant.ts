@@ -17,6 +17,8 @@ export const ChatHistoryQuestion = Type.Object({ session_id: Type.Optional(Type.
 /** Sent again with the same `message_id`, a message gets the same answer. */
 export type AiChatRequest = Static<typeof AiChatRequest>
 export const AiChatRequest = Type.Object({
+  /** The address names it, too. */
+  book_id: Type.Optional(Type.String()),
   session_id: Type.Optional(Type.String()),
   message_id: Id,
   content: Type.String({ pattern: '\\S', maxLength: 2000, otherwise: '请写下 1–2000 字的内容' }),
@@ -44,6 +46,7 @@ export interface AiQuota {
 }
 
 /** Each `variant` is another page of what the assistant suggests for the book, round and round. */
+export type AiPromptsQuestion = Static<typeof AiPromptsQuestion>
 export const AiPromptsQuestion = Type.Object({
   book_id: Type.Optional(Type.String()),
   variant: Type.Optional(Type.Integer({ minimum: 0 })),

@@ -1,7 +1,8 @@
 import { Type, type Static } from 'typebox'
 import type { SearchStats } from '@/ledger/records'
 import type { LocalSearchDay } from '@/ledger/search/search-result'
-import type { DayGroup } from '@/ledger/types'
+import type { DayGroup, TransactionRow } from '@/ledger/types'
+import { Id } from './fields'
 
 export type MonthQuestion = Static<typeof MonthQuestion>
 export const MonthQuestion = Type.Object({
@@ -38,4 +39,39 @@ export interface SearchAnswer extends Omit<SearchStats, 'total_expense' | 'total
   currency: string
   has_more: boolean
   next_cursor: string | null
+}
+
+/** The recycle bin: what was deleted in the last 30 days, the latest first. A transfer is one row with both accounts. */
+export interface DeletedRecords {
+  data: TransactionRow[]
+}
+
+const Day = Type.String({ pattern: '^\\d{4}-\\d{2}-\\d{2}$', otherwise: '日期无效' })
+
+/** The days that a statement covers. */
+export type ExportQuestion = Static<typeof ExportQuestion>
+export const ExportQuestion = Type.Object({ start_date: Day, end_date: Day })
+
+/** From a day on, or always, the records of one category belong to another. */
+export type CategoryMigration = Static<typeof CategoryMigration>
+export const CategoryMigration = Type.Object({
+  source_category_id: Id,
+  target_category_id: Id,
+  start_date: Type.Optional(Day),
+})
+
+/** The same for accounts. */
+export type AccountMigration = Static<typeof AccountMigration>
+export const AccountMigration = Type.Object({
+  source_account_id: Id,
+  target_account_id: Id,
+  start_date: Type.Optional(Day),
+})
+
+export type Migration = Static<typeof Migration>
+export const Migration = Type.Union([CategoryMigration, AccountMigration])
+
+/** What became of a request, in words. */
+export interface Outcome {
+  message: string
 }

@@ -1,3 +1,5 @@
+import { defineAsyncComponent } from 'vue'
+
 // What the application has other rooms do while none of their screens is open, and nothing else. Their files are loaded
 // for it: nobody waits for them with the first page.
 
@@ -6,3 +8,6 @@ export async function syncBadgesWithCloud() {
   const badges = await import('@/profile/badges/slot-sync').catch(() => undefined)
   await badges?.syncBadgesWithCloud()
 }
+
+/** Makes records of payments that the phone has seen, and asks about those that are unclear. */
+export const AutomaticCapture = defineAsyncComponent(() => import('@/capture/AutomaticCapture.vue'))

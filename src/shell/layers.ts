@@ -1,8 +1,10 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { syncNow } from '@/link/sync/sync-engine'
+import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
+import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
@@ -13,6 +15,9 @@ import { settingsRequest, wantedPart } from './settings-sections'
 import { openReport, reportMode, reportPeriod } from './shown-report'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
+
+/** The record is on the server so far. */
+const recordedByServer = () => void syncNow().then(refreshAllViews)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -35,6 +40,14 @@ export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillR
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   on: { 'transaction-created': refreshAllViews },
+})
+
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
+  on: { switched: refreshAllViews, 'open-family': () => (open.family = true) },
+})
+
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
+  on: { changed: refreshAllViews },
 })
 
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
@@ -77,6 +90,9 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
     'open-bill': () => (open.bill = true),
     'open-budget': () => (open.budget = true),
     'open-asset': () => selectTab('asset'),
+    'open-books': () => (open.books = true),
+    'open-family': () => (open.family = true),
+    'open-invoice': () => (open.invoices = true),
     'open-mortgage': () => (open.mortgage = true),
     'open-currency': () => (open.currency = true),
   },
@@ -95,8 +111,42 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
 
+export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
+  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
+})
+
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
+  on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
+})
+
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
+  props: { initialMode: reviewMode, initialFiles: reviewFiles },
+  on: { saved: recordedByServer },
+})
+
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  on: { recovered: refreshAllViews },
+})
+
+export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  on: { migrated: refreshAllViews },
+})
+
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
+
+export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
+  on: {
+    'sync-outbox': () => {
+      announce('automation:replay')
+      refreshAllViews()
+    },
+  },
+})
+
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
-  on: { recorded: () => void syncNow().then(refreshAllViews) },
+  on: { recorded: recordedByServer },
 })
 
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))

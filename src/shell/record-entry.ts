@@ -1,9 +1,9 @@
-import { ref, type VNodeRef } from 'vue'
+import { nextTick, ref, type VNodeRef } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { showToast } from '@/ui/dialogs/toast'
 import { ledgerUsable } from './login-state'
-import { open } from './navigation'
+import { activeTab, open } from './navigation'
 import { refreshAllViews } from './refresh-views'
 
 type RecordType = 'EXPENSE' | 'INCOME'
@@ -23,6 +23,7 @@ interface RecordStart {
 /** What is called on the view of a tab, as far as the view offers it. */
 interface TabView {
   handleTransactionSaved?(row: TransactionRow, followRecordMonth: boolean): void
+  openEdit?(row: TransactionRow): void
 }
 
 let tabView: TabView | null = null
@@ -54,4 +55,11 @@ export function recordSaved(row: TransactionRow) {
   tabView?.handleTransactionSaved?.(row, true)
   showToast('已保存')
   refreshAllViews()
+}
+
+/** Opens the record in the editor of the home page. */
+export async function editRecord(row: TransactionRow) {
+  activeTab.value = 'detail'
+  await nextTick()
+  tabView?.openEdit?.(row)
 }

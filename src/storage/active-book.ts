@@ -22,6 +22,12 @@ export function setActiveBook(bookId: string) {
   bookChanged()
 }
 
+/** From now on there is none, until the next list of books tells of one. */
+export function forgetActiveBook() {
+  localStorage.removeItem(activeBookKey(storedUserId()))
+  bookChanged()
+}
+
 /** Follows the choice that another page has stored under `key`. */
 export function followActiveBook(key: string) {
   const userId = storedUserId()

@@ -125,7 +125,9 @@ export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()
 }
 
 export async function getSyncHealth(): Promise<SyncHealth> {
-  if (!storedUserId()) return { reviewCount: 0, unknownCount: 0, totalCount: 0, attachmentCount: 0 }
+  if (!storedUserId()) {
+    return { reviewCount: 0, reviewBooks: [], unknownCount: 0, totalCount: 0, attachmentCount: 0 }
+  }
   await readUnannounced()
   return withSessionStore((store) => syncHealth(store, ensureSession().outbox))
 }

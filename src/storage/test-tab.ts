@@ -20,6 +20,7 @@ export async function openTab() {
     ...(await import('./delivery')),
     ...(await import('./identity')),
     ...(await import('./intake')),
+    ...(await import('./leave-book')),
     ...(await import('./outbox')),
     ...(await import('./projection-inputs')),
     ...(await import('./session')),

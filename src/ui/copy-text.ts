@@ -12,7 +12,11 @@ export async function writeClipboard(text: string): Promise<boolean> {
 }
 
 /** Copies a text for the person, and says what became of it. */
-export async function copyText(text: string, success: string) {
-  if (await writeClipboard(text)) await showAppAlert(success, '已复制', '📋')
-  else await showAppAlert(`浏览器没有允许复制，请手动选择：\n${text}`, '没有复制', '⚠️')
+export async function copyText(text: string, success: string, title = '已复制') {
+  if (await writeClipboard(text)) await showAppAlert(success, title, '📋')
+  else await tellNotCopied(text)
 }
+
+/** Shows the text, so that it can be copied by hand. */
+export const tellNotCopied = (text: string) =>
+  showAppAlert(`浏览器没有允许复制，请手动选择：\n${text}`, '没有复制', '⚠️')

@@ -1,17 +1,10 @@
 import { resolveServerUrl } from '@/link/requests/addresses'
+import { escapeHtml } from './escape-html'
 
 const IMAGE = /!\[([^\]\n]*)\]\(((?:https?:\/\/|\/api\/)[^\s)]+)\)/g
 // A finished part stands in the text as a placeholder. In an address its markup would end the attribute.
 const LINK = /\[([^\]\n]*)\]\(((?:https?|coinquill):\/\/[^\s)\0]+)\)/g
 const PLACEHOLDER = /\0(\d+)\0/g
-
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
 
 /** The rules for text that is escaped already, in their order. */
 const MARKS: [mark: RegExp, html: string][] = [
@@ -35,19 +28,17 @@ export function renderSimpleMarkdown(text: string): string {
     .replaceAll('\r\n', '\n')
     .replace(IMAGE, (_, alt, url) => setAside(image(alt, resolveServerUrl(url))))
     .replace(LINK, (_, label, url) => setAside(link(label, url)))
-  const html = MARKS.reduce((written, [mark, tag]) => written.replace(mark, tag), escape(marked))
+  const html = MARKS.reduce((written, [mark, tag]) => written.replace(mark, tag), escapeHtml(marked))
   return restore(html.replaceAll('\n', '<br/>'), parts)
 }
 
 const image = (alt: string, address: string) =>
   /^https?:\/\//i.test(address)
-    ? `<img src="${escape(address)}" alt="${escape(alt)}" loading="lazy" class="my-2 max-w-full rounded-tile border border-hairline">`
-    : escape(alt)
+    ? `<img src="${escapeHtml(address)}" alt="${escapeHtml(alt)}" loading="lazy" class="my-2 max-w-full rounded-tile border border-hairline">`
+    : escapeHtml(alt)
 
 const link = (label: string, address: string) =>
-  `<a href="${escape(address)}" target="_blank" rel="noopener noreferrer" class="font-bold text-brand underline">${escape(label)}</a>`
-
-const escape = (text: string) => text.replace(/[&<>"']/g, (letter) => ENTITIES[letter]!)
+  `<a href="${escapeHtml(address)}" target="_blank" rel="noopener noreferrer" class="font-bold text-brand underline">${escapeHtml(label)}</a>`
 
 /** An image can stand within the text of a link. */
 const restore = (html: string, parts: string[]): string =>

@@ -17,6 +17,8 @@ export function createDecisions({ chance, clock, story }: World, household: Hous
       try {
         await settle(page, group)
       } catch (error) {
+        // What was set free by the last decision has been sent meanwhile: they look again.
+        if ((error as { code?: string }).code === 'STALE_RECOVERY_PLAN') continue
         if (!household.line.isBad) throw error
         story.tell(device.name, 'could not decide:', error)
         return

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Page } from './device'
+import type { Device, Page } from './device'
 import type { Household } from './household'
 import type { Application } from './load-page'
 import { effectOn, moneyIn, type Deed, type Entry, type Model } from './model'
@@ -14,7 +14,7 @@ interface Intention {
   find(app: Application): Deed | undefined
 }
 
-type Intend = (app: Application) => Intention | undefined | Promise<Intention | undefined>
+type Intend = (app: Application, device: Device) => Intention | undefined | Promise<Intention | undefined>
 
 const PLANS = 30
 
@@ -86,6 +86,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       category: someCategory(app),
       pictures: picture?.pictures ?? '',
       account: someAccount(app),
+      version: 1,
     }
     return {
       async save() {
@@ -111,6 +112,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       pictures: '',
       account,
       to,
+      version: 1,
     }
     const { amount, notes } = fieldsOf(entry)
     const input = { from_account_id: account, to_account_id: to, amount, remark: notes }
@@ -118,12 +120,12 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   }
 
   /** A plan falls due on every device that is awake, and says the same on all of them. */
-  function runPlan(app: Application): Intention | undefined {
+  function runPlan(app: Application, { owner }: Device): Intention | undefined {
     const book = app.getActiveBookId()
     const account = planAccounts.get(book) ?? someAccount(app)
     planAccounts.set(book, account)
     if (!labelsOn(app).has(account)) return undefined
-    const ref = `schedule:${chance.between(1, PLANS)}`
+    const ref = `schedule:${chance.between(1, PLANS)} of ${owner.name}`
     const entry: Entry = {
       type: 'EXPENSE',
       amount: 4_200,
@@ -134,6 +136,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       category: '',
       pictures: '',
       account,
+      version: 1,
     }
     const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
     return {
@@ -156,7 +159,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
     const change = differences(saw, { ...saw, ...wish, ...(picture && { pictures: picture.pictures }) })
-    const changed = { ...saw, ...change }
+    const changed = { ...saw, ...change, version: saw.version + 1 }
     const patch = differences(fieldsOf(saw), fieldsOf(changed))
     return {
       async save() {
@@ -184,6 +187,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   async function count(app: Application): Promise<Intention | undefined> {
     await clock.wait(app.ensureFinancialProjection())
     await clock.pass(3_000)
+    if (!hasLists(app)) return undefined
     const account = someAccount(app)
     const saw = moneyOn(app)?.get(account)
     if (!saw) return undefined
@@ -254,8 +258,12 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
   /** Does it. What is said to be saved stands on the screen at once, whatever becomes of the line. */
   const doing = (intend: Intend) => async (page: Page) => {
-    const intention = await intend(page.app)
+    if (!hasLists(page.app)) return undefined
+    const intention = await intend(page.app, page.device)
+    const book = page.app.getActiveBookId()
     if (!intention || (await clock.wait(unlessRefused(intention.save()))) === false) return undefined
+    // Somebody has removed them at this very moment.
+    if (page.app.getActiveBookId() !== book) return undefined
     const deed = intention.find(page.app)
     if (!deed) throw new Error(`The ${page.device.name} says that it is saved, and does not show it.`)
     keep(page, deed)
@@ -279,12 +287,14 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
   /** The page is gone before it has said anything. The next one shows whether it was saved. */
   async function crashWhileSaving(page: Page) {
+    if (!hasLists(page.app)) return
+    const book = page.app.getActiveBookId()
     const intention = chance.pick([record, transfer, edit, remove, addLabel, rename, arrange])(page.app)
     if (!intention) return
     intention.save().catch(() => {})
     await household.crash(page)
     const next = await household.open(page.device, page.session)
-    const deed = intention.find(next.app)
+    const deed = next.app.getActiveBookId() === book && intention.find(next.app)
     if (deed) keep(next, deed)
   }
 
@@ -307,6 +317,10 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     crashWhileSaving,
   }
 }
+
+/** A book that somebody has just joined may still be on its way. */
+const hasLists = (app: Application) =>
+  app.getCachedAccounts().length > 0 && app.getCachedCategories('EXPENSE').length > 0
 
 const inYuan = (minor: number) => (minor / 100).toFixed(2)
 

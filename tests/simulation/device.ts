@@ -2,11 +2,13 @@ import { createHash } from 'node:crypto'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { openDatabases } from './databases'
 import type { Application, Browser, PageStarter } from './load-page'
+import type { Person } from './membership'
 import { dateOf, type World } from './world'
 
 /** A phone or a computer: what all its pages share. */
 export interface Device {
   name: string
+  owner: Person
   isOnline: boolean
   /** By how much its clock is wrong, in milliseconds. */
   ahead: number
@@ -40,8 +42,9 @@ export type Send = (page: Page, path: string, options: RequestInit) => Promise<R
 
 type Channel = { name: string; onmessage?: (event: { data: unknown }) => void }
 
-export const createDevice = (name: string): Device => ({
+export const createDevice = (name: string, owner: Person): Device => ({
   name,
+  owner,
   isOnline: true,
   ahead: 0,
   failures: 0,

@@ -1,7 +1,9 @@
+import type { SettlementReport } from '@/protocol/settlement'
 import { MINUTE } from './clock'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
+import { createMemberships, type Memberships, type Person } from './membership'
 import { openServer } from './server'
 import type { World } from './world'
 
@@ -10,36 +12,46 @@ const WRONG_CLOCKS = [0, 2_000, 3 * MINUTE, 5 * 60 * MINUTE, 40 * 24 * 60 * MINU
 
 export type Household = Awaited<ReturnType<typeof openHousehold>>
 
-/** A server, and a phone and a laptop whose owner keeps two books. */
-export async function openHousehold(world: World, startPage: PageStarter, witness: Witness) {
+/**
+ * A server, and a phone and a laptop whose owner keeps two books. To one of these somebody else is invited, who has a phone and
+ * a book, too.
+ */
+export async function openHousehold(
+  world: World,
+  startPage: PageStarter,
+  watch: (memberships: Memberships) => Witness,
+) {
   const { clock, chance, story } = world
   const server = openServer()
-  const line = openLine(world, server, witness)
   const devices: Device[] = []
-  const login = await register()
+  const mother = await register('妈妈', '13800138000')
+  const aunt = await register('小姨', '13900139000')
+  const memberships = createMemberships(world, server, mother, aunt)
+  const line = openLine(world, server, watch(memberships))
 
-  async function register(): Promise<{ token: string; user: { id: string } }> {
-    const person = { phone: '13800138000', password: '桂花载酒-2027' }
+  async function register(name: string, phone: string): Promise<Person> {
     const headers = { 'content-type': 'application/json' }
-    const body = JSON.stringify(person)
+    const body = JSON.stringify({ phone, password: '桂花载酒-2027' })
     const reply = await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })
-    return JSON.parse(reply!.body)
+    return { name, ...JSON.parse(reply!.body) }
   }
 
   /** Each time a new login, since signing out ends the old one. */
-  const signIn = ({ app }: Page) =>
-    clock.wait(app.completeLogin({ ...login, token: server.signIn(login.user.id) }))
+  const signIn = ({ app, device: { owner } }: Page) =>
+    clock.wait(app.completeLogin({ ...owner, token: server.signIn(owner.user.id) }))
 
-  /** Asks the server itself, past the line. */
-  async function get(path: string) {
-    const headers = { authorization: `Bearer ${login.token}` }
-    return (await server.answer({ method: 'GET', path, headers }))!
-  }
-
+  /** Asks the server itself, past the line, as somebody who is in the book. */
   async function ask(path: string, book: string) {
-    const { headers, body } = await get(`${path}?book_id=${book}`)
+    const { headers, body } = await get(`${path}?book_id=${book}`, book)
     return { headers, body: JSON.parse(body) }
   }
+
+  const get = (path: string, book: string) =>
+    memberships.askAs(
+      [mother, aunt].find((person) => memberships.rightsOf(person, book))!,
+      'GET',
+      path,
+    )
 
   /** Starts the application as its entry and its shell do. */
   async function open(device: Device, session = new Map<string, string>()): Promise<Page> {
@@ -54,8 +66,8 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
   }
 
   /** Signs in on a new device, and waits for what every book needs. The records may still be on their way. */
-  async function join(name: string) {
-    const device = createDevice(name)
+  async function join(name: string, owner = mother) {
+    const device = createDevice(name, owner)
     setClock(device)
     const page = await open(device)
     const { app } = page
@@ -136,13 +148,20 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
 
   await join('phone')
   await join('laptop')
-  const [phone] = devices[0]!.pages
+  await memberships.share(booksOn(devices[0]!)[1]!)
+  await join("aunt's phone", aunt)
+  const books = [...new Set(devices.flatMap(booksOn))]
   return {
+    ...memberships,
+    settlement: async (book: string, month: string): Promise<SettlementReport> =>
+      JSON.parse((await get(`/api/books/${book}/settlement?month=${month}`, book)).body),
+    get,
     line,
     devices,
-    books: phone!.app.getCachedBooks().map(({ id }) => id),
+    books,
+    /** Those that the owner of a device is in now. */
+    booksOf: ({ owner }: Device) => books.filter((book) => memberships.rightsOf(owner, book)),
     pages: () => devices.flatMap((device) => [...device.pages]),
-    get,
     ask,
     open,
     join,
@@ -155,3 +174,5 @@ export async function openHousehold(world: World, startPage: PageStarter, witnes
     close: server.remove,
   }
 }
+
+const booksOn = ({ pages }: Device) => [...pages][0]!.app.getCachedBooks().map(({ id }) => id)

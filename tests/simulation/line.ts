@@ -76,6 +76,7 @@ function responseOf(reply: Reply): Response {
     ok: status >= 200 && status < 300,
     status,
     headers: new Headers(headers),
+    text: async () => body,
     json: async () => JSON.parse(body),
     clone: () => responseOf(reply),
   }

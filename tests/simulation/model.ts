@@ -1,5 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { EntryType, MetadataKind } from '@/ledger/types'
+import type { Device } from './device'
+import type { Right, Rights } from './membership'
 
 // What the product promises. The model knows only what people did, and in which order it reached the server:
 //
@@ -8,6 +10,9 @@ import type { EntryType, MetadataKind } from '@/ledger/types'
 // - Until they have answered, whatever else they do to the same thing on that device waits with it.
 // - What several devices make of one plan is one record. Once deleted, it stays so.
 // - No money is booked on an account that is gone: a record that names one brings it back.
+// - A change counts with the right that its sender has when it arrives. Whoever has left a book takes along what was never
+//   confirmed to them, in the archive of their device.
+// - A record belongs to whoever made it, whoever changes it later.
 
 /** Something that was booked. A transfer is one thing, though the ledger keeps a record for each of its accounts. */
 export interface Entry {
@@ -23,6 +28,8 @@ export interface Entry {
   account: string
   /** Where a transfer goes. */
   to?: string
+  /** How often it was changed: what was deleted and restored is no longer what somebody saw before. */
+  version: number
 }
 
 /** A category or an account. */
@@ -50,20 +57,40 @@ export type Deed = { thing: string } & (
   | { does: 'unlabel'; saw: Label }
 )
 
-export type Verdict = 'booked' | 'refused'
+/** `left` says nothing of the change: should its sender come back before it arrives again, it counts. */
+export type Verdict = 'booked' | 'refused' | 'left'
 export type Book = ReturnType<typeof createBook>
 export type Model = ReturnType<typeof createModel>
+
+const NEEDED: Record<Deed['does'], Right> = {
+  record: 'add',
+  label: 'add',
+  edit: 'edit',
+  relabel: 'edit',
+  count: 'edit',
+  delete: 'delete',
+  unlabel: 'delete',
+}
 
 /** The money on an account is another thing than the account's name. */
 export const moneyIn = (account: string) => `money in ${account}`
 
+/** A change as a device sends it. */
+export interface Sent {
+  book: string
+  thing: string
+  syncId: string
+}
+
 /** One book as it stands on the server. */
 export function createBook(labels: Map<string, Label>) {
   const entries = new Map<string, Entry>()
+  const deleted = new Map<string, Entry>()
   const goneLabels = new Map<string, Label>()
   const openings = new Map<string, number>()
   /** How often each thing was booked, deleted ones included. */
   const versions = new Map<string, number>()
+  const authors = new Map<string, string>()
 
   function moneyOf(account: string): Money {
     const opening = openings.get(account) ?? 0
@@ -101,15 +128,17 @@ export function createBook(labels: Map<string, Label>) {
     }
   }
 
-  function carryOut(deed: Deed) {
+  function carryOut(deed: Deed, person: string) {
     const { thing } = deed
     switch (deed.does) {
       case 'record':
-        return versions.has(thing) ? undefined : book(thing, deed.entry)
+        if (versions.has(thing)) return
+        authors.set(thing, person)
+        return book(thing, deed.entry)
       case 'edit':
         return book(thing, { ...deed.saw, ...deed.change })
       case 'delete':
-        return entries.delete(thing)
+        return remove(thing)
       case 'count':
         return openings.set(deed.account, deed.saw.opening + deed.balance - deed.saw.balance)
       case 'label':
@@ -121,21 +150,35 @@ export function createBook(labels: Map<string, Label>) {
     }
   }
 
+  function raiseVersion(thing: string): number {
+    const version = (versions.get(thing) ?? 0) + 1
+    versions.set(thing, version)
+    return version
+  }
+
+  function remove(thing: string) {
+    const entry = entries.get(thing)
+    if (!entry) return
+    deleted.set(thing, entry)
+    entries.delete(thing)
+    raiseVersion(thing)
+  }
+
   function book(thing: string, entry: Entry) {
-    entries.set(thing, entry)
-    versions.set(thing, (versions.get(thing) ?? 0) + 1)
+    deleted.delete(thing)
+    entries.set(thing, { ...entry, version: raiseVersion(thing) })
     for (const account of [entry.account, entry.to]) move(account, goneLabels, labels)
   }
 
-  function receive(deed: Deed): Verdict {
-    if (!isSound(deed)) return 'refused'
-    carryOut(deed)
+  function receive(deed: Deed, person: string, rights: Rights): Verdict {
+    if (!rights[NEEDED[deed.does]] || !isSound(deed)) return 'refused'
+    carryOut(deed, person)
     return 'booked'
   }
 
   const balances = () => new Map(accountsAmong(labels).map((account) => [account, moneyOf(account).balance]))
 
-  return { entries, labels, versions, balances, receive }
+  return { entries, deleted, labels, versions, authors, balances, receive, book }
 }
 
 /** All that was done on every device, and what became of it. */
@@ -145,6 +188,8 @@ export function createModel() {
   const lines = new Map<string, Deed[]>()
   const verdicts = new Map<string, Verdict>()
   const refused = new Set<Deed>()
+  /** What devices have taken along from books that their owners had left. */
+  const archive = new Map<string, Deed | undefined>()
 
   function lineOf(device: string, book: string, thing: string): Deed[] {
     const key = `${device} ${book} ${thing}`
@@ -160,17 +205,29 @@ export function createModel() {
       lineOf(device, book, deed.thing).push(deed)
     },
 
-    /** A change reaches the server, perhaps not for the first time. */
-    arrived(device: string, book: string, thing: string, syncId: string): Verdict {
+    /** A change reaches the server, perhaps not for the first time. Strangers have no rights at all. */
+    arrived({ name: device, owner }: Device, event: Sent, rights?: Rights): Verdict {
+      const { book, thing, syncId } = event
       const known = verdicts.get(syncId)
       if (known) return known
+      if (!rights) return 'left'
       const line = lineOf(device, book, thing)
-      if (!line[0]) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
-      const verdict = books.get(book)!.receive(line[0])
-      if (verdict === 'booked') line.shift()
-      else refused.add(line[0])
+      const deed = archive.get(syncId) ?? line[0]
+      if (!deed) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
+      const verdict = books.get(book)!.receive(deed, owner.user.id, rights)
+      if (verdict === 'refused') refused.add(deed)
+      else if (deed === line[0]) line.shift()
       verdicts.set(syncId, verdict)
       return verdict
+    },
+
+    /** The device has put away changes of a book that its owner has left. Some were booked, and it had not heard of that. */
+    archived({ name: device }: Device, events: Sent[]) {
+      for (const { book, thing, syncId } of events) {
+        if (archive.has(syncId)) throw new Error(`${syncId} lies in the archive of the ${device} twice.`)
+        const isBooked = verdicts.get(syncId) === 'booked'
+        archive.set(syncId, isBooked ? undefined : lineOf(device, book, thing).shift())
+      }
     },
 
     /** Somebody gives up a change that was sent without an answer. If the server has not had it, it never will. */

@@ -22,6 +22,7 @@ export function readEntries(rows: TransactionRow[]): Map<string, Entry> {
       category: row.category_id ?? '',
       pictures: row.images ?? '',
       account: row.account_id!,
+      version: row.version!,
     }
     entries.set(thing, row.type === 'TRANSFER' ? withOtherLeg(entry, row, entries.get(thing)) : entry)
   }
@@ -29,7 +30,7 @@ export function readEntries(rows: TransactionRow[]): Map<string, Entry> {
 }
 
 function withOtherLeg(entry: Entry, { business_kind, account_id }: TransactionRow, other?: Entry): Entry {
-  const isIncoming = business_kind === 'TRANSFER_IN'
+  const isIncoming = business_kind!.endsWith('_IN')
   const account = isIncoming ? other?.account : account_id!
   const to = isIncoming ? account_id! : other?.to
   const whole = { ...entry, account: account ?? 'nowhere', to: to ?? 'nowhere' }

@@ -93,6 +93,10 @@ export function openServer() {
     /** Without the password, which takes long on purpose. */
     signIn: (userId: string) => openLogin(running!.database, userId),
     isRunning: () => running !== undefined,
+    /** Past everything that the server would say about it. */
+    write: (query: string, ...values: (string | number)[]) => running!.database.run(query, ...values),
+    read: <Row>(query: string, ...values: (string | number)[]) =>
+      running!.database.get<Row>(query, ...values),
     start,
     stop,
     kill,

@@ -1,4 +1,4 @@
-import { checkSent, createChecks, watchArrivals } from './checks'
+import { checkGone, checkSent, createChecks, watchReplies } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
@@ -7,6 +7,7 @@ import { openHousehold } from './household'
 import type { PageStarter } from './load-page'
 import { createBook, createModel } from './model'
 import { readLabels } from './screen'
+import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
 import { createWorld, type World } from './world'
 
@@ -38,11 +39,14 @@ export async function simulate(
 async function play(world: World, startPage: PageStarter) {
   const { chance, clock, story } = world
   const model = createModel()
-  const household = await openHousehold(world, startPage, watchArrivals(world, model))
+  const household = await openHousehold(world, startPage, (memberships) =>
+    watchReplies(world, model, memberships),
+  )
   const { books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
-  const { checkScreen, checkRefused, checkServer } = createChecks(household, model)
+  const { checkScreen, checkRefused, checkServer, readArchive } = createChecks(household, model)
   const deeds = createDeeds(world, household, model)
+  const serverDeeds = createServerDeeds(world, household, model)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
     [24, deeds.record],
@@ -72,7 +76,14 @@ async function play(world: World, startPage: PageStarter) {
     [1, household.signInAgain],
     [1, household.restartServer],
     [3, killServer],
-    [1, () => devices.length < 3 && household.join('tablet')],
+    [1, () => devices.length < 4 && household.join('tablet')],
+    [1, household.remove],
+    [4, () => household.comeOrGo(pages())],
+    [2, household.changeRights],
+    [4, ({ app }) => void app.loadBookList()],
+    [3, serverDeeds.restore],
+    [2, serverDeeds.migrate],
+    [2, serverDeeds.settle],
   ]
 
   try {
@@ -82,6 +93,7 @@ async function play(world: World, startPage: PageStarter) {
       const page = chance.pick(pages())
       page.show()
       await clock.pass(chance.pick(PAUSES))
+      await readArchive(page)
       await chance.weigh(happenings)(page)
     }
     await comeToRest()
@@ -99,7 +111,7 @@ async function play(world: World, startPage: PageStarter) {
   }
 
   async function turnToSomeBook({ app, device }: Page) {
-    const book = chance.pick(books)
+    const book = chance.pick(app.getCachedBooks()).id
     story.tell(device.name, 'turns to', book)
     await clock.wait(app.switchBook(book))
   }
@@ -129,13 +141,21 @@ async function play(world: World, startPage: PageStarter) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
-    for (const device of devices) await clock.wait([...device.pages][0]!.app.switchBook(books[0]!))
+    // Whatever is still on its way arrives, also who comes and who goes.
+    await clock.pass(3 * MINUTE)
+    for (const device of devices) {
+      const { app } = [...device.pages][0]!
+      await clock.wait(app.refreshBooks())
+      await clock.wait(app.switchBook(household.booksOf(device)[0]!))
+    }
     await clock.pass(5 * MINUTE)
     for (const page of pages()) checkSent(page)
 
     for (let round = 0; round < MOST_ROUNDS; round++) {
       for (const device of devices) {
-        for (const book of books) await lookThrough([...device.pages][0]!, book)
+        const [page] = device.pages
+        await readArchive(page!)
+        for (const book of household.booksOf(device)) await lookThrough(page!, book)
       }
       if (!devices.some(({ name }) => model.waiting(name).length)) return
     }
@@ -164,7 +184,9 @@ async function play(world: World, startPage: PageStarter) {
 
   async function checkPage(page: Page) {
     const { app, device } = page
-    for (const book of books) {
+    const own = household.booksOf(device)
+    for (const book of books) if (!own.includes(book)) await checkGone(page, book)
+    for (const book of own) {
       await clock.wait(app.switchBook(book))
       await clock.pass(1 * MINUTE)
       await clock.wait(app.ensureFinancialProjection())

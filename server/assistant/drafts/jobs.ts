@@ -82,14 +82,6 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
     return job
   }
 
-  const describe = ({ id, state, error_code, kind, draft_id }: OwnJob): AiJob => ({
-    job_id: id,
-    state,
-    error_code,
-    ...(kind === 'receipt' && { receipt_id: draft_id }),
-    ...(kind === 'screenshot' && { batch_id: draft_id }),
-  })
-
   const find = (userId: string, id: string) => describe(require(userId, id))
 
   function cancel(userId: string, id: string): AiJob {
@@ -112,3 +104,11 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
 
   return { start, find, cancel, retry }
 }
+
+const describe = ({ id, state, error_code, kind, draft_id }: OwnJob): AiJob => ({
+  job_id: id,
+  state,
+  error_code,
+  ...(kind === 'receipt' && { receipt_id: draft_id }),
+  ...(kind === 'screenshot' && { batch_id: draft_id }),
+})

@@ -86,13 +86,18 @@ function tellLatest({ database, book }: Asked): string {
   return latest ? `最近有记录的是${fullMonthName(latest)}。` : '记下第一笔以后，再来问我吧。'
 }
 
-/** The last month with an expense or an income. */
-export function latestMonth({ database, book }: Pick<Asked, 'database' | 'book'>): string | undefined {
+/** The last month with an expense or an income, as far as they stand before the end of `last`. */
+export function latestMonth(
+  { database, book }: Pick<Asked, 'database' | 'book'>,
+  last = '9999-12-31',
+): string | undefined {
   const row = database.get<{ trans_date: string }>(
     `SELECT trans_date FROM live
      WHERE book_id = ? AND entity_type = 'transaction' AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0)
+       AND trans_date <= ?
      ORDER BY trans_date DESC LIMIT 1`,
     book.id,
+    last,
   )
   return row && monthOf(row.trans_date)
 }

@@ -50,7 +50,7 @@ export async function answerByModel(
     const asking = { messages, tools, signal, onText }
     const { content, tool_calls, call } = await askModel(asked.database, task, asking)
     calls.push(call)
-    if (!tool_calls.length) return { answer: composeAnswer(asked, content, found, messages), calls }
+    if (!tool_calls.length) return { answer: await composeAnswer(asked, content, found, messages), calls }
 
     messages.push({ role: 'assistant', content, tool_calls })
     for (const chosen of tool_calls) {

@@ -1,4 +1,5 @@
 import type { Answer } from '../answers/answer'
+import { answerByRules } from '../answers/answer-by-rules'
 import { isQuestion, readWish } from '../answers/read-question'
 import type { Asked } from '../figures/asked'
 import { draftRecords } from '../figures/draft-records'
@@ -18,22 +19,31 @@ export interface Found {
 export const DRAFTS = 'draft_records'
 
 /** Makes an answer of a model's words and of what the functions found, as far as it did its work. */
-export function composeAnswer(asked: Asked, words: string, found: Found[], messages: ModelMessage[]): Answer {
+export async function composeAnswer(
+  asked: Asked,
+  words: string,
+  found: Found[],
+  messages: ModelMessage[],
+): Promise<Answer> {
   const draft = findDraft(found)
   if (draft) return completeDraft(asked, draft)
   if (!words.trim()) throw new ModelFailure('SILENT')
 
-  const { message, today } = asked
-  const text = plainText(message)
-  const isRecord = amountsSaid(message, today).length > 0 && !isQuestion(text)
   // It may say that it has written something down, and there is nothing to confirm.
-  if (isRecord && !found.some(({ tool }) => tool === DRAFTS)) throw new ModelFailure('NO_DRAFT')
+  if (!found.some(({ tool }) => tool === DRAFTS) && (await tellsRecord(asked))) {
+    throw new ModelFailure('NO_DRAFT')
+  }
 
-  const wish = readWish(text)
+  const wish = readWish(plainText(asked.message))
   const foreign = wish === 'TEMPLATE' || wish === 'HELP' ? [] : foreignAmounts(words, messages)
   if (foreign.length && wish && !found.length) throw new ModelFailure('INVENTED')
   const remark = foreign.length ? `\n\n${foreign.join('、')} 由 AI 推算，不是账本里的数字。` : ''
   return { ...chooseCard(found), content: words.trim() + remark }
+}
+
+async function tellsRecord({ database, book, message, today }: Asked): Promise<boolean> {
+  if (isQuestion(plainText(message)) || !amountsSaid(message, today).length) return false
+  return isDraft(await answerByRules(database, book, message, today))
 }
 
 /** What was drafted, where nothing else was wanted. It speaks for itself, and says what to look at before it is booked. */
@@ -56,5 +66,7 @@ function chooseCard(found: Found[]): Answer | undefined {
   return lastDraft(found) ?? (cards.length === 1 ? cards[0] : undefined)
 }
 
-const lastDraft = (found: Found[]) =>
-  found.filter(({ tool, answer }) => tool === DRAFTS && answer.card_type).at(-1)?.answer
+const isDraft = ({ card_type }: Answer) =>
+  card_type === 'TRANSACTION_DRAFT' || card_type === 'TRANSACTION_DRAFTS'
+
+const lastDraft = (found: Found[]) => found.filter(({ answer }) => isDraft(answer)).at(-1)?.answer

@@ -102,6 +102,16 @@ test.each([
   expect(balances([leg])).toMatchObject(expected)
 })
 
+test('a debt that was paid without an account moves no balance', () => {
+  const paid = {
+    type: 'TRANSFER',
+    business_kind: 'SETTLEMENT',
+    amount_minor: 2000,
+    account_id: null,
+  } as const
+  expect(balances([record('paid', paid)])).toEqual(balances([]))
+})
+
 test('accounts follow their local changes', () => {
   const renamed = { id: 'bank', name: '新卡', initial_balance_minor: 0 }
   const added = { id: 'new', name: '零钱', initial_balance_minor: 500 }

@@ -11,7 +11,7 @@ export function localFact(checkpoint: FinancialCheckpoint, row: TransactionRow):
     throw new Failure('本地流水币种或金额需要核对')
   }
   const direction = postingDirection(row)
-  if (!direction) throw new Failure('历史结算方向待确认，不能推算余额')
+  if (account_id && !direction) throw new Failure('历史结算方向待确认，不能推算余额')
   const posting_effects = account_id ? { [account_id]: amount_minor * direction } : {}
   return checkedFact(checkpoint, { ...row, currency, amount_minor, posting_effects })
 }

@@ -57,9 +57,6 @@ test('a list that was asked for before a book was created does not drop that boo
   await createBook('旅行')
   list.settle([HOME])
   expect((await refreshed).map(({ id }) => id)).toEqual(['home', 'trip'])
-
-  answerRequests({ 'GET /api/books': [HOME] })
-  expect((await refreshBooks()).map(({ id }) => id)).toEqual(['home'])
 })
 
 test('a list that arrives after the user has left is not kept', async () => {

@@ -2,11 +2,12 @@ import { Failure } from '@/ledger/failure'
 import type { Book } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import type { NewBook } from '@/protocol/books'
-import { getActiveBookId, setActiveBook } from '@/storage/active-book'
+import { forgetActiveBook, getActiveBookId, setActiveBook } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { hasStoredUser } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
+import { serverPath } from '../requests/addresses'
 import { askServer, get, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
@@ -42,18 +43,27 @@ export async function refreshBooks(): Promise<Book[]> {
     const request = within(8_000, get('/api/books'))
     const received = await askServer<Book[]>(apiFetch, request, '账本列表暂不可用')
     if (!isIdentityCurrent(identity)) return []
-    // A book created while this request was on its way may be missing from the reply.
-    const listed = new Set([...known, ...received].map((book) => book.id))
-    const created = storedBooks().filter((book) => !listed.has(book.id))
-    storeBooks([...received, ...created])
-    const first = received.find((book) => book.is_default) ?? received[0]
+    // What has come or gone here while the request was on its way is not in the reply.
+    const now = storedBooks()
+    const present = received.filter((book) => !isListed(book, known) || isListed(book, now))
+    const unlisted = now.filter((book) => !isListed(book, received))
+    storeBooks([...present, ...unlisted])
+    const first = firstOf(present)
     if (!identity.bookId && first) setActiveBook(first.id)
     announce('books:updated')
+    await Promise.all(unlisted.filter((book) => isListed(book, known)).map(askForMembers))
   } catch {
     // Being offline is no failure: the known books stay.
   }
   return isIdentityCurrent(identity, false) ? getCachedBooks() : []
 }
+
+/**
+ * The server tells whoever has left a book so, and with that the book goes from this device. One that it does not know, as
+ * after a loss of data, stays with all that was recorded there.
+ */
+const askForMembers = ({ id }: Book) =>
+  apiFetch(serverPath`/api/books/${id}/members`, { signal: AbortSignal.timeout(8_000) }).catch(() => {})
 
 export async function createBook(name: string): Promise<Book> {
   const request = post<NewBook>('/api/books', { name })
@@ -81,12 +91,31 @@ export function getCurrentBookCurrency(): string {
 export async function ensureBookReady() {
   if (!hasStoredUser()) throw new Failure('请先登录')
   if (getActiveBookId()) return
-  const books = getCachedBooks()
-  const first = books.find((book) => book.is_default) ?? books[0]
+  const first = firstOf(getCachedBooks())
   if (first) setActiveBook(first.id)
   else await loadBookList()
   if (!getActiveBookId()) throw new Failure('尚未确认本地账本，请联网加载账本后重试')
 }
+
+/**
+ * Turns away from a book that is to go from this device. Without another one the next list chooses.
+ */
+export function turnFromBook(bookId: string) {
+  if (bookId !== getActiveBookId()) return
+  const other = firstOf(storedBooks().filter(({ id }) => id !== bookId))
+  if (other) setActiveBook(other.id)
+  else forgetActiveBook()
+}
+
+/** Gives the book, if it was in the list. */
+export function unlistBook(bookId: string): Book | undefined {
+  const books = storedBooks()
+  storeBooks(books.filter(({ id }) => id !== bookId))
+  return books.find(({ id }) => id === bookId)
+}
+
+const firstOf = (books: Book[]) => books.find((book) => book.is_default) ?? books[0]
+const isListed = ({ id }: Book, books: Book[]) => books.some((book) => book.id === id)
 
 function storeBooks(books: Book[]) {
   writeCopy(booksKey(), books)

@@ -8,6 +8,9 @@ const FIELD_LABELS: Record<string, string> = {
   code: '验证码',
 }
 
+/** With this code the server refuses whatever is about a book whose member the person no longer is. */
+export const BOOK_LEFT = 'BOOK_LEFT'
+
 const SERVER_DOWN = '服务器没有回应：请看看家里的电脑是否开着、连着网，然后再试'
 
 /** The one sentence in whatever shape the server put its refusal. */

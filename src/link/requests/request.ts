@@ -3,7 +3,15 @@ import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { getAuthToken, isRemoteAuthRequired, markLoginExpired } from '../login/credentials'
 import { setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
+import { BOOK_LEFT } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
+
+let leaveBook: (bookId: string) => Promise<unknown> = async () => {}
+
+/** Sets what happens when the server says that the person is no longer a member of a book. */
+export function setBookLeftHandler(handler: typeof leaveBook) {
+  leaveBook = handler
+}
 
 /**
  * The road to the server. It knows who is signed in and nothing of a ledger: `bookFetch` does. A refusal is returned as
@@ -20,6 +28,11 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
   const isSameLogin = () => token !== undefined && token === getAuthToken()
   if (carriedLogin && (await saysLoginExpired(path, reply)) && isSameLogin()) markLoginExpired()
   if (saysVaultLocked(path, reply) && isSameLogin()) lockVault()
+  const leftBook = await bookLeftSaidBy(reply)
+  // Whoever reads the refusal finds the book gone from the device.
+  if (leftBook && isSameLogin()) {
+    await leaveBook(leftBook).catch((error) => console.warn('[Link] 账本未能从本机移除，稍后再试:', error))
+  }
   return reply
 }
 
@@ -43,12 +56,22 @@ async function saysLoginExpired(path: string, reply: Response): Promise<boolean>
   const asksWhoIAm = path === '/api/auth/me'
   if (path.startsWith('/api/auth/') && !asksWhoIAm) return false
   if (reply.status !== 401 && !(WEB_ENTRY_ID && asksWhoIAm && reply.status === 403)) return false
-  const body = await reply
+  const body = await readCopyOf(reply)
+  return ![body?.error?.code, body?.detail?.code].includes('INVALID_VAULT_PIN')
+}
+
+/** The id of the book. Some things are asked for by an id of their own, so the server names it. */
+export async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
+  if (reply.status !== 403) return undefined
+  const { code, book_id } = (await readCopyOf(reply))?.detail ?? {}
+  return code === BOOK_LEFT ? book_id : undefined
+}
+
+const readCopyOf = (reply: Response): Promise<any> =>
+  reply
     .clone()
     .json()
     .catch(() => undefined)
-  return ![body?.error?.code, body?.detail?.code].includes('INVALID_VAULT_PIN')
-}
 
 const saysVaultLocked = (path: string, reply: Response) =>
   path.startsWith('/api/v1/portfolio/') && [401, 403, 423].includes(reply.status)

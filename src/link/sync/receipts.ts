@@ -18,7 +18,7 @@ import { getApiBase, serverPath } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
 import { bookFetch } from '../requests/book-fetch'
 import { responseErrorMessage } from '../requests/api-errors'
-import { apiFetch } from '../requests/request'
+import { apiFetch, bookLeftSaidBy } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 
 // Receipt pictures are kept on the device first. A record names a picture by the digest of its bytes, so that saving
@@ -117,6 +117,8 @@ async function upload({ book_id, digest, blob, filename }: LocalAttachment): Pro
   form.set('files', blob, filename)
   const signal = AbortSignal.timeout(15_000)
   const reply = await apiFetch('/api/v1/attachments', { method: 'POST', body: form, signal })
+  // The picture has gone with its book.
+  if (await bookLeftSaidBy(reply)) return {}
   if (isFinal(reply)) return { status: 'REFUSED', refusal: await responseErrorMessage(reply, '图片无法上传') }
   if (!reply.ok) return {}
   const { items }: UploadedAttachments = await reply.json()

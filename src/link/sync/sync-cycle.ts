@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import type { PushedEvent } from '@/ledger/outbox-event'
 import { nextTurn } from '@/ledger/slices'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
@@ -6,8 +7,11 @@ import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch }
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
+import type { Rejection } from '@/storage/store/conflict-review'
+import { leaveBookHere } from '../books/left-book'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
+import { BOOK_LEFT } from '../requests/api-errors'
 import { pullDeltaChanges } from './pull-changes'
 import { reconcileBookSync } from './reconcile-book'
 import { checkServerHealth, pushEventBatch } from './sync-requests'
@@ -27,9 +31,19 @@ const MOST_BYTES = 2 * 1024 * 1024
 
 export const backoff = createBackoff()
 
+let underWay: Promise<boolean> | undefined
+
+/** Ends with the cycle that is running, if there is one. */
+export const cycleUnderWay = () => underWay
+
 /** Sends what waits and brings what changed. True when the device and the server hold the same afterwards. */
 export async function runSyncCycle(): Promise<boolean> {
   if (progress.inCycle || getUserKey() === 'guest') return false
+  underWay = runCycle()
+  return underWay
+}
+
+async function runCycle(): Promise<boolean> {
   if (!isOnline() || !getAuthToken()) {
     await countAgain()
     return false
@@ -100,7 +114,7 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
     const processed = listOf(reply.processed_sync_ids).filter((id) => sent.has(id))
     const rejected = listOf(reply.rejected).filter((refusal) => sent.has(refusal?.sync_id))
     await acknowledgeEvents(processed)
-    await recordRejections(rejected)
+    await takeRefusals(rejected, lease.events)
     return processed.length
   } finally {
     await lease.release().catch((error) => {
@@ -109,4 +123,15 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   }
 }
 
+/** What was sent to a book that the person has left goes with that book. */
+async function takeRefusals(refusals: Rejection[], events: PushedEvent[]) {
+  await recordRejections(refusals.filter((refusal) => !isLeft(refusal)))
+  const left = new Set(refusals.filter(isLeft).map(({ sync_id }) => sync_id))
+  const books = new Set(
+    events.filter(({ sync_id }) => left.has(sync_id)).map(({ payload }) => payload.book_id),
+  )
+  for (const bookId of books) await leaveBookHere(bookId)
+}
+
+const isLeft = ({ code }: Rejection) => code === BOOK_LEFT
 const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])

@@ -20,14 +20,22 @@ export type SyncState =
   | 'syncing'
 
 const NEVER = '从未'
-const NO_COUNTS = { pendingCount: 0, reviewCount: 0, unknownCount: 0, totalCount: 0, attachmentCount: 0 }
+const NO_COUNTS = {
+  pendingCount: 0,
+  reviewCount: 0,
+  reviewBooks: [] as string[],
+  unknownCount: 0,
+  totalCount: 0,
+  attachmentCount: 0,
+}
 
 const status = reactive({
   syncState: 'local' as SyncState,
   /** Changes that may be sent now. */
   pendingCount: 0,
-  /** Groups of changes that wait for a decision. */
+  /** Groups of changes that wait for a decision, in all books, and the books to which they belong. */
   reviewCount: 0,
+  reviewBooks: [] as string[],
   /** Changes on their way, or sent without an answer. */
   unknownCount: 0,
   /** Everything that the server lacks, pictures included. */

@@ -15,6 +15,8 @@ export function startSyncServer() {
     categories: [] as unknown[],
     interrupt: undefined as ((request: SentRequest) => unknown) | undefined,
     sent: [] as SentRequest[],
+    /** What else it answers, by method and path. */
+    answers: {} as Record<string, () => unknown>,
     paths: () => server.sent.map(({ path }) => path.replace('/api/sync/', '')),
   }
 
@@ -85,7 +87,7 @@ export function startSyncServer() {
     name,
     async (request: SentRequest) => (await server.interrupt?.(request)) ?? answer(request),
   ])
-  server.sent = answerRequests(Object.fromEntries(guarded))
+  server.sent = answerRequests(Object.assign(server.answers, Object.fromEntries(guarded)))
   return server
 }
 

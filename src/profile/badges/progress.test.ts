@@ -22,7 +22,12 @@ function answerWith(badge_progress: object, slots = '{}') {
 
 async function recordDays(first: string, count: number) {
   for (let day = 0; day < count; day++) {
-    await createTransaction({ type: 'EXPENSE', amount: 12, trans_date: addDays(first, day) })
+    await createTransaction({
+      type: 'EXPENSE',
+      amount: 12,
+      trans_date: addDays(first, day),
+      trans_time: '12:00:00',
+    })
   }
 }
 

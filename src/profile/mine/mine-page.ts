@@ -19,6 +19,7 @@ export type MineDestination =
   | 'help'
   | 'appUpdate'
   | 'import'
+  | 'autoTracking'
   | 'dress'
   | 'signOut'
 

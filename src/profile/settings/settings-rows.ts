@@ -1,7 +1,9 @@
 import {
+  ArrowLeftRight,
   Bell,
   CalendarDays,
   ChartLine,
+  ChartNoAxesColumn,
   ChartPie,
   Clock,
   Cloud,
@@ -9,13 +11,16 @@ import {
   FileDown,
   FileText,
   Globe,
+  House,
   Info,
   Landmark,
   LayoutGrid,
   Link,
   Lock,
+  NotebookTabs,
   Paintbrush,
   PencilLine,
+  RotateCcw,
   ScrollText,
   Server,
   ShieldCheck,
@@ -25,6 +30,7 @@ import {
   Volume2,
   AlarmClock,
   UserRound,
+  Zap,
   type LucideIcon,
 } from '@lucide/vue'
 import type { SettingsSection } from '@/shell/settings-sections'
@@ -45,6 +51,7 @@ export type SettingsPageName =
 /** Screens of other rooms, which the application opens. */
 export type SettingsScreen =
   | 'profile'
+  | 'family'
   | 'categories'
   | 'tagSettings'
   | 'accountSettings'
@@ -53,12 +60,16 @@ export type SettingsScreen =
   | 'chartSettings'
   | 'cashFlow'
   | 'reconciliation'
+  | 'exportData'
   | 'importBills'
+  | 'recycleBin'
+  | 'migration'
   | 'openApi'
   | 'versionHistory'
   | 'about'
+  | 'autoTracking'
 
-export type SettingsSwitch = 'hideAmount' | 'quickEdit' | 'notificationEntry'
+export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
 /** What stands at the right of a row that tells how things are. */
 export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
@@ -132,7 +143,11 @@ export const SETTINGS: SettingsGroup[] = [
   {
     caption: '高级与特权功能',
     tone: 'amber',
-    rows: [{ icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' }],
+    rows: [
+      { icon: House, text: '家庭账单', screen: 'family' },
+      { icon: Zap, text: '无感自动记账', screen: 'autoTracking' },
+      { icon: Globe, text: '多端极速记账 OpenAPI', note: 'iOS/安卓/鸿蒙', screen: 'openApi' },
+    ],
   },
   {
     caption: '个性化设置',
@@ -148,6 +163,7 @@ export const SETTINGS: SettingsGroup[] = [
     rows: [
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
       { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
+      { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
       {
         icon: FileDown,
         text: '导入账单',
@@ -156,6 +172,20 @@ export const SETTINGS: SettingsGroup[] = [
       },
       { icon: Lock, text: '解锁密码', screen: 'lockSettings', section: 'security_lock' },
       { icon: Eye, text: '隐藏总金额', hint: '开启后，默认隐藏首页总收支金额', switch: 'hideAmount' },
+      {
+        icon: RotateCcw,
+        text: '数据恢复',
+        hint: '可恢复近30天删除的记账数据',
+        screen: 'recycleBin',
+        section: 'data_recovery',
+      },
+      {
+        icon: ArrowLeftRight,
+        text: '数据迁移',
+        hint: '支持类别下数据批量迁移',
+        screen: 'migration',
+        section: 'data_migration',
+      },
       {
         icon: Server,
         text: '四端服务器连接配置',
@@ -185,6 +215,12 @@ export const SETTINGS: SettingsGroup[] = [
     tone: 'sky',
     rows: [
       { icon: Timer, text: '定时记账', screen: 'plans', section: 'scheduled' },
+      {
+        icon: NotebookTabs,
+        text: '分账本快捷入口',
+        hint: '开启后，可在首页顶部快速切换账本',
+        switch: 'bookEntry',
+      },
       {
         icon: PencilLine,
         text: '快捷编辑',

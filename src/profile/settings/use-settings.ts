@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { updatePreferences } from '@/link/preferences/preferences'
 import { useSyncStatus } from '@/link/sync/sync-status'
-import { useStoredSwitch } from '@/ui/stored-switch'
+import { BOOK_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import { usePreferences } from '@/ui/use-preferences'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { connectionLabel } from './server-address'
@@ -27,11 +27,13 @@ export function useSettings() {
     updatePreferences({ hide_amount: hidden.value }).catch(() => {})
   }
 
+  const bookEntry = useStoredSwitch(BOOK_ENTRY)
   const quickEdit = useStoredSwitch('cq_setting_quick_edit')
   const notificationEntry = useStoredSwitch('cq_setting_notification_entry')
 
   const switches: Record<SettingsSwitch, { on: () => boolean; toggle: () => void }> = {
     hideAmount: { on: () => hidden.value, toggle: toggleHideAmount },
+    bookEntry: { on: () => bookEntry.on.value, toggle: bookEntry.toggle },
     quickEdit: { on: () => quickEdit.on.value, toggle: quickEdit.toggle },
     notificationEntry: { on: () => notificationEntry.on.value, toggle: notificationEntry.toggle },
   }

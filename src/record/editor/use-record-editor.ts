@@ -25,7 +25,7 @@ export function useRecordEditor(row: TransactionRow) {
 
   /** Money left the account, rather than reached it. */
   const isSpent = computed(
-    () => record.type === 'EXPENSE' || Boolean(isTransfer && row.business_kind?.endsWith('_OUT')),
+    () => record.type === 'EXPENSE' || (isTransfer && !row.business_kind?.endsWith('_IN')),
   )
 
   /** The name under which tags and notes are offered. */

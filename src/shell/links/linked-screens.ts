@@ -8,6 +8,10 @@ type Details = URLSearchParams
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
 const layer = (name: LayerKey) => () => (open[name] = true)
+const ofMine = (name: LayerKey) => () => {
+  activeTab.value = 'mine'
+  open[name] = true
+}
 
 const keypad = (details: Details) =>
   beginRecord({
@@ -29,21 +33,23 @@ const SCREENS: Record<string, (details: Details) => void> = {
     activeTab.value = 'asset'
     openAccount(details.get('account_id') ?? '')
   },
-  badges: () => {
-    activeTab.value = 'mine'
-    open.badges = true
-  },
+  badges: ofMine('badges'),
+  books: ofMine('books'),
+  family_bill: ofMine('family'),
+  export: ofMine('exportData'),
+  invoice: ofMine('invoices'),
+  invoices: ofMine('invoices'),
 
   // Their own pages are still to come.
-  books: tab('mine'),
-  export: tab('mine'),
-  family_bill: tab('mine'),
   points: tab('mine'),
   points_center: tab('mine'),
 
   about: layer('about'),
   account_settings: layer('accountSettings'),
+  ai_chat: layer('aiChat'),
   auth: layer('login'),
+  auto_tracking: layer('autoTracking'),
+  automation: layer('autoTracking'),
   bill: layer('bill'),
   budget: layer('budget'),
   currency: layer('currency'),

@@ -4,13 +4,14 @@ import { mutate } from '../changes/mutate'
 import { rejectEvents } from '../changes/rejections'
 import { saveAttachments } from '../store/attachments'
 import { storageCounts } from '../store/stored-records'
-import { change, contents, image, openLedger, record } from '../store/test-ledger'
+import { BOOK, change, contents, image, openLedger, record } from '../store/test-ledger'
 import { syncHealth } from './sync-health'
 
 test('the counts tell what the server lacks and what waits for a decision', async () => {
   const store = openLedger()
   expect(await syncHealth(store)).toEqual({
     reviewCount: 0,
+    reviewBooks: [],
     unknownCount: 0,
     totalCount: 0,
     attachmentCount: 0,
@@ -21,7 +22,7 @@ test('the counts tell what the server lacks and what waits for a decision', asyn
   await saveAttachments(store, [image('a')], () => {})
   await setDispatch(store, [events[0]!.sync_id], 'x')
   await rejectEvents(store, [{ sync_id: events[1]!.sync_id, code: 'NO', message: '' }])
-  const health = { reviewCount: 1, unknownCount: 1, totalCount: 4, attachmentCount: 1 }
+  const health = { reviewCount: 1, reviewBooks: [BOOK], unknownCount: 1, totalCount: 4, attachmentCount: 1 }
   expect(await syncHealth(store)).toEqual(health)
   expect(await syncHealth(store, (await contents(store)).outbox)).toEqual(health)
   expect(await storageCounts(store, 'other')).toEqual({ transactions: 2, book_transactions: 0, outbox: 3 })

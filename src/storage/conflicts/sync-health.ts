@@ -8,6 +8,8 @@ import { buildConflictGroups } from './conflict-groups'
 export interface SyncHealth {
   /** Groups that wait for a decision. */
   reviewCount: number
+  /** The books that these belong to. */
+  reviewBooks: string[]
   /** Events on their way, or sent without a reply. */
   unknownCount: number
   /** Events and images that the server lacks. */
@@ -30,14 +32,14 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
       const refused = events.filter((event) => event.state === 'REJECTED')
       const books = new Set([...open, ...refused].map((item) => item.book_id))
       const ordered = books.size ? [...events].sort(compareOutboxEvents) : []
-      let reviewCount = 0
-      for (const bookId of books) {
+      const groups = [...books].flatMap((bookId) => {
         const ofBook = <T extends { book_id: string }>(items: T[]) =>
           items.filter((item) => item.book_id === bookId)
-        reviewCount += buildConflictGroups(bookId, ofBook(ordered), ofBook(open)).length
-      }
+        return buildConflictGroups(bookId, ofBook(ordered), ofBook(open))
+      })
       return {
-        reviewCount,
+        reviewCount: groups.length,
+        reviewBooks: [...new Set(groups.map(({ book_id }) => book_id))],
         unknownCount: events.filter((event) => event.dispatch).length,
         totalCount: events.length + attachmentCount,
         attachmentCount,

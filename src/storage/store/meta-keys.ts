@@ -69,6 +69,29 @@ export const adjustmentLogKey = (bookId: string, syncId = '') =>
 export const sourceKey = ({ book_id, source_type, source_ref }: TransactionRow) =>
   key<TransactionRow>(`source:${book_id}:${source_type}:${source_ref}`)
 
+/** Where the ledger of a book is kept, as single keys and as beginnings of keys. What was captured for it is no part of it. */
+export const ledgerKeysOf = (bookId: string) => ({
+  keys: [
+    cursorKey(bookId),
+    cacheRevisionKey(bookId),
+    bootstrapKey(bookId),
+    entryCacheKey(bookId, 'category'),
+    entryCacheKey(bookId, 'account'),
+    checkpointKey(bookId),
+    stagedCheckpointKey(bookId),
+    requiredSeqKey(bookId),
+    wholeSeqKey(bookId),
+  ],
+  families: [
+    observedKey(bookId, ''),
+    entryDraftKey(bookId, 'category'),
+    entryDraftKey(bookId, 'account'),
+    intentKey(bookId),
+    adjustmentLogKey(bookId),
+    `source:${bookId}:`,
+  ],
+})
+
 export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
 
 /** A captured payment, by the reference of its source. It is never deleted, so that it is taken in only once. */

@@ -12,6 +12,7 @@ const MOST_NOTED_KEYS = 2000
  */
 export class MetaTable {
   private readonly changed = new Set<string>()
+  private isCounted = true
   private readonly formerHead: Promise<MetaChangeHead | undefined> | undefined
 
   constructor(
@@ -82,15 +83,22 @@ export class MetaTable {
     this.store.delete(key)
   }
 
+  /** Everything under the prefix. Readers are not told which keys that were, and read all of `meta` again. */
+  deleteFamily(prefix: string) {
+    this.isCounted = false
+    this.store.delete(familyRange(prefix))
+  }
+
   private note(key: string) {
     if (!LEFT_IN_STORE.some((family) => key.startsWith(family))) this.changed.add(key)
   }
 
   /** Ends a transaction that may have written here. Gives what it has noted. */
   async noteChanges(): Promise<MetaChangeHead | undefined> {
-    if (!this.formerHead || (this.tracked && !this.changed.size)) return undefined
+    const counted = this.tracked && this.isCounted
+    if (!this.formerHead || (counted && !this.changed.size)) return undefined
     const former = await this.formerHead
-    const noted = this.tracked && this.changed.size <= MOST_NOTED_KEYS
+    const noted = counted && this.changed.size <= MOST_NOTED_KEYS
     const head: MetaChangeHead = {
       id: 'head',
       token: crypto.randomUUID(),

@@ -96,11 +96,16 @@ export class StoreTransaction {
   }
 
   /** Only what no page holds in memory can go without being named. */
-  deleteRange(name: StagingTable, range: IDBKeyRange) {
+  deleteRange(name: StagingTable | 'remote_entities', range: IDBKeyRange) {
     this.table(name).delete(range)
   }
 
-  /** When most of a ledger is new, pages are quicker to read all of it than row by row. */
+  deleteRows(range: IDBKeyRange) {
+    this.table('transactions').delete(range)
+    this.touchAll()
+  }
+
+  /** When much of a ledger has changed, pages are quicker to read all of it than row by row. */
   touchAll() {
     this.touched = {}
   }

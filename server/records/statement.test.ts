@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { openDevice } from '../testing/device'
+import { startHousehold, type Person } from '../testing/household'
+
+const household = await startHousehold()
+
+async function download(person: Person, bookId: string, from = '2026-05-01', to = '2026-05-31') {
+  const query = `start_date=${from}&end_date=${to}&book_id=${bookId}`
+  const { status, headers, body } = await person.get(`/api/transactions/export/csv?${query}`)
+  return { status, text: body, count: headers.get('x-export-count') }
+}
+
+async function upload({ token }: Person, bookId: string, csv: string) {
+  const body = new FormData()
+  body.set('file', new Blob([csv]), '账单.csv')
+  const reply = await fetch(`${household.address()}/api/import/csv-upload?book_id=${bookId}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    body,
+  })
+  return reply.json()
+}
+
+const NOTES = ['=HYPERLINK("http://x","点我")', "'=1+1", '@妈妈', '-5', '+加菜', '火锅, "微辣"\n和奶茶', '']
+
+test('a statement can be opened in a spreadsheet, and read back to the letter', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const records = NOTES.map((notes, index) => device.record({ notes, trans_date: `2026-05-0${index + 1}` }))
+  const outside = [device.record({ trans_date: '2026-06-01' }), device.record({ is_initial: 1 })]
+  const sent = [...records, ...outside, device.transfer({ trans_date: '2026-05-09', notes: '还款' })]
+  await device.push(...sent.map((row) => device.event('transaction', 'CREATE', row)))
+
+  const { text, count } = await download(person, device.bookId)
+  expect(count).toBe('8')
+  const [first, second] = device.accounts.map(({ name }) => name)
+  expect(text.split('\r\n')).toEqual([
+    '日期,收支类型,分类,金额,账户,备注',
+    `2026-05-01,支出,,12.50,${first},"'=HYPERLINK(""http://x"",""点我"")"`,
+    `2026-05-02,支出,,12.50,${first},''=1+1`,
+    `2026-05-03,支出,,12.50,${first},'@妈妈`,
+    `2026-05-04,支出,,12.50,${first},-5`,
+    `2026-05-05,支出,,12.50,${first},'+加菜`,
+    `2026-05-06,支出,,12.50,${first},"火锅, ""微辣""\n和奶茶"`,
+    `2026-05-07,支出,,12.50,${first},`,
+    `2026-05-09,转账,,12.50,${first} → ${second},还款`,
+    '',
+  ])
+
+  // The book knows them all.
+  expect(await upload(person, device.bookId, text)).toMatchObject({ inserted_count: 0, skipped_count: 7 })
+  const { body: other } = await person.post('/api/books', { name: '旅行' })
+  expect(await upload(person, other.id, text)).toMatchObject({ inserted_count: 7 })
+  const copy = (await (await openDevice(person, other.id)).pull()).filter(
+    (row) => row.entity_type === 'transaction',
+  )
+  expect(copy.map(({ payload }) => payload.notes)).toEqual(NOTES)
+})
+
+test('a time without records gives an empty statement, an impossible one none', async () => {
+  const person = await household.register()
+  expect(await download(person, person.bookId)).toEqual({ status: 200, text: '', count: '0' })
+  expect(await download(person, person.bookId, '2026-02-30')).toMatchObject({ status: 422 })
+  expect(await download(person, person.bookId, '2026-05-01', '昨天')).toMatchObject({ status: 422 })
+})

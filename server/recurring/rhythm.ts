@@ -1,0 +1,116 @@
+import { addDays, dayIn, monthAfter, monthOf } from '@/ledger/dates'
+import type { BillCadence, BillWindow } from '@/protocol/recurring-bills'
+
+interface Beat {
+  months?: number
+  days?: number
+  /** By how many days a charge may come too early or too late. */
+  slack: number
+  /** How often something was charged before it is a rhythm. */
+  least: number
+}
+
+/** The shortest first. What people do on three workdays is no bill yet: only a whole week tells. */
+const BEATS: Record<BillCadence, Beat> = {
+  DAILY: { days: 1, slack: 0, least: 7 },
+  WEEKLY: { days: 7, slack: 2, least: 3 },
+  BIWEEKLY: { days: 14, slack: 3, least: 3 },
+  MONTHLY: { months: 1, slack: 5, least: 3 },
+  QUARTERLY: { months: 3, slack: 10, least: 3 },
+  SEMIANNUAL: { months: 6, slack: 15, least: 3 },
+  YEARLY: { months: 12, slack: 20, least: 2 },
+}
+
+const CADENCES = Object.keys(BEATS) as BillCadence[]
+const DAY_MS = 24 * 60 * 60_000
+const DAYS_OF_MONTH = 365.25 / 12
+
+/** Older charges say little about the next one. */
+const MOST_CHARGES = 12
+/** Whoever stays away for so many periods begins anew. */
+const PAUSE = 4
+
+export const slackOf = (cadence: BillCadence) => BEATS[cadence].slack
+
+const lengthOf = (cadence: BillCadence) => {
+  const { months = 0, days = 0 } = BEATS[cadence]
+  return months * DAYS_OF_MONTH + days
+}
+
+const daysBetween = (first: string, last: string) => (Date.parse(last) - Date.parse(first)) / DAY_MS
+
+function dayAfter(day: string, cadence: BillCadence, count: number): string {
+  const { months, days = 0 } = BEATS[cadence]
+  return months
+    ? dayIn(monthAfter(monthOf(day), months * count), Number(day.slice(8)))
+    : addDays(day, days * count)
+}
+
+/** The days on which one looks out for a charge that is due. */
+export const windowFrom = (due: string, cadence: BillCadence): BillWindow => ({
+  start: due,
+  end: addDays(due, slackOf(cadence)),
+})
+
+/** The first of the days on which charges are due that comes after `day`. */
+export function dueAfter(day: string, due: string, cadence: BillCadence): string {
+  let count = Math.max(0, Math.floor(daysBetween(due, day) / lengthOf(cadence)) - 1)
+  while (dayAfter(due, cadence, count) <= day) count += 1
+  return dayAfter(due, cadence, count)
+}
+
+/** When the next charge is due after one on `day`. A late one does not delay those that follow, nor does a missed one. */
+export const dueAfterCharge = (day: string, due: string, cadence: BillCadence) =>
+  dueAfter(addDays(day, slackOf(cadence)), due, cadence)
+
+export interface Rhythm {
+  cadence: BillCadence
+  /** The day of the next charge. */
+  due: string
+}
+
+/** The rhythm in which something was charged on these days, which are in order, if it still goes on. */
+export function findRhythm(days: string[], today: string): Rhythm | undefined {
+  for (const cadence of CADENCES) {
+    const latest = sinceLastPause(days.slice(-MOST_CHARGES), cadence)
+    const due = readDue(latest, cadence) ?? readDue(latest, cadence, 1)
+    if (due) return isOver(due, cadence, today) ? undefined : { cadence, due }
+  }
+}
+
+function sinceLastPause(days: string[], cadence: BillCadence): string[] {
+  const longest = PAUSE * lengthOf(cadence)
+  const follows = days.map((day, index) => index > 0 && daysBetween(days[index - 1]!, day) > longest)
+  return days.slice(Math.max(0, follows.lastIndexOf(true)))
+}
+
+/**
+ * When the next charge is due, if most days follow the beat of the one at `begin`. Of three steps one may go wrong: a charge
+ * that is missing, far too late, or one too many.
+ */
+function readDue(days: string[], cadence: BillCadence, begin = 0): string | undefined {
+  const { slack, least } = BEATS[cadence]
+  const onTime: { day: string; step: number }[] = []
+  let [step, astray, wrong] = [0, 0, begin]
+  for (const day of days.slice(begin)) {
+    const former = onTime.at(-1)?.day ?? day
+    const steps = Math.round(daysBetween(former, day) / lengthOf(cadence))
+    if (Math.abs(daysBetween(dayAfter(former, cadence, steps), day)) > slack || (!steps && onTime.length)) {
+      astray += 1
+      continue
+    }
+    step += steps
+    wrong += Math.max(steps - 1, astray)
+    astray = 0
+    onTime.push({ day, step })
+  }
+  const allowed = slack && Math.floor((onTime.length - 1) / 3)
+  if (onTime.length < least || wrong + astray > allowed) return undefined
+
+  const dues = onTime.map((charge) => dayAfter(charge.day, cadence, step - charge.step + 1)).sort()
+  return dueAfterCharge(days.at(-1)!, dues[Math.floor(dues.length / 2)]!, cadence)
+}
+
+/** What has not been charged for a month after it was due has ended. */
+const isOver = (due: string, cadence: BillCadence, today: string) =>
+  daysBetween(due, today) > slackOf(cadence) + Math.min(lengthOf(cadence), DAYS_OF_MONTH)

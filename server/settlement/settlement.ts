@@ -1,0 +1,88 @@
+import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
+import { listMembers, type Member } from '../books/members'
+import type { Database } from '../database/database'
+import { evenOut, type Transfer } from './transfers'
+
+/** How a month stands between the people of a book, in minor units. */
+export interface Settlement {
+  total: bigint
+  /** How many share it. */
+  participants: number
+  shares: Share[]
+  transfers: Transfer[]
+}
+
+interface Share {
+  member: Member
+  paid: bigint
+  /** What they should have paid. */
+  due: bigint
+  /** What they get back, or owe when negative. */
+  balance: bigint
+}
+
+/**
+ * What a month has cost is shared by those who take part, and everybody has paid what they recorded. Whoever has left
+ * still counts in the months in which they paid something.
+ */
+export function settlementOf(database: Database, bookId: string, month: string): Settlement {
+  const payments = readPayments(database, bookId, month)
+  const settled = readSettled(database, bookId, month)
+  const members = listMembers(database, bookId).filter(
+    ({ user_id, left_at }) => !left_at || payments.has(user_id) || settled.has(user_id),
+  )
+  // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
+  const participants = members
+    .filter((member) => member.is_settlement_participant)
+    .sort((one, other) => (one.user_id < other.user_id ? -1 : 1))
+  const total = [...payments.values()].reduce((sum, paid) => sum + paid, 0n)
+
+  const shares = members.map((member): Share => {
+    const paid = payments.get(member.user_id) ?? 0n
+    // Where nobody takes part, everybody bears what they have paid.
+    const due = participants.length ? partOf(total, participants.length, participants.indexOf(member)) : paid
+    return { member, paid, due, balance: paid - due + (settled.get(member.user_id) ?? 0n) }
+  })
+  const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
+  return { total, participants: participants.length, shares, transfers: evenOut(balances) }
+}
+
+/** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
+function partOf(total: bigint, parts: number, index: number): bigint {
+  if (index < 0) return 0n
+  const rest = total % BigInt(parts)
+  return total / BigInt(parts) + (BigInt(index) < rest ? 1n : 0n)
+}
+
+/** What each person has recorded as spent in the month. */
+function readPayments(database: Database, bookId: string, month: string): Map<string, bigint> {
+  const sums = database.all<{ creator_id: string; total: string }>(
+    `SELECT creator_id, ${EXACT_SUM} AS total FROM live
+     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?
+       AND type = 'EXPENSE' AND is_initial IS NOT 1
+     GROUP BY creator_id`,
+    bookId,
+    month,
+    `${month}~`,
+  )
+  return new Map(sums.map(({ creator_id, total }) => [creator_id, readExactSum(total)]))
+}
+
+/** What each person has given the others for the month since, less what they got, as far as the records still stand. */
+function readSettled(database: Database, bookId: string, month: string): Map<string, bigint> {
+  const transfers = database.all<{ from_user_id: string; to_user_id: string; amount_minor: number }>(
+    // CROSS: the few settlements first, rather than all records of the book.
+    `SELECT from_user_id, to_user_id, amount_minor
+     FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
+     WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction'`,
+    bookId,
+    month,
+  )
+  const settled = new Map<string, bigint>()
+  const add = (id: string, amount: bigint) => settled.set(id, (settled.get(id) ?? 0n) + amount)
+  for (const { from_user_id, to_user_id, amount_minor } of transfers) {
+    add(from_user_id, BigInt(amount_minor))
+    add(to_user_id, -BigInt(amount_minor))
+  }
+  return settled
+}

@@ -1,0 +1,172 @@
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  answerRequests,
+  emptyDevice,
+  later,
+  refusal,
+  signInHere,
+  until,
+  type SentRequest,
+} from '@/link/test-household'
+import type { AiChatMessage } from '@/protocol/assistant'
+import { setActiveBook } from '@/storage/active-book'
+import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import AIChatLayer from './AIChatLayer.vue'
+
+const STREAM = 'POST /api/v1/ai/chat/stream'
+const SESSIONS = 'GET /api/v1/ai/chat/sessions'
+const MESSAGES = 'GET /api/v1/ai/chat/messages'
+
+let view: VueWrapper
+
+beforeEach(async () => {
+  emptyDevice()
+  cancelDialog()
+  await signInHere()
+})
+
+afterEach(() => {
+  view.unmount()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+const resultOf = (message: Partial<AiChatMessage>) =>
+  new Response(
+    `event: result\ndata: ${JSON.stringify({ id: 'a1', role: 'assistant', session_id: 's1', ...message })}\n\n`,
+  )
+
+const said = (id: string, role: 'user' | 'assistant', content: string) => ({ id, role, content })
+
+function open(answers: Record<string, unknown>) {
+  const sent = answerRequests({ [SESSIONS]: [], 'GET /api/v1/ai/quota': { balance_points: 7 }, ...answers })
+  view = mount(AIChatLayer, { props: { modelValue: true }, attachTo: document.body })
+  return sent
+}
+
+const input = () => view.get<HTMLTextAreaElement>('textarea')
+const bubbles = () => view.findAll('p.whitespace-pre-wrap').map((bubble) => bubble.text())
+const answersShown = () => view.findAll('.assistant-bubble').map((bubble) => bubble.text())
+const streamed = (sent: SentRequest[]) => sent.filter(({ path }) => path.endsWith('/stream'))
+
+async function say(text: string) {
+  await input().setValue(text)
+  await input().trigger('keydown', { key: 'Enter' })
+}
+
+test('a message that is sent again is the same one, and nothing typed meanwhile is lost', async () => {
+  const first = later<Response>()
+  const replies = [first.promise, resultOf({ content: '记好了' })]
+  const sent = open({ [STREAM]: () => replies.shift() })
+  await say('昨天打车23.5')
+  await until(() => streamed(sent).length === 1)
+  await input().setValue('还有午饭')
+  first.settle(refusal(500, { detail: '歇一会儿' }))
+  await until(() => globalDialog.visible)
+  expect(globalDialog).toMatchObject({ title: '发送失败', message: '歇一会儿' })
+  expect(input().element.value).toBe('昨天打车23.5\n还有午饭')
+
+  await say('昨天打车23.5')
+  await until(() => answersShown().includes('记好了'))
+  const [failed, repeated] = streamed(sent).map(({ body }) => body.message_id)
+  expect(repeated).toBe(failed)
+  expect(bubbles()).toEqual(['昨天打车23.5'])
+})
+
+test('whoever left before the answer came finds it', async () => {
+  const sent = open({
+    [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
+    [MESSAGES]: [said('q1', 'user', '这个月花了多少')],
+    [STREAM]: () => resultOf({ content: '25 元' }),
+  })
+  await until(() => answersShown().includes('25 元'))
+  expect(streamed(sent).map(({ body }) => body)).toMatchObject([{ message_id: 'q1', session_id: 's1' }])
+  expect(bubbles()).toEqual(['这个月花了多少'])
+})
+
+test('another book has its own conversation, and hears no late answer', async () => {
+  const late = later<Response>()
+  const sent = open({
+    [SESSIONS]: ({ query }: SentRequest) =>
+      query.book_id === 'book-2' ? [{ id: 's2', book_id: 'book-2' }] : [],
+    [MESSAGES]: [said('q2', 'user', '店里的账'), said('a2', 'assistant', '都在这里')],
+    [STREAM]: () => late.promise,
+  })
+  await say('家里的账')
+  await until(() => streamed(sent).length === 1)
+  await input().setValue('没写完的话')
+  setActiveBook('book-2')
+  await until(() => bubbles().includes('店里的账'))
+  late.settle(resultOf({ content: '家里的答复' }))
+  await flushPromises()
+  expect([bubbles(), answersShown(), input().element.value]).toEqual([['店里的账'], ['都在这里'], ''])
+  expect(globalDialog.visible).toBe(false)
+})
+
+test('what was said before the history arrives stays', async () => {
+  const history = later<unknown>()
+  open({
+    [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
+    [MESSAGES]: () => history.promise,
+    [STREAM]: () => resultOf({ content: '好' }),
+  })
+  await say('你好')
+  history.settle([said('q0', 'user', '旧的'), said('a0', 'assistant', '旧的答复')])
+  await until(() => answersShown().includes('好'))
+  expect(bubbles()).toEqual(['你好'])
+})
+
+test('a draft is booked with one tap, once', async () => {
+  const booked = later<unknown>()
+  const draft = { type: 'EXPENSE', currency: 'JPY', amount: 980, amount_minor: 980, trans_date: '2027-01-01' }
+  const sent = open({
+    [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
+    [MESSAGES]: [{ ...said('a1', 'assistant', '核对'), card_type: 'TRANSACTION_DRAFT', card_data: draft }],
+    'POST /api/v1/ai/chat/commit-card': () => booked.promise,
+  })
+  const button = () => view.findAll('button').find((one) => /入账|记入/.test(one.text()))
+  await until(() => Boolean(button()))
+  expect(view.text()).toContain('¥ 980')
+  await button()!.trigger('click')
+  await button()!.trigger('click')
+  booked.settle({ transaction_id: 't1' })
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toBe('交易已成功记入账本！')
+  expect(button()!.text()).toBe('已成功记入账本')
+  expect(sent.filter(({ path }) => path.endsWith('/commit-card')).map(({ body }) => body)).toEqual([
+    { message_id: 'a1' },
+  ])
+  expect(view.emitted('transaction-created')).toHaveLength(1)
+})
+
+async function clear() {
+  await view.get('[title=清空当前聊天记录]').trigger('click')
+  confirmDialog()
+  await until(() => globalDialog.visible)
+}
+
+test('a conversation that the server did not clear stays on the screen', async () => {
+  const replies = [refusal(500), {}]
+  open({
+    [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
+    [MESSAGES]: [said('q1', 'user', '你好'), said('a1', 'assistant', '好')],
+    'DELETE /api/v1/ai/chat/sessions/s1/clear': () => replies.shift(),
+  })
+  await until(() => bubbles().length === 1)
+  await clear()
+  expect(globalDialog.message).toBe('清空失败，请联网后重试')
+  expect(bubbles()).toEqual(['你好'])
+  await clear()
+  expect(globalDialog.message).toBe('对话记录已彻底清空')
+  expect(bubbles()).toEqual([])
+})
+
+test('after midnight the questions are about the new month', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-31T20:00:00+08:00') })
+  open({})
+  await until(() => view.text().includes('请分析 2027-01 的实际收支'))
+  vi.setSystemTime(new Date('2027-02-01T20:00:00+08:00'))
+  window.dispatchEvent(new Event('focus'))
+  await until(() => view.text().includes('请分析 2027-02 的实际收支'))
+})

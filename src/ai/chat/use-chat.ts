@@ -1,0 +1,155 @@
+import { computed, reactive, ref } from 'vue'
+import { Failure } from '@/ledger/failure'
+import { ensureAssistantSettingsSynced } from '@/link/assistant/ai-assistant-settings'
+import { fetchAiQuota } from '@/link/assistant/assistant'
+import {
+  clearChatSession,
+  commitChatCard,
+  fetchChatMessages,
+  fetchChatSessions,
+  streamAiChat,
+} from '@/link/assistant/chat'
+import type { AiChatMessage, AiChatRequest } from '@/protocol/assistant'
+import { getActiveBookId } from '@/storage/active-book'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
+import { useRequest, type Current } from '@/ui/use-request'
+
+/** What one person and the assistant say about one book. Whoever shows it begins anew for another one. */
+export function useChat(onBooked: () => void) {
+  const history = useRequest()
+  const quota = useRequest()
+  const answer = useRequest()
+  const card = useDeed('⚠️')
+
+  const messages = ref<AiChatMessage[]>([])
+  const input = ref('')
+  /** The answer as far as it is written. */
+  const preview = ref('')
+  const balance = ref<number>()
+  const committing = ref('')
+
+  let sessionId = ''
+  /** The last message as long as it has no answer. Sent again, it is the same one, and is charged once. */
+  let unanswered: AiChatRequest | undefined
+
+  const isBegun = () => messages.value.length > 0 || answer.busy.value
+
+  function start() {
+    void quota.ask(async (current) => {
+      balance.value = (await current(fetchAiQuota()))?.balance_points ?? balance.value
+    })
+    if (!isBegun()) void history.ask(readHistory)
+  }
+
+  async function readHistory(current: Current) {
+    const found = await current(findSession())
+    if (!found || isBegun()) return
+    const said = await current(fetchChatMessages(found))
+    if (isBegun()) return
+    sessionId = found
+    messages.value = said
+    // Whoever left before the answer came finds it now.
+    const last = said.at(-1)
+    if (last?.role !== 'user') return
+    unanswered = { message_id: last.id, content: last.content, session_id: found }
+    void send(last.content)
+  }
+
+  /** Puts a text under what is typed already. */
+  const addToInput = (text: string) => (input.value = joinLines(input.value.trim(), text))
+
+  function sendChatMessage() {
+    const content = input.value.trim()
+    if (!content || answer.busy.value) return
+    input.value = ''
+    void send(content)
+  }
+
+  /** Says what was tapped, and leaves alone what is being typed. */
+  const sendQuickReply = (text: string) => void (answer.busy.value ? addToInput(text) : send(text))
+
+  async function send(content: string) {
+    const isRepeat = unanswered?.content === content && unanswered.session_id === sessionId
+    const request = isRepeat
+      ? unanswered!
+      : { session_id: sessionId, message_id: crypto.randomUUID(), content }
+    unanswered = request
+    if (!messages.value.some(({ id }) => id === request.message_id)) {
+      const created_at = new Date().toISOString()
+      messages.value.push({ id: request.message_id, role: 'user', content, created_at })
+    }
+    await answer.act(async (current) => {
+      await current(ensureAssistantSettingsSynced())
+      const reply = await current(streamAiChat(request, (text) => (preview.value = text)))
+      unanswered = undefined
+      sessionId = reply.session_id || sessionId
+      if (balance.value !== undefined) balance.value = reply.balance_points ?? balance.value
+      messages.value.push(reply)
+    }, '发送失败，请稍后重试')
+    preview.value = ''
+    if (!answer.failure.value) return
+    input.value = joinLines(content, input.value)
+    void showAppAlert(answer.failure.value, '发送失败', '⚠️')
+  }
+
+  async function commitDraftCard(message: AiChatMessage) {
+    if (card.busy.value || message.card_status === 'COMMITTED') return
+    committing.value = message.id
+    const isBooked = await card.attempt(
+      '入账失败',
+      async (current) => {
+        const { transaction_id } = await current(commitChatCard(message.id))
+        Object.assign(message, { card_status: 'COMMITTED', committed_transaction_id: transaction_id })
+      },
+      '入账失败，请重试',
+    )
+    committing.value = ''
+    if (!isBooked) return
+    void showAppAlert('交易已成功记入账本！', '入账成功', '✓')
+    onBooked()
+  }
+
+  async function clearChatHistory() {
+    if (answer.busy.value) return
+    const question = '确定要清空当前的 AI 对话记录吗？清空后将从云端彻底物理删除。'
+    if (!(await showAppConfirm(question, '清空会话'))) return
+    let id: string | undefined
+    const isDone = await card.attempt(
+      '清空失败',
+      async (current) => {
+        // Before the first answer the conversation has no name here.
+        id = sessionId || (await current(findSession()))
+        if (id && !(await current(clearChatSession(id)))) throw new Failure('清空失败，请联网后重试')
+      },
+      '清空失败，请重试',
+    )
+    if (!isDone) return
+    messages.value = []
+    unanswered = undefined
+    if (id) void showAppAlert('对话记录已彻底清空', '清空成功', '✓')
+  }
+
+  return reactive({
+    messages,
+    input,
+    preview,
+    balance,
+    committing,
+    sending: answer.busy,
+    historyFailure: computed(() => !messages.value.length && history.failure.value !== ''),
+    start,
+    addToInput,
+    sendChatMessage,
+    sendQuickReply,
+    commitDraftCard,
+    clearChatHistory,
+  })
+}
+
+export type Chat = ReturnType<typeof useChat>
+
+const joinLines = (...texts: string[]) => texts.filter(Boolean).join('\n')
+
+const findSession = async () =>
+  (await fetchChatSessions()).find(({ book_id }) => book_id === getActiveBookId())?.id

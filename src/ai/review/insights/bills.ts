@@ -1,0 +1,60 @@
+import { deviceDate } from '@/ledger/calendar'
+import { currencyExponent } from '@/ledger/money'
+import type { BillCadence, RecurringBill } from '@/protocol/recurring-bills'
+
+/** What a cadence is called, and how many charges of it a month has. */
+const CADENCES: Record<BillCadence, { name: string; aMonth: number }> = {
+  DAILY: { name: '每日', aMonth: 30 },
+  WEEKLY: { name: '每周', aMonth: 4.33 },
+  BIWEEKLY: { name: '每双周', aMonth: 2.16 },
+  MONTHLY: { name: '每月', aMonth: 1 },
+  QUARTERLY: { name: '每季度', aMonth: 1 / 3 },
+  SEMIANNUAL: { name: '每半年', aMonth: 1 / 6 },
+  YEARLY: { name: '每年', aMonth: 1 / 12 },
+}
+
+export const CADENCE_CHOICES = Object.entries(CADENCES).map(([value, { name }]) => ({
+  value: value as BillCadence,
+  text: `${name} (${value})`,
+}))
+
+export const cadenceLabel = (cadence: BillCadence) => CADENCES[cadence].name
+
+export const isMonitored = ({ state }: RecurringBill) => state !== 'PAUSED' && state !== 'CANCELLED'
+
+export const recurringBillAmount = (bill: RecurringBill) => bill.amount_median || bill.amount_min || 0
+
+export function monthlyEquivalent(bill: RecurringBill, currency: string): number {
+  const unit = 10 ** currencyExponent(currency)
+  return Math.round(recurringBillAmount(bill) * CADENCES[bill.cadence].aMonth * unit) / unit
+}
+
+/** What the bills that are followed cost a month. */
+export const monthlyTotal = (bills: RecurringBill[], currency: string) =>
+  bills.filter(isMonitored).reduce((sum, bill) => sum + monthlyEquivalent(bill, currency), 0)
+
+/** The days on which the charge was expected have passed, by the device's calendar. */
+export function isRecurringBillOverdue({ state, next_window }: RecurringBill, today = deviceDate()) {
+  const expected = next_window?.end || next_window?.start
+  return ['ACTIVE', 'CONFIRMED'].includes(state) && Boolean(expected) && expected! < today
+}
+
+export interface BillView {
+  filter: 'all' | 'active' | 'paused'
+  search: string
+  byAmount: boolean
+}
+
+export const FILTERS: Record<BillView['filter'], (bill: RecurringBill) => boolean> = {
+  all: () => true,
+  active: isMonitored,
+  paused: ({ state }) => state === 'PAUSED',
+}
+
+export function shownBills(bills: RecurringBill[], { filter, search, byAmount }: BillView): RecurringBill[] {
+  const wanted = search.trim().toLowerCase()
+  const found = bills.filter(
+    (bill) => FILTERS[filter](bill) && bill.merchant_name.toLowerCase().includes(wanted),
+  )
+  return byAmount ? found.sort((a, b) => recurringBillAmount(b) - recurringBillAmount(a)) : found
+}

@@ -1,0 +1,24 @@
+import type { Component } from 'vue'
+import type { ReviewMode } from '@/shell/ai-review'
+import InsightsPage from './insights/InsightsPage.vue'
+import TextDrafts from './text/TextDrafts.vue'
+
+interface ModeRow {
+  title: string
+  subtitle?: string
+  /**
+   * Gets the `review` that all modes share, with the pictures to begin with. It begins anew whenever the page opens and
+   * whenever the book changes; `review.keep` holds what must outlast that.
+   */
+  screen: Component
+}
+
+/** What the review can show. A mode without a row shows as `text`. */
+export const MODES: Partial<Record<ReviewMode, ModeRow>> & { text: ModeRow } = {
+  text: { title: 'AI 智能记账与财务验单', screen: TextDrafts },
+  insights: {
+    title: '周期订阅与固定支出全景',
+    subtitle: 'CFO 级消费节律感知 · 智能周期订阅挖掘',
+    screen: InsightsPage,
+  },
+}

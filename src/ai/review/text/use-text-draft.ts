@@ -1,0 +1,147 @@
+import { reactive } from 'vue'
+import { formatLocalDate } from '@/ledger/calendar'
+import { Failure } from '@/ledger/failure'
+import {
+  cancelAiJob,
+  commitTextDraft,
+  createTextDraft,
+  fetchTextDraft,
+  retryAiJob,
+  updateTextDraft,
+} from '@/link/assistant/drafts'
+import type {
+  AiJobState,
+  AiTextDraft,
+  TextDraftChange,
+  TextDraftItem,
+  TextDraftRequest,
+} from '@/protocol/ai-drafts'
+import { captureOwner } from '@/storage/identity'
+import type { Current } from '@/ui/use-request'
+import { pollAiJob } from '../poll-ai-job'
+import { resolveReviewBook, type Review } from '../use-review'
+import { takeSentence } from '../../hand-over'
+
+interface TextWork {
+  sentence: string
+  executionMode: NonNullable<TextDraftRequest['execution_mode']>
+  /** What was asked last, for whom, and the key by which the server knows it again. */
+  request?: { owner: string; question: string; key: string }
+  /** What has come of it. As long as a job is at work there is no result. */
+  draft?: AiTextDraft
+}
+
+const beginWork = () => reactive<TextWork>({ sentence: '', executionMode: 'auto' })
+
+const IN_VAIN: AiJobState[] = ['FAILED', 'CANCELLED', 'SUPERSEDED']
+
+/** A sentence on its way into the book. */
+export function useTextDraft(review: Review) {
+  const work = review.keep(beginWork)
+  const owner = JSON.stringify(captureOwner())
+  if (work.request?.owner !== owner) forget()
+
+  const handed = takeSentence()
+  if (handed) {
+    work.sentence = handed
+    if (work.request?.question !== question()) void requestTextDraft()
+  }
+
+  /** It has the day in it, since `昨天` is another day tomorrow. */
+  function question() {
+    return JSON.stringify([work.sentence.trim(), work.executionMode, formatLocalDate()])
+  }
+
+  /** Pressed twice, it is one request. What has come to nothing is asked anew. */
+  function keyOfRequest() {
+    const isLost = work.draft && !work.draft.result && IN_VAIN.includes(work.draft.state)
+    if (!work.request || isLost || work.request.question !== question()) {
+      work.request = { owner, question: question(), key: crypto.randomUUID() }
+    }
+    return work.request.key
+  }
+
+  function requestTextDraft() {
+    return review.run(async (current) => {
+      const key = keyOfRequest()
+      const { executionMode } = work
+      const sentence = work.sentence.trim()
+      work.draft = undefined
+      const book = await current(resolveReviewBook())
+      const draft = await current(createTextDraft(book.id, sentence, executionMode, key))
+      work.draft = draft
+      if (!draft.result) await followJob(current)
+      else if (!draft.result.items.length) throw new Failure('没有识别到明确的金额，请补充描述后重试')
+    }, '文本解析失败')
+  }
+
+  async function followJob(current: Current) {
+    const { draft_group_id, job_id } = work.draft!
+    await pollAiJob(job_id!, current, {
+      mostReads: 120,
+      onState: (state) => (work.draft!.state = state),
+      failed: '文本任务未完成，请重试',
+      tooLong: '等待已暂停，任务仍保留。可稍后继续查看任务。',
+    })
+    work.draft = await current(fetchTextDraft(draft_group_id))
+    if (!work.draft.result?.items.length) throw new Failure('任务没有生成明确候选，请修改描述后重试')
+  }
+
+  const resumeTextJob = () => review.run(followJob, '任务读取失败')
+
+  const retryTextJob = () =>
+    review.run(async (current) => {
+      Object.assign(work.draft!, await current(retryAiJob(work.draft!.job_id!)))
+      await followJob(current)
+    }, '重试失败')
+
+  function cancelTextJob() {
+    review.stop()
+    return review.run(async (current) => {
+      const { state } = await current(cancelAiJob(work.draft!.job_id!))
+      work.draft!.state = state
+      review.say(state === 'CANCELLED' ? '任务已取消，草稿未写入账本。' : '任务已结束，请继续查看处理结果。')
+    }, '取消失败，请继续查看任务状态')
+  }
+
+  function commitTextReview() {
+    return review.run(async (current) => {
+      const draft = work.draft!
+      const booking = bookDraft(draft, review.bookableAccounts.value[0]?.id)
+      await booking
+      // Also for those who have turned to something else meanwhile. What they do now stays as it is.
+      review.saved()
+      if (work.draft?.draft_group_id === draft.draft_group_id) forget()
+      await current(booking)
+      review.close()
+    }, '提交文本草稿失败')
+  }
+
+  function forget() {
+    work.draft = work.request = undefined
+  }
+
+  return {
+    work,
+    requestTextDraft,
+    stopTextWait: review.stop,
+    resumeTextJob,
+    retryTextJob,
+    cancelTextJob,
+    commitTextReview,
+  }
+}
+
+async function bookDraft(draft: AiTextDraft, defaultAccountId?: string) {
+  const { draft_group_id: id } = draft
+  const items = draft.result!.items.map(changeOf)
+  const { version, result } = await updateTextDraft(id, draft.version, items)
+  Object.assign(draft, { version, result })
+  await commitTextDraft(id, version, items, defaultAccountId)
+}
+
+/** What the person may have changed. */
+function changeOf(item: TextDraftItem): TextDraftChange {
+  const { candidate_id, type, amount, occurred_at_local, category_id, account_id, notes, included } = item
+  return { candidate_id, type, amount, occurred_at_local, category_id, account_id, notes, included }
+}

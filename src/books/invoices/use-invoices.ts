@@ -1,0 +1,48 @@
+import { shallowRef } from 'vue'
+import {
+  createInvoiceTitle,
+  deleteInvoiceTitle,
+  fetchInvoiceTitles,
+  setDefaultInvoiceTitle,
+  updateInvoiceTitle,
+} from '@/link/invoices/invoices'
+import type { InvoiceFields, InvoiceTitle } from '@/protocol/invoices'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
+
+/** The person's invoice titles, which only the server keeps. */
+export function useInvoices() {
+  /** Nothing until the server has told. */
+  const titles = shallowRef<InvoiceTitle[]>()
+  const reading = useRequest()
+  const { busy: saving, attempt } = useDeed()
+
+  const load = () => reading.ask(async (current) => (titles.value = await current(fetchInvoiceTitles())))
+
+  async function change(failed: string, deed: () => Promise<unknown>, otherwise: string) {
+    const isDone = await attempt(failed, deed, otherwise)
+    if (isDone) void load()
+    return isDone
+  }
+
+  /** Without an id it is a new one. */
+  async function save(fields: InvoiceFields, id?: string) {
+    const deed = () => (id ? updateInvoiceTitle(id, fields) : createInvoiceTitle(fields))
+    const isSaved = await change('错误', deed, '保存失败')
+    if (isSaved) void showAppAlert(id ? '发票抬头已更新' : '发票抬头已添加', '成功', '✅')
+    return isSaved
+  }
+
+  async function remove({ id }: InvoiceTitle) {
+    const isSure = await showAppConfirm('确定要删除此发票抬头吗？', '确认删除')
+    if (isSure) await change('删除失败', () => deleteInvoiceTitle(id), '删除发票抬头失败')
+  }
+
+  const makeDefault = ({ id }: InvoiceTitle) =>
+    change('操作失败', () => setDefaultInvoiceTitle(id), '设置默认抬头失败')
+
+  void load()
+
+  return { titles, loading: reading.busy, saving, load, save, remove, makeDefault }
+}

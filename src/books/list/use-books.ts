@@ -1,0 +1,80 @@
+import { watch } from 'vue'
+import type { Book } from '@/ledger/types'
+import { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
+import { joinFamilyBook } from '@/link/books/members'
+import { live } from '@/storage/live'
+import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
+
+interface Host {
+  switched: () => void
+  openFamily: () => void
+  close: () => void
+}
+
+/** The books of the person, and the ways from one into another. */
+export function useBooks(isShown: () => boolean, { switched, openFamily, close }: Host) {
+  const books = live(getCachedBooks)
+  const { busy, attempt } = useDeed()
+
+  watch(isShown, (shown) => void (shown && loadBookList()), { immediate: true })
+
+  function choose({ id, is_default }: Book) {
+    if (is_default) return
+    void attempt('切换失败', async () => {
+      const { message } = await switchBook(id)
+      void showAppAlert(message, '切换成功', '✅')
+      switched()
+      close()
+    })
+  }
+
+  function enterFamily({ id, is_default }: Book) {
+    void attempt('切换失败', async () => {
+      if (!is_default) {
+        await switchBook(id)
+        switched()
+      }
+      close()
+      openFamily()
+    })
+  }
+
+  async function add() {
+    const name = await showAppPrompt(
+      '创建新账本',
+      '请输入新账本的专属名称：',
+      '如: 旅行账本 / 装修账本 / 萌宠账本...',
+      '',
+      '📚',
+      '立即创建',
+    )
+    if (!name) return
+    await attempt('创建失败', async () => {
+      const book = await createBook(name)
+      switched()
+      void showAppAlert(`已创建新账本「${book.name}」`, '创建成功', '✅')
+    })
+  }
+
+  async function join() {
+    const code = await showAppPrompt(
+      '口令加入家庭账本',
+      '请输入家人分享给你的 6 位邀请口令：',
+      '如: FAM-8K9P2W',
+      '',
+      '🔑',
+      '立即加入',
+    )
+    if (!code) return
+    await attempt('加入失败', async () => {
+      const { message } = await joinFamilyBook(code)
+      void showAppAlert(message, '加入成功', '🎉')
+      switched()
+      close()
+      openFamily()
+    })
+  }
+
+  return { books, busy, choose, enterFamily, add, join }
+}

@@ -1,0 +1,59 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
+import { globalDialog } from '@/ui/dialogs/dialogs'
+import DataRecoveryModal from './DataRecoveryModal.vue'
+
+vi.mock('@/link/sync/pull-changes', () => ({ pullDeltaChanges: vi.fn(async () => ({})) }))
+
+const LIST = 'GET /api/transactions/deleted'
+const LUNCH = {
+  type: 'EXPENSE',
+  amount: 12.5,
+  currency: 'CNY',
+  trans_date: '2026-05-01',
+  category_name: '餐饮',
+}
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+  globalDialog.visible = false
+})
+
+const openBin = () => mount(DataRecoveryModal, { props: { modelValue: true } })
+
+test('a bin that could not be read does not look empty', async () => {
+  answerRequests({ [LIST]: refusal(503) })
+  const bin = openBin()
+  await until(() => bin.text().includes('还没有读到'))
+  expect(bin.text()).not.toContain('完好无损')
+  answerRequests({ [LIST]: { data: [] } })
+  await bin.get('.ground-button').trigger('click')
+  await until(() => bin.text().includes('完好无损'))
+  expect(bin.text()).not.toContain('一键全量恢复')
+})
+
+test('each record is restored by itself, once, and stays listed when that fails', async () => {
+  const lunch = later<object>()
+  const sent = answerRequests({
+    [LIST]: { data: ['lunch', 'tea'].map((id) => ({ ...LUNCH, id })) },
+    'POST /api/transactions/restore/lunch': () => lunch.promise,
+    'POST /api/transactions/restore/tea': refusal(403, { detail: '没有删除这个账本内容的权限' }),
+  })
+  const bin = openBin()
+  await until(() => bin.findAll('li').length === 2)
+  const [first, second] = bin.findAll('li button')
+  await first!.trigger('click')
+  await first!.trigger('click')
+  expect(first!.text()).toBe('恢复中...')
+
+  await second!.trigger('click')
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toBe('没有删除这个账本内容的权限')
+
+  lunch.settle({})
+  await until(() => bin.findAll('li').length === 1)
+  expect(bin.emitted('recovered')).toHaveLength(1)
+  expect(sent.filter(({ path }) => path.endsWith('lunch'))).toHaveLength(1)
+})

@@ -1,0 +1,86 @@
+import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Failure } from '@/ledger/failure'
+import * as entries from '@/link/records/entries'
+import { until } from '@/link/test-household'
+import { announce } from '@/platform/events'
+import { readRecordsOf } from '@/storage/views'
+import * as captures from './captures'
+import AutomaticCapture from './AutomaticCapture.vue'
+import { getAutoRecordCount } from './settings/auto-record-count'
+import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './settings/automation-settings'
+import { householdWithAccounts, screen } from './test-payments'
+
+beforeEach(householdWithAccounts)
+enableAutoUnmount(afterEach)
+afterEach(() => vi.restoreAllMocks())
+
+const PILL = '撤销入账'
+
+const press = (capture: VueWrapper, label: string) =>
+  capture
+    .findAll('button')
+    .find((button) => button.text() === label)!
+    .trigger('click')
+
+test('what has booked itself is told once, counted, and can be taken back', async () => {
+  const capture = mount(AutomaticCapture)
+  const payment = screen()
+  announce('automation:candidate', payment)
+  await until(() => capture.text().includes(PILL))
+  expect(capture.text()).toContain('-¥25.00')
+  expect(capture.emitted('changed')).toHaveLength(1)
+  expect(getAutoRecordCount()).toBe(1)
+
+  await press(capture, PILL)
+  await until(() => readRecordsOf().length === 0)
+  announce('automation:candidate', payment)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await flushPromises()
+  expect(capture.text()).not.toContain(PILL)
+  expect(getAutoRecordCount()).toBe(1)
+})
+
+test('who wants to be asked is asked once for each payment', async () => {
+  saveAutoTrackingSettings({ ...loadAutoTrackingSettings(), mode: 'pill' })
+  const capture = mount(AutomaticCapture)
+  announce('automation:candidate', screen())
+  await until(() => capture.text().includes('请点确认'))
+  await capture.get('[title=关闭]').trigger('click')
+  const listed = vi.spyOn(captures, 'localAutomationEvents')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await until(() => listed.mock.calls.length > 0)
+  await flushPromises()
+  expect(capture.text()).not.toContain('请点确认')
+  expect(capture.text()).toContain('动账待确认 1')
+
+  announce('automation:candidate', screen({ merchant: '兰州拉面馆', amount: '26.00' }))
+  await until(() => capture.text().includes('兰州拉面馆'))
+  await press(capture, '确认入账')
+  await until(() => getAutoRecordCount() === 1)
+  expect(readRecordsOf()).toMatchObject([{ notes: '兰州拉面馆', amount: 26, category_id: 'food' }])
+})
+
+test('a payment that can not be booked now waits in sight', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(entries, 'createTransaction').mockRejectedValue(new Failure('您在这个账本里不能记账'))
+  const capture = mount(AutomaticCapture)
+  announce('automation:candidate', screen())
+  await until(() => capture.text().includes('动账待确认 1'))
+  vi.mocked(entries.createTransaction).mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await until(() => capture.text().includes(PILL))
+  await until(() => !capture.text().includes('动账待确认'))
+})
+
+test('a list that can not be read anew stays, and says so', async () => {
+  const capture = mount(AutomaticCapture, { attachTo: document.body })
+  announce('automation:candidate', screen({ requires_review: true, review_reason: 'simulation' }))
+  await until(() => capture.text().includes('动账待确认 1'))
+  await vi.dynamicImportSettled()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(captures, 'localAutomationEvents').mockRejectedValue(new Error('closed'))
+  await capture.get('[aria-label=查看动账待办]').trigger('click')
+  await until(() => capture.text().includes('暂时读取不到最新的待办'))
+  expect(capture.text()).toContain('星巴克')
+})

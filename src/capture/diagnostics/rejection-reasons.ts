@@ -1,0 +1,33 @@
+/** Why the shell has not taken up what it saw, by the codes that it tells. */
+export const REJECTION_REASONS = {
+  screen_incomplete: '页面仍在加载或内容过长，请停留片刻并核对待办',
+  unrecognized_screen: '没有识别到完整的单笔付款信息',
+  window_mismatch: '当前窗口不是可确认的支付页面',
+  root_unavailable: '系统暂未提供当前页面内容，请在支付结果页停留片刻',
+  root_not_visible: '系统提供的页面尚不可见，请等待支付结果页显示',
+  empty_screen: '已收到页面事件，但系统未提供可读取文字',
+  no_payment_marker: '已读取页面，尚未发现单笔支付完成标记',
+  capture_failed: '候选尚未保存，请重试并核对本机待办',
+  broadcast_failed: '候选已保存，返回禾禾记账后查看本机待办',
+  unsupported_source: '消息来源不在已支持的支付应用中',
+  group_or_summary: '群消息或通知分组汇总不作为单笔付款',
+  not_official: '消息标题无法确认为支付通知',
+  aggregate_summary: '收支汇总不作为单笔付款',
+  not_completed: '未识别到付款完成凭证',
+  promotion_only: '优惠或营销消息不作为付款',
+  amount_missing: '未识别到单笔金额',
+  amount_ambiguous: '存在多个可能金额，需要查看单笔详情',
+  disabled: '相关采集开关处于关闭状态',
+  below_minimum: '金额低于已设置的采集下限',
+  duplicate_event: '重复通知已合并',
+  empty_notification: '通知没有可读取内容',
+  malformed_notification: '通知内容无法识别',
+  bank_context_required: '银行卡通知缺少可核验的账户、人民币金额或交易时间',
+  bank_mismatch: '通知中的银行身份与官方应用不一致',
+  bank_unsupported_transaction: '这类银行转账、还款或资金划转暂不自动记账',
+  bank_invalid_time: '银行卡通知中的交易时间无法核验',
+  active_scan_failed: '通知补查暂未完成',
+  unknown: '暂无法确认，请核对服务状态与本机待办',
+}
+
+export type RejectionReason = keyof typeof REJECTION_REASONS

@@ -1,0 +1,111 @@
+import { computed, ref } from 'vue'
+import { androidBridge, askShell } from '@/platform/bridges'
+import { announce } from '@/platform/events'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
+import {
+  clearAllAutomationInbox,
+  confirmAutomationEvent,
+  dismissAutomationEvent,
+  setAutomationState,
+} from '../automation-inbox'
+import type { AutomationCapture, CaptureEvent } from '../types'
+import { useInboxLists, type Choice } from './use-inbox-lists'
+
+export type Inbox = ReturnType<typeof useInbox>
+
+/** What waits in the inbox, and what a person can do about it. */
+export function useInbox() {
+  const lists = useInboxLists()
+  const { captures, pending, ignored, unassigned, choices, reload, refresh } = lists
+  const { busy, attempt } = useDeed()
+
+  const tab = ref<'pending' | 'ignored'>('pending')
+  const waiting = computed(() => pending.value.length + unassigned.value.length)
+
+  /** Tells whether it was done. The lists show what came of it in any case. */
+  async function change(work: () => Promise<unknown>, title = '请核对', otherwise?: string) {
+    if (busy.value) return false
+    const isDone = await attempt(title, work, otherwise)
+    await refresh()
+    return isDone
+  }
+
+  /** From then on the payment waits for the person, whatever else becomes known about it. */
+  function choose(capture: AutomationCapture, choice: Partial<Choice>) {
+    Object.assign(choices.get(capture.key)!, choice)
+    const failed = '本机未能保存本次选择，请重试后再确认入账。'
+    return change(() => setAutomationState(capture, 'PENDING'), '选择未保存', failed)
+  }
+
+  function confirm(capture: AutomationCapture) {
+    const { categoryId, accountId } = choices.get(capture.key)!
+    const work = () => confirmAutomationEvent(capture, categoryId, accountId)
+    return change(work, '请核对', '未保存，待办仍保留')
+  }
+
+  async function ignore(capture: AutomationCapture) {
+    const question = '只忽略这条动账待办，不删除任何已入账账目；可随时在“已忽略”中恢复。'
+    if (!(await showAppConfirm(question, '忽略此条'))) return
+    await change(() => setAutomationState(capture, 'IGNORED'))
+  }
+
+  const restore = (capture: AutomationCapture) => change(() => setAutomationState(capture, 'PENDING'))
+
+  async function remove(capture: AutomationCapture) {
+    if (!(await showAppConfirm('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
+    await change(() => dismissAutomationEvent(capture))
+  }
+
+  async function claim({ source_package = '', source_event_id = '' }: CaptureEvent) {
+    const identity = captureIdentity()
+    const isOurs = await showAppConfirm('请确认这条动账属于当前账号和当前账本。', '认领待办')
+    if (!isOurs || !isIdentityCurrent(identity)) return
+    const { userId, bookId } = identity
+    askShell(() => androidBridge()?.claimCapturedEvent?.(source_package, source_event_id, userId, bookId))
+    announce('automation:replay')
+    await reload()
+  }
+
+  async function clearAll() {
+    const count = captures.value.length + unassigned.value.length
+    const question = `确定一键清空全部 ${count} 笔动账待办与历史忽略记录吗？\n\n已成功入账的流水不受任何影响。`
+    if (!count || !(await showAppConfirm(question, '一键清空待办'))) return
+    const work = async () => {
+      await clearAllAutomationInbox('all')
+      unassigned.value.forEach(drop)
+    }
+    const isDone = await change(work, '提示', '清空失败，请重试')
+    if (isDone) void showAppAlert('已清空所有动账待办记录', '清空成功', '✅')
+  }
+
+  async function clearIgnored() {
+    const question = `确定清空全部 ${ignored.value.length} 笔已忽略记录吗？`
+    if (!(await showAppConfirm(question, '清空已忽略'))) return
+    const isDone = await change(() => clearAllAutomationInbox('ignored'), '提示', '清空失败')
+    if (isDone) void showAppAlert('已清空已忽略记录', '清空成功', '✅')
+  }
+
+  return {
+    ...lists,
+    tab,
+    waiting,
+    busy,
+    choose,
+    confirm,
+    ignore,
+    restore,
+    remove,
+    claim,
+    clearAll,
+    clearIgnored,
+  }
+}
+
+/** Nobody wants it: the shell need not keep it any longer. */
+function drop({ source_package = '', source_event_id = '' }: CaptureEvent) {
+  const { userId, bookId } = captureIdentity()
+  askShell(() => androidBridge()?.ackOutboxEvent?.(source_event_id))
+  askShell(() => androidBridge()?.ackCapturedEvent?.(source_package, source_event_id, userId, bookId))
+}

@@ -1,0 +1,111 @@
+import { Failure } from '@/ledger/failure'
+import { getUserKey } from '@/platform/app-storage'
+import type { AiAssistantSettings, AiPromptChoice } from '@/protocol/assistant'
+import { readCopy, writeCopy } from '../copies/local-copies'
+import { makingRoom } from '../copies/making-room'
+import { askServer, get, within, type ServerRequest } from '../requests/ask-server'
+import { apiFetch } from '../requests/request'
+
+/** How a person wants to be answered. It is kept on the device first, and sent to the server when there is a way. */
+export interface AssistantSettings extends AiAssistantSettings {
+  /** The server does not know the last change yet. */
+  pending?: boolean
+  /** Counts the changes made on this device. */
+  revision?: number
+}
+
+const PATH = '/api/v1/ai/assistant-settings'
+const LONGEST_WAIT = 8_000
+const LONGEST_PROMPT = 2000
+
+const NOTHING_YET: AssistantSettings = {
+  custom_prompt: '',
+  default_prompt: '',
+  using_system_default: true,
+  examples: [],
+  has_model: false,
+}
+
+const GUEST = 'guest'
+const keyOf = (userKey: string) => `cq_ai_assistant_settings:u:${userKey}`
+
+export const readAssistantSettings = () => read(getUserKey())
+
+const read = (userKey: string): AssistantSettings => ({
+  ...NOTHING_YET,
+  ...(userKey === GUEST ? undefined : readCopy<AssistantSettings>(keyOf(userKey))),
+})
+
+export async function saveAssistantPrompt(prompt: string): Promise<AssistantSettings> {
+  const userKey = getUserKey()
+  if (userKey === GUEST) throw new Failure('请先登录后设置个人 AI 偏好')
+  const custom_prompt = prompt.trim()
+  if (custom_prompt.length > LONGEST_PROMPT || custom_prompt.includes('\0')) {
+    throw new Failure('提示词最多 2000 字')
+  }
+  const stored = read(userKey)
+  const revision = (stored.revision ?? 0) + 1
+  const own = { ...stored, custom_prompt, using_system_default: !custom_prompt, pending: true, revision }
+  makingRoom(() => localStorage.setItem(keyOf(userKey), JSON.stringify(own)))
+  if (!navigator.onLine) return own
+
+  try {
+    const reply = await sendInTurn(userKey, custom_prompt)
+    if (getUserKey() !== userKey) return own
+    return keepReply(userKey, reply, revision)
+  } catch {
+    // It stays pending: the next message to the assistant, or the next look at the settings, sends it again.
+    return getUserKey() === userKey ? read(userKey) : own
+  }
+}
+
+export async function loadAssistantSettings(): Promise<AssistantSettings> {
+  const userKey = getUserKey()
+  const stored = read(userKey)
+  if (userKey === GUEST || !navigator.onLine) return stored
+  if (stored.pending) return saveAssistantPrompt(stored.custom_prompt)
+  try {
+    const reply = await request(get(PATH))
+    if (getUserKey() !== userKey) return NOTHING_YET
+    return read(userKey).pending ? read(userKey) : keepReply(userKey, reply, stored.revision ?? 0)
+  } catch {
+    return read(userKey)
+  }
+}
+
+/** The assistant answers nobody in a way that they have just changed. */
+export async function ensureAssistantSettingsSynced() {
+  if (!readAssistantSettings().pending) return
+  if ((await loadAssistantSettings()).pending) {
+    throw new Failure('个人 AI 设置尚未同步，请联网同步后再发送；本机记账不受影响。')
+  }
+}
+
+/** A change made meanwhile, here or in another tab, is newer than the reply. */
+function keepReply(userKey: string, reply: AiAssistantSettings, revision: number): AssistantSettings {
+  if ((read(userKey).revision ?? 0) === revision) {
+    writeCopy(keyOf(userKey), { ...reply, revision, pending: false } satisfies AssistantSettings)
+  }
+  return read(userKey)
+}
+
+/** The last change of each person that is on its way. */
+const lastSent = new Map<string, Promise<unknown>>()
+
+/** One change after the other: the server keeps the one that arrives last. */
+function sendInTurn(userKey: string, custom_prompt: string): Promise<AiAssistantSettings> {
+  const former = lastSent.get(userKey) ?? Promise.resolve()
+  const sending = former
+    .catch(() => {})
+    .then(() => {
+      if (getUserKey() !== userKey) throw new Failure('账号已切换')
+      return request({ path: PATH, method: 'PUT', body: { custom_prompt } satisfies AiPromptChoice })
+    })
+  lastSent.set(userKey, sending)
+  const forget = () => lastSent.get(userKey) === sending && lastSent.delete(userKey)
+  sending.then(forget, forget)
+  return sending
+}
+
+const request = (asked: ServerRequest) =>
+  askServer<AiAssistantSettings>(apiFetch, within(LONGEST_WAIT, asked), 'AI 偏好暂未同步，请联网后重试')

@@ -1,0 +1,97 @@
+import { Failure } from '@/ledger/failure'
+import type {
+  AiChatCommit,
+  AiChatCommitted,
+  AiChatMessage,
+  AiChatRequest,
+  AiChatResult,
+  AiChatSession,
+} from '@/protocol/assistant'
+import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity } from '@/storage/identity'
+import { assertSameBook } from '../books/same-book'
+import { serverPath, withQuery } from '../requests/addresses'
+import { formatApiError } from '../requests/api-errors'
+import { askServer, detailOr, messageOr, post } from '../requests/ask-server'
+import { bookFetch } from '../requests/book-fetch'
+import { createEventReader } from './event-stream'
+
+const LONGEST_WAIT = 65_000
+const MOST_BYTES = 4 * 1024 * 1024
+
+const SWITCHED = '账号或账本已切换，请在原账号核对消息'
+const INTERRUPTED = '连接已中断，请重试核对原消息；不会重复扣费'
+
+/** The person's conversation in the active book, if they have begun one. */
+export const fetchChatSessions = () => listOrNothing<AiChatSession>('/api/v1/ai/chat/sessions')
+
+export const fetchChatMessages = (sessionId: string) =>
+  listOrNothing<AiChatMessage>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
+
+async function listOrNothing<Item>(path: string): Promise<Item[]> {
+  const reply = await bookFetch(path)
+  return reply.ok ? reply.json() : []
+}
+
+/** Tells whether the conversation is gone for good. */
+export async function clearChatSession(id: string): Promise<boolean> {
+  return (await bookFetch(serverPath`/api/v1/ai/chat/sessions/${id}/clear`, { method: 'DELETE' })).ok
+}
+
+/** Books the record that the card of an answer shows. */
+export const commitChatCard = (messageId: string) =>
+  askServer<AiChatCommitted>(
+    bookFetch,
+    post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId }),
+    detailOr('入账失败'),
+  )
+
+/** Says something to the assistant. While it answers, `onPreview` hears all that it has written so far. */
+export async function streamAiChat(
+  request: AiChatRequest,
+  onPreview?: (preview: string) => void,
+): Promise<AiChatResult> {
+  const identity = captureIdentity()
+  const options = {
+    method: 'POST',
+    body: JSON.stringify({ book_id: getActiveBookId(), ...request }),
+    signal: AbortSignal.timeout(LONGEST_WAIT),
+  }
+  const reply = await bookFetch('/api/v1/ai/chat/stream', options, SWITCHED)
+  if (!reply.ok) throw new Failure(await messageOr('发送失败')(reply))
+  if (!reply.body) throw new Failure('当前连接不支持流式响应，请重试核对原消息')
+
+  const readEvents = createEventReader()
+  let size = 0
+  for await (const piece of piecesOf(reply.body)) {
+    assertSameBook(identity, SWITCHED)
+    size += piece.length
+    if (size > MOST_BYTES) throw new Failure('回复超出显示上限，请查看会话历史')
+    for (const { name, data } of readEvents(piece)) {
+      if (name === 'delta') onPreview?.(JSON.parse(data).preview)
+      if (name === 'result') return JSON.parse(data)
+      if (name === 'error') throw new Failure(formatApiError(JSON.parse(data), 'AI 请求失败'))
+    }
+  }
+  assertSameBook(identity, SWITCHED)
+  throw new Failure(INTERRUPTED)
+}
+
+async function* piecesOf(stream: ReadableStream<Uint8Array>) {
+  const reader = stream.getReader()
+  try {
+    while (true) {
+      const { done, value } = await reader.read().catch(explainBreak)
+      if (done) return
+      yield value
+    }
+  } finally {
+    reader.cancel().catch(() => {})
+    reader.releaseLock()
+  }
+}
+
+/** Each browser has words of its own for a line that breaks in the middle. */
+function explainBreak(error: Error): never {
+  throw error.name === 'TimeoutError' ? error : new Failure(INTERRUPTED, { cause: error })
+}

@@ -1,0 +1,22 @@
+import { Failure } from '@/ledger/failure'
+import { getUserKey } from '@/platform/app-storage'
+import { countUnsent } from '@/storage/leave-book'
+import { uploadPendingReceipts } from '../sync/receipts'
+import { syncNow } from '../sync/sync-engine'
+import { removeBookHere } from './left-book'
+import { removeFamilyBookMember } from './members'
+
+/** Leaves a book of one's own accord. What the server lacks would be lost to the family, so that goes first. */
+export async function leaveFamilyBook(bookId: string): Promise<{ message: string }> {
+  if (await countUnsent(bookId)) {
+    await uploadPendingReceipts()
+    await syncNow()
+  }
+  const unsent = await countUnsent(bookId)
+  if (unsent) {
+    throw new Failure(`你在这个账本还有 ${unsent} 项改动没有送达云端。请联网同步、核对完毕后再退出。`)
+  }
+  const answer = await removeFamilyBookMember(bookId, getUserKey())
+  await removeBookHere(bookId)
+  return answer
+}

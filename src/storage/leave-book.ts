@@ -1,0 +1,86 @@
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { compareOutboxEvents } from './changes/outbox-order'
+import { runInSessionQueue, withSessionStore } from './session'
+import { isOpenReview, type ConflictReview } from './store/conflict-review'
+import { ledgerKeysOf } from './store/meta-keys'
+import type { StoreName } from './store/schema'
+import type { LocalStore } from './store/store'
+import type { StoreTransaction } from './store/store-transaction'
+import { notifyOutboxChanged } from './sync-bus'
+
+const STORES: StoreName[] = [
+  'transactions',
+  'outbox',
+  'meta',
+  'conflicts',
+  'remote_entities',
+  'recovery_archive',
+  'bootstrap_rows',
+  'local_attachments',
+  'projection_rows',
+]
+
+/**
+ * Takes the ledger of a book from this device, for someone who is no longer a member. Their changes that the server has
+ * not confirmed go into the archive; gives how many those were.
+ */
+export const leaveBook = (bookId: string): Promise<number> =>
+  runInSessionQueue((store) => archiveAndRemove(store, bookId), notifyOutboxChanged)
+
+/** How many changes and pictures of the book the server lacks. */
+export const countUnsent = (bookId: string): Promise<number> =>
+  withSessionStore((store) =>
+    store.trackedTransaction(['outbox', 'local_attachments'], 'readonly', async (transaction) => {
+      const [events, pictures] = await Promise.all([
+        transaction.count('outbox', 'book_id', bookId),
+        waitingPictures(transaction, bookId),
+      ])
+      return events + pictures.length
+    }),
+  )
+
+function archiveAndRemove(store: LocalStore, bookId: string): Promise<number> {
+  return store.trackedTransaction(STORES, 'readwrite', async (transaction) => {
+    const [queued, reviews, pictures] = await Promise.all([
+      transaction.allBy('outbox', 'book_id', bookId),
+      transaction.allBy('conflicts', 'book_id', bookId),
+      waitingPictures(transaction, bookId),
+    ])
+    const events = unconfirmedEvents(queued, reviews)
+    if (events.length) {
+      const id = `left:${crypto.randomUUID()}`
+      transaction.add('recovery_archive', { id, book_id: bookId, events, created_at: Date.now() })
+    }
+    for (const { sync_id } of queued) transaction.delete('outbox', sync_id)
+    for (const { id } of reviews) transaction.delete('conflicts', id)
+    // They stay, for the archived changes that name them.
+    for (const picture of pictures) transaction.put('local_attachments', { ...picture, status: 'REFUSED' })
+    removeLedger(transaction, bookId)
+    return events.length
+  })
+}
+
+/** Open reviews hold refused changes that the outbox no longer does. */
+function unconfirmedEvents(queued: OutboxEvent[], reviews: ConflictReview[]): OutboxEvent[] {
+  const events = [...reviews.filter(isOpenReview).flatMap(({ event }) => event ?? []), ...queued]
+  return [...new Map(events.map((event) => [event.sync_id, event])).values()].sort(compareOutboxEvents)
+}
+
+function removeLedger(transaction: StoreTransaction, bookId: string) {
+  const everything = rangeOf(bookId)
+  transaction.deleteRows(everything)
+  for (const table of ['remote_entities', 'bootstrap_rows', 'projection_rows'] as const) {
+    transaction.deleteRange(table, everything)
+  }
+  const { keys, families } = ledgerKeysOf(bookId)
+  for (const key of keys) transaction.meta.delete(key)
+  for (const family of families) transaction.meta.deleteFamily(family)
+}
+
+async function waitingPictures(transaction: StoreTransaction, bookId: string) {
+  const pictures = await transaction.allBy('local_attachments', 'status', 'PENDING')
+  return pictures.filter((picture) => picture.book_id === bookId)
+}
+
+/** The keys that begin with the book. An empty list sorts behind every text. */
+const rangeOf = (bookId: string) => IDBKeyRange.bound([bookId], [bookId, []])

@@ -1,0 +1,107 @@
+import type { Page } from './device'
+import type { Server } from './server'
+import type { World } from './world'
+
+export interface Person {
+  name: string
+  token: string
+  user: { id: string }
+}
+
+export type Right = 'add' | 'edit' | 'delete'
+export type Rights = Record<Right, boolean>
+
+interface Member {
+  role: string
+  can_add: number
+  can_edit: number
+  can_delete: number
+}
+
+export type Memberships = ReturnType<typeof createMemberships>
+
+/** Who is in which book, and what they may do there. One book is shared by its owner with somebody else, who comes and goes. */
+export function createMemberships({ chance, story }: World, server: Server, owner: Person, guest: Person) {
+  let shared = ''
+
+  async function askAs(person: Person, method: string, path: string, body?: object) {
+    const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
+    return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
+  }
+
+  /** What a member may do at this moment; nothing for whoever is none. */
+  function rightsOf({ user }: Person, book: string): Rights | undefined {
+    const member = server.read<Member>(
+      'SELECT * FROM members WHERE user_id = ? AND book_id = ? AND left_at IS NULL',
+      user.id,
+      book,
+    )
+    if (!member) return undefined
+    const may = (isAllowed: number) =>
+      member.role === 'owner' || (member.role !== 'viewer' && isAllowed === 1)
+    return { add: may(member.can_add), edit: may(member.can_edit), delete: may(member.can_delete) }
+  }
+
+  const isShared = () => rightsOf(guest, shared) !== undefined
+
+  async function newCode(): Promise<string> {
+    const invitation = { default_role: 'editor', is_settlement_participant: 1, max_uses: 10, expire_days: 7 }
+    const { body } = await askAs(owner, 'POST', `/api/books/${shared}/invitations`, invitation)
+    return JSON.parse(body).invite_code
+  }
+
+  async function share(book: string) {
+    shared = book
+    await askAs(guest, 'POST', '/api/books/join', { invite_code: await newCode(), member_alias: guest.name })
+  }
+
+  /** The guest leaves by themselves, or comes with a new code. With a bad line they may have to try again. */
+  async function comeOrGo(pages: Page[]) {
+    const { app, device } = pages.find((page) => page.device.owner === guest)!
+    if (isShared()) {
+      if (chance.happens(0.8)) return
+      story.tell(guest.name, 'leaves', shared)
+      app.leaveFamilyBook(shared).catch((error) => story.tell(device.name, 'could not leave:', error))
+      return
+    }
+    story.tell(guest.name, 'is invited to', shared)
+    app
+      .joinFamilyBook(await newCode(), guest.name)
+      .catch((error) => story.tell(device.name, 'could not join:', error))
+  }
+
+  async function remove() {
+    if (!isShared()) return
+    story.tell(guest.name, 'is removed from', shared)
+    await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
+  }
+
+  function changeRights() {
+    if (!isShared()) return
+    const may = () => Number(chance.happens(0.7))
+    const role = chance.pick(['editor', 'editor', 'admin', 'viewer'])
+    server.write(
+      'UPDATE members SET role = ?, can_add = ?, can_edit = ?, can_delete = ? WHERE user_id = ? AND book_id = ?',
+      role,
+      may(),
+      may(),
+      may(),
+      guest.user.id,
+      shared,
+    )
+    story.tell(guest.name, 'now has the rights', rightsOf(guest, shared))
+  }
+
+  return {
+    owner,
+    guest,
+    sharedBook: () => shared,
+    askAs,
+    rightsOf,
+    isShared,
+    comeOrGo,
+    remove,
+    changeRights,
+    share,
+  }
+}
