@@ -8,6 +8,7 @@ export type PicturesRequest = Static<typeof PicturesRequest>
 export const PicturesRequest = Type.Object({
   book_id: Type.String({ otherwise: '请先创建一个账本' }),
   attachment_ids: Type.Array(Id, { minItems: 1, maxItems: 10, otherwise: '请选择 1–10 张图片' }),
+  timezone: Type.Optional(Type.String()),
 })
 
 export interface ReceiptJob {

@@ -27,10 +27,9 @@ import { requestReading, type Pictures } from './request-reading'
 import { describeBatch, recordsOf as recordsOfPayments, type Payments } from './screenshots/import-batches'
 
 export function pictureRoutes(app: App, database: Database, jobs: Jobs) {
-  /** Only those who may add to the book have something read for it: they will want to book it. */
   const request = (kind: 'receipt' | 'screenshot', userId: string, body: PicturesRequest) => {
     const book = requireMembership(database, userId, body.book_id)
-    assertMay(book, 'add')
+    assertMay(book, 'view')
     return requestReading({ database, jobs }, book, kind, body)
   }
 
