@@ -10,8 +10,8 @@ export interface PaymentRead extends MomentRead {
   amount_minor?: number
 }
 
-/** The comma between the thousands is easily taken for another sign. */
-const AMOUNT = /^(?:(支出|收入) ?)?([-+—–−一]?) ?[¥Y]? ?((?:\d{1,3}(?:[,.;:]\d{3})+|\d+)(?:\.\d+)?) ?元?$/
+/** The comma between the thousands is easily taken for another sign, and signs for 一 and 十. */
+const AMOUNT = /^(?:(支出|收入) ?)?([-+—–−一十]?) ?[¥Y]? ?((?:\d{1,3}(?:[,.;:]\d{3})+|\d+)(?:\.\d+)?) ?元?$/
 /** A sum over a month, or what was left on a card. */
 const BESIDE = /余额(?!宝)|支出.*收入|收入.*支出|^共?(?:支出|收入)|统计|合计/
 const MONTH = /(20\d\d)年(\d{1,2})月(?!\d)/
@@ -87,7 +87,8 @@ function surroundingsOf(amounts: Piece[], texts: Piece[]): [above: number, below
 /** An amount without its sign is no income and no expense, and one without its point is none at all. */
 function readAmount(text: string, currency: string): Pick<PaymentRead, 'kind' | 'amount_minor'> {
   const [, word, sign, figures = ''] = AMOUNT.exec(text)!
-  const kind = word === '收入' || sign === '+' ? 'INCOME' : word || sign ? 'EXPENSE' : undefined
+  const kind =
+    word === '收入' || '+十'.includes(sign || ' ') ? 'INCOME' : word || sign ? 'EXPENSE' : undefined
   const isWhole = (figures.split('.')[1] ?? '').length === currencyExponent(currency)
   return isWhole && /[1-9]/.test(figures)
     ? { kind, amount_minor: toMinorUnits(figures.replace(/[,.;:](?=\d{3})/g, ''), currency) }
