@@ -53,16 +53,18 @@ test('a photographed receipt is booked item by item, and its photo hangs on the 
   await expect(review).toBeHidden()
 })
 
-test('a screenshot is booked once, and shows the next time what is booked', async ({ page }) => {
+test('a screenshot is read over a restart, booked once, and shows the next time what is booked', async ({
+  page,
+  server,
+}) => {
   await register(page)
-  const gap = ''
   const payments = [
     '滴滴出行|-18.60',
     '12月30日 09:05',
-    gap,
+    '',
     '张三|+88.00',
     '12月29日 20:10',
-    gap,
+    '',
     '零钱提现|500.00',
     '12月28日 10:00',
   ]
@@ -71,9 +73,15 @@ test('a screenshot is booked once, and shows the next time what is booked', asyn
   const review = page.getByRole('dialog', { name: 'AI 账单截图批量导入' })
   const rows = review.getByRole('listitem')
 
+  const begun = page.waitForResponse(/import-jobs/)
   await choose(page, '截图批量导入', screenshot)
+  await begun
+  await server.stop()
+  await expect(review.getByRole('alert')).toContainText('网络')
+  await server.start()
+  await review.getByRole('button', { name: '开始批量解析账单' }).click()
   await expect(rows).toHaveCount(3, { timeout: 60_000 })
-  await expect(rows.first()).toContainText(/滴滴出行.+-¥18.60/)
+  await expect(rows.first()).toContainText(/12月30日 09:05.+-¥18.60/)
   await review.getByRole('button', { name: '确认批量入账 (已选 2 笔)' }).click()
   await expect(review).toBeHidden()
 
