@@ -74,6 +74,25 @@ test('a message that is sent again is the same one, and nothing typed meanwhile 
   expect(bubbles()).toEqual(['昨天打车23.5'])
 })
 
+test('an answer is seen while it is written', async () => {
+  const rest = later()
+  const bytes = new TextEncoder()
+  const growing = new ReadableStream({
+    async start(stream) {
+      stream.enqueue(bytes.encode('event: delta\ndata: {"preview":"一月花了"}\n\n'))
+      await rest.promise
+      stream.enqueue(bytes.encode('event: result\ndata: {"id":"a1","content":"一月花了 **25** 元"}\n\n'))
+    },
+  })
+  open({ [STREAM]: new Response(growing) })
+  await say('一月花了多少')
+  await until(() => answersShown().includes('一月花了'))
+  expect(view.get('[aria-label=发送消息]').attributes('disabled')).toBeDefined()
+  rest.settle()
+  await until(() => answersShown().includes('一月花了 25 元'))
+  expect(answersShown()).toHaveLength(1)
+})
+
 test('whoever left before the answer came finds it', async () => {
   const sent = open({
     [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],

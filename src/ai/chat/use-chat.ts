@@ -35,7 +35,7 @@ export function useChat(onBooked: () => void) {
 
   const isBegun = () => messages.value.length > 0 || answer.busy.value
 
-  function start() {
+  function initChatSession() {
     void quota.ask(async (current) => {
       balance.value = (await current(fetchAiQuota()))?.balance_points ?? balance.value
     })
@@ -138,7 +138,7 @@ export function useChat(onBooked: () => void) {
     committing,
     sending: answer.busy,
     historyFailure: computed(() => !messages.value.length && history.failure.value !== ''),
-    start,
+    initChatSession,
     addToInput,
     sendChatMessage,
     sendQuickReply,

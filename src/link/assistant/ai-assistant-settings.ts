@@ -50,7 +50,7 @@ export async function saveAssistantPrompt(prompt: string): Promise<AssistantSett
   if (!navigator.onLine) return own
 
   try {
-    const reply = await sendInTurn(userKey, custom_prompt)
+    const reply = await queueAssistantPut(userKey, custom_prompt)
     if (getUserKey() !== userKey) return own
     return keepReply(userKey, reply, revision)
   } catch {
@@ -65,7 +65,7 @@ export async function loadAssistantSettings(): Promise<AssistantSettings> {
   if (userKey === GUEST || !navigator.onLine) return stored
   if (stored.pending) return saveAssistantPrompt(stored.custom_prompt)
   try {
-    const reply = await request(get(PATH))
+    const reply = await requestAssistantSettings(get(PATH))
     if (getUserKey() !== userKey) return NOTHING_YET
     return read(userKey).pending ? read(userKey) : keepReply(userKey, reply, stored.revision ?? 0)
   } catch {
@@ -93,13 +93,17 @@ function keepReply(userKey: string, reply: AiAssistantSettings, revision: number
 const lastSent = new Map<string, Promise<unknown>>()
 
 /** One change after the other: the server keeps the one that arrives last. */
-function sendInTurn(userKey: string, custom_prompt: string): Promise<AiAssistantSettings> {
+function queueAssistantPut(userKey: string, custom_prompt: string): Promise<AiAssistantSettings> {
   const former = lastSent.get(userKey) ?? Promise.resolve()
   const sending = former
     .catch(() => {})
     .then(() => {
       if (getUserKey() !== userKey) throw new Failure('账号已切换')
-      return request({ path: PATH, method: 'PUT', body: { custom_prompt } satisfies AiPromptChoice })
+      return requestAssistantSettings({
+        path: PATH,
+        method: 'PUT',
+        body: { custom_prompt } satisfies AiPromptChoice,
+      })
     })
   lastSent.set(userKey, sending)
   const forget = () => lastSent.get(userKey) === sending && lastSent.delete(userKey)
@@ -107,5 +111,5 @@ function sendInTurn(userKey: string, custom_prompt: string): Promise<AiAssistant
   return sending
 }
 
-const request = (asked: ServerRequest) =>
+const requestAssistantSettings = (asked: ServerRequest) =>
   askServer<AiAssistantSettings>(apiFetch, within(LONGEST_WAIT, asked), 'AI 偏好暂未同步，请联网后重试')
