@@ -38,7 +38,7 @@ export async function noteFigures(
     metrics: { metric: 'cash_flow', current_expense_minor: Number(EXPENSE.amount) },
   })
 
-  const [top] = EXPENSE.categories
+  const top = EXPENSE.categories.find(({ name }) => name !== '未分类')
   if (top) {
     const share = percentOf(top.amount, EXPENSE.amount)
     notes.push({

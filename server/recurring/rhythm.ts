@@ -90,25 +90,32 @@ function sinceLastPause(days: string[], cadence: BillCadence): string[] {
  */
 function readDue(days: string[], cadence: BillCadence, begin = 0): string | undefined {
   const { slack, least } = BEATS[cadence]
-  const onTime: { day: string; step: number }[] = []
-  let [step, astray, wrong] = [0, 0, begin]
-  for (const day of days.slice(begin)) {
-    const former = onTime.at(-1)?.day ?? day
-    const steps = Math.round(daysBetween(former, day) / lengthOf(cadence))
-    if (Math.abs(daysBetween(dayAfter(former, cadence, steps), day)) > slack || (!steps && onTime.length)) {
+  const onTime = days.slice(begin, begin + 1).map((day) => ({ day, step: 0 }))
+  let [wrong, astray] = [begin, 0]
+  for (const day of days.slice(begin + 1)) {
+    const former = onTime.at(-1)!
+    const steps = stepsBetween(former.day, day, cadence)
+    if (steps) {
+      onTime.push({ day, step: former.step + steps })
+      wrong += Math.max(steps - 1, astray)
+      astray = 0
+    } else {
       astray += 1
-      continue
     }
-    step += steps
-    wrong += Math.max(steps - 1, astray)
-    astray = 0
-    onTime.push({ day, step })
   }
   const allowed = slack && Math.floor((onTime.length - 1) / 3)
   if (onTime.length < least || wrong + astray > allowed) return undefined
 
-  const dues = onTime.map((charge) => dayAfter(charge.day, cadence, step - charge.step + 1)).sort()
+  const next = onTime.at(-1)!.step + 1
+  const dues = onTime.map(({ day, step }) => dayAfter(day, cadence, next - step)).sort()
   return dueAfterCharge(days.at(-1)!, dues[Math.floor(dues.length / 2)]!, cadence)
+}
+
+/** How many periods lie between two charges: none where the second one does not follow the beat of the first. */
+function stepsBetween(former: string, day: string, cadence: BillCadence): number {
+  const steps = Math.round(daysBetween(former, day) / lengthOf(cadence))
+  const delay = daysBetween(dayAfter(former, cadence, steps), day)
+  return Math.abs(delay) > slackOf(cadence) ? 0 : steps
 }
 
 /** What has not been charged for a month after it was due has ended. */

@@ -80,7 +80,7 @@ export const ARTICLES: HelpArticle[] = [
     topic: 'cycle',
     icon: '📅',
     title: '每个月要交的钱',
-    subtitle: '房租、宽带、会员，从账目里自动找出来',
+    subtitle: '房租、宽带、会员，自动找出来',
     tag: '订阅',
     steps: ['照常记账', '智能挖掘', '看下次扣款'],
     points: [

@@ -44,7 +44,7 @@ export function useTextDraft(review: Review) {
   const handed = takeSentence()
   if (handed) {
     work.sentence = handed
-    if (work.request?.question !== question()) void requestTextDraft()
+    if (!work.draft || work.request?.question !== question()) void requestTextDraft()
   }
 
   /** It has the day in it, since `昨天` is another day tomorrow. */
@@ -140,8 +140,9 @@ async function bookDraft(draft: AiTextDraft, defaultAccountId?: string) {
   await commitTextDraft(id, version, items, defaultAccountId)
 }
 
-/** What the person may have changed. */
+/** What the person may have changed. An amount that is half typed stands in nobody's way while its line is left out. */
 function changeOf(item: TextDraftItem): TextDraftChange {
-  const { candidate_id, type, amount, occurred_at_local, category_id, account_id, notes, included } = item
+  const { candidate_id, type, occurred_at_local, category_id, account_id, notes, included } = item
+  const amount = included ? item.amount : undefined
   return { candidate_id, type, amount, occurred_at_local, category_id, account_id, notes, included }
 }
