@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, register, signIn, test } from './household'
+import { expect, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -20,6 +20,7 @@ test('accounts are added, money moves between them offline, and a balance is set
   await expect(chip(phone)).toHaveText('已同步')
   await signIn(tablet)
 
+  await waitForWorker(phone)
   await phone.context().setOffline(true)
   await openTab(phone, '资产')
   await phone.getByTitle('账户转账').click()

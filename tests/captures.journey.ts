@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test'
 import { noticed, paid, putInShell, queued, see } from './android-shell'
-import { duplicateTab, expect, register, signIn, test } from './household'
+import { duplicateTab, expect, register, signIn, test, waitForWorker } from './household'
 
 const inboxOf = (page: Page) => page.getByRole('dialog', { name: '本机动账待办' })
 const records = (page: Page) => page.getByRole('list', { name: '账单明细' }).getByRole('listitem')
@@ -26,6 +26,7 @@ test('a sample waits in the inbox, and becomes a record without a network', asyn
   await expect(inbox).toContainText('这是手动生成的体验示例')
   await expect(inbox.getByRole('button', { name: '待办分类：餐饮' })).toBeVisible()
   await expect(inbox.getByRole('button', { name: '待办账户：微信' })).toBeVisible()
+  await waitForWorker(phone)
   await phone.context().setOffline(true)
   await inbox.getByRole('button', { name: '确认入账' }).click()
   await expect(inbox).toBeHidden()

@@ -1,4 +1,4 @@
-import { expect, record, register, signIn, test } from './household'
+import { expect, record, register, signIn, test, waitForWorker } from './household'
 
 test('a category made without a network is in the keypad at once, and on the other device after the sync', async ({
   browser,
@@ -12,6 +12,7 @@ test('a category made without a network is in the keypad at once, and on the oth
   // Opened once, the page is there without a network, too.
   await phone.goto('/?modal=category_settings&sub=add')
   await phone.getByLabel('类别名称').fill('露营')
+  await waitForWorker(phone)
   await phone.context().setOffline(true)
   await phone.getByRole('button', { name: '完成' }).click()
   await phone.getByRole('button', { name: '我知道了' }).click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, openBook, record, register, test } from './household'
+import { expect, openBook, record, register, test, waitForWorker } from './household'
 
 const openCharts = (page: Page) => page.getByRole('button', { name: '图表', exact: true }).click()
 const ranked = (page: Page, category: string) =>
@@ -57,8 +57,7 @@ for (const { currency, dinner, fare, more, total, after, sum } of BOOKS) {
     // Without a network the periods that were looked at still show, and a category lists its records.
     await page.getByRole('button', { name: '年', exact: true }).click()
     await expect(ranked(page, '餐饮')).toContainText(after)
-    await page.evaluate(() => navigator.serviceWorker.ready)
-    await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+    await waitForWorker(page)
     await context.setOffline(true)
     await page.reload()
     await openCharts(page)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { askServer, expect, openBook, record, register, test } from './household'
+import { askServer, expect, openBook, record, register, test, waitForWorker } from './household'
 
 interface Figures {
   balance: string
@@ -58,8 +58,7 @@ test('without a network, balances follow also for those who never looked at them
   const sums = page.waitForEvent('requestfinished', (request) => /financial-checkpoint/.test(request.url()))
   await register(page)
   await sums
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+  await waitForWorker(page)
 
   await context.setOffline(true)
   await record(page, { category: '餐饮', amount: '68' })

@@ -1,4 +1,4 @@
-import { duplicateTab, expect, record, register, test } from './household'
+import { duplicateTab, expect, record, register, test, waitForWorker } from './household'
 
 test('a new user records a meal and sees it in today with its total', async ({ page }) => {
   await register(page)
@@ -14,8 +14,7 @@ test('a new user records a meal and sees it in today with its total', async ({ p
 test('records made without a network are there after a reload', async ({ page, context }) => {
   await register(page)
   await record(page, { amount: '8', category: '餐饮', notes: '豆浆油条' })
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+  await waitForWorker(page)
 
   await context.setOffline(true)
   await record(page, { amount: '12.5', category: '交通', notes: '打车' })

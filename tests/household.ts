@@ -1,4 +1,4 @@
-import { test as base, type BrowserContext, type Page } from '@playwright/test'
+import { expect, test as base, type BrowserContext, type Page } from '@playwright/test'
 import { emptyDataFolder, startServer, type RunningServer } from './server'
 
 export { expect } from '@playwright/test'
@@ -42,6 +42,12 @@ export async function fillLogin(page: Page, phone = '13800138000') {
   await page.getByLabel('登录密码').fill(PASSWORD)
   await page.getByRole('button', { name: '登 录' }).click()
   await page.getByRole('button', { name: '我知道了' }).click()
+}
+
+/** Waits until the page would open without a network too, with all its screens. */
+export async function waitForWorker(page: Page) {
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
 }
 
 /** Asks the server as the page would. */

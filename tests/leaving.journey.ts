@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { askServer, expect, openBook, record, register, signIn, test } from './household'
+import { askServer, expect, openBook, record, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage()
@@ -29,6 +29,7 @@ test('whoever is removed with entries waiting reads how many, and goes on in ano
   await record(lin, { amount: '30', category: '交通', notes: '车票' })
   await expect(chip(lin)).toHaveText('已同步')
 
+  await waitForWorker(lin)
   await lin.context().setOffline(true)
   await record(lin, { amount: '8', category: '餐饮', notes: '豆浆' })
   await record(lin, { amount: '9', category: '餐饮', notes: '油条' })
@@ -60,6 +61,7 @@ test('what waits for a decision in another book is counted here, and found from 
   await expect(chip(phone)).toHaveText('已同步')
   await signIn(tablet)
   await tablet.getByRole('button', { name: '火锅' }).click()
+  await waitForWorker(tablet)
   await tablet.context().setOffline(true)
   await editor(tablet).getByLabel('备注').fill('火锅和奶茶')
   await editor(tablet).getByRole('button', { name: '保存修改' }).click()

@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test'
-import { expect, fillLogin, fillRegistration, record, register, test } from './household'
+import { expect, fillLogin, fillRegistration, record, register, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const tabBar = (page: Page) => page.getByRole('navigation', { name: '主页面导航' })
@@ -13,8 +13,7 @@ async function keepBooks(page: Page) {
   await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
   await expect(chip(page)).toHaveText('已同步')
   await sums
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(() => page.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+  await waitForWorker(page)
 }
 
 for (const network of ['with', 'without']) {

@@ -1,5 +1,14 @@
 import type { Page } from '@playwright/test'
-import { expect, fillRegistration, PASSWORD, record, register, signIn, test } from './household'
+import {
+  expect,
+  fillRegistration,
+  PASSWORD,
+  record,
+  register,
+  signIn,
+  test,
+  waitForWorker,
+} from './household'
 import { emptyDataFolder, startServer } from './server'
 
 const PAGES = [
@@ -42,6 +51,7 @@ test('a book is cleared on every device, but for what one of them has yet to sen
   await expect(phone.getByTitle('点击打开数据同步中心')).toHaveText('已同步')
   await signIn(tablet)
   await expect(tablet.getByRole('listitem')).toContainText('火锅')
+  await waitForWorker(tablet)
   await tablet.context().setOffline(true)
   await record(tablet, { amount: '12', category: '交通', notes: '地铁' })
 

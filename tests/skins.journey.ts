@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { askServer, expect, openBook, register, signIn, test } from './household'
+import { askServer, expect, openBook, register, signIn, test, waitForWorker } from './household'
 
 const skinOf = (page: Page) => page.locator('html').getAttribute('data-skin')
 
@@ -19,8 +19,7 @@ test('a skin goes with its person to another device, into another book and throu
   await tablet.reload()
   await expect.poll(() => skinOf(tablet)).toBe('matcha')
 
-  await tablet.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(() => tablet.evaluate(() => Boolean(navigator.serviceWorker.controller))).toBe(true)
+  await waitForWorker(tablet)
   await tablet.context().setOffline(true)
   await tablet.reload()
   await expect(tablet.getByTitle('记一笔')).toBeVisible()

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { expect, record, register, signIn, test } from './household'
+import { expect, record, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 
@@ -25,6 +25,7 @@ async function rename(page: Page, from: string, to: string) {
 
 test('two devices change the same record, and a person decides which change stays', async ({ browser }) => {
   const { phone, tablet } = await openTwoDevices(browser)
+  await waitForWorker(tablet)
   await tablet.context().setOffline(true)
   await rename(tablet, '火锅', '火锅和奶茶')
   await rename(phone, '火锅', '和爸妈吃火锅')
