@@ -9,6 +9,9 @@ vi.mock(import('./people/passwords'), async (original) => ({
   isPassword: async (typed, kept) => typed === kept,
 }))
 
+// So does reading a picture.
+vi.mock(import('./assistant/pictures/read-pictures'), () => ({ createPictureReader: () => async () => [] }))
+
 // A month after the family's last record.
 vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-15') })
 
@@ -20,7 +23,7 @@ const CHANGES: Need[] = ['add', 'edit', 'delete', 'manage', 'clear']
 const PEOPLE = ['nobody', 'outsider', 'leaver', 'onlooker', 'ours']
 
 test('it is settled whom each route is for', () => {
-  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=\w+/g, ''))
+  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=[\w-]+/g, ''))
   const missing = routes.filter((route) => !settled.includes(route))
   const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit']`
   expect(missing, hint).toEqual([])

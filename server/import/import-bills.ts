@@ -66,7 +66,7 @@ function pairOff(bills: Bill[], records: TransactionRow[], keyOf: (row: Bill | T
 
 function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]): Draft {
   const { category: _, account: hint, ...entry } = bill
-  const category = findCategory(bill, categories)
+  const category = findBillCategory(bill, categories)
   const account = accounts.find(({ name }) => name === hint) ?? matchAccountStrict(hint, accounts)
   return {
     ...entry,
@@ -79,7 +79,11 @@ function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]):
   }
 }
 
-function findCategory({ type, category, notes }: Bill, categories: CategoryRow[]): CategoryRow | undefined {
+/** The category that a bill names, else that of its merchant. */
+export function findBillCategory(
+  { type, category, notes }: Pick<Bill, 'type' | 'category' | 'notes'>,
+  categories: CategoryRow[],
+): CategoryRow | undefined {
   const ofType = categories.filter((row) => row.type === type)
   const named = (wanted: string) => ofType.find(({ name }) => name === wanted)
   const other = type === 'INCOME' ? '其他收入' : '其他支出'

@@ -41,6 +41,18 @@ export function addPerson(database: Database, id: string) {
   fillBook(database, id)
   insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
   insert(database, 'ai_jobs', { id, draft_id: id, state: 'SUCCEEDED' })
+  addPictureDraft(database, id, 'receipt', { merchant_name: `secret of ${id}`, paid_total: '5', items: [] })
+  addPictureDraft(database, id, 'screenshot', [
+    { id, merchant: `secret of ${id}`, day: DAY, kind: 'EXPENSE', amount_minor: 500 },
+  ])
+}
+
+/** What was read in the picture with the same id. */
+function addPictureDraft(database: Database, id: string, kind: string, result: object) {
+  const draft = { id: `${kind}-${id}`, user_id: id, book_id: id, kind, request_key: id, created_at: DAY }
+  const request = JSON.stringify({ attachment_ids: [id], today: DAY })
+  insert(database, 'ai_drafts', { ...draft, request, result: JSON.stringify(result) })
+  insert(database, 'ai_jobs', { id: draft.id, draft_id: draft.id, state: 'SUCCEEDED' })
 }
 
 /** A member of a book, with what they keep for themselves in it. */

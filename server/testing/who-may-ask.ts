@@ -74,6 +74,8 @@ const DEBT = {
   amount: 76543.21,
   notes: '五月',
 }
+const WHOLE_RECEIPT = { version: 1, mode: 'SUMMARY', items: [], confirmed_paid_total: 5 }
+const TICKED = { version: 1, items: [{ candidate_id: 'ours' }] }
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
@@ -192,6 +194,13 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['GET /api/v1/ai/text-drafts/:id', 'login'],
   ['PATCH /api/v1/ai/text-drafts/:id', 'login', { version: 1, items: [] }],
   ['POST /api/v1/ai/text-drafts/:id/commit', 'login', { version: 1, items: [] }],
+  ['POST /api/v1/ai/receipt-jobs', 'view', { book_id: 'ours', attachment_ids: ['ours'] }],
+  ['GET /api/v1/ai/receipts/:id=receipt-ours', 'login'],
+  ['PATCH /api/v1/ai/receipts/:id=receipt-ours', 'login', { version: 1, item_updates: [] }],
+  ['POST /api/v1/ai/receipts/:id=receipt-ours/commit', 'login', WHOLE_RECEIPT],
+  ['POST /api/v1/ai/import-jobs', 'view', { book_id: 'ours', attachment_ids: ['ours'] }],
+  ['GET /api/v1/import-batches/:id=screenshot-ours', 'login'],
+  ['POST /api/v1/import-batches/:id=screenshot-ours/commit', 'login', TICKED],
   ['GET /api/v1/ai/jobs/:id', 'login'],
   ['POST /api/v1/ai/jobs/:id/retry', 'login'],
   ['POST /api/v1/ai/jobs/:id/cancel', 'login'],

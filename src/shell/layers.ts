@@ -116,7 +116,7 @@ export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
 })
 
 export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-legacy-review': () => openAiReview() },
+  on: { 'transaction-created': recordedByServer, 'open-legacy-review': openAiReview },
 })
 
 export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {

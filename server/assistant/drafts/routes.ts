@@ -16,14 +16,24 @@ import { bookRecords } from '../../records/book-records'
 import { names, takes, type App } from '../../requests/routes'
 import { readSurroundings } from '../figures/draft-records'
 import type { Model } from '../model/choose-model'
+import { createPictureReader } from '../pictures/read-pictures'
+import { receiptWorker } from '../pictures/receipts/receipt-drafts'
+import { pictureRoutes } from '../pictures/routes'
+import { screenshotWorker } from '../pictures/screenshots/import-batches'
 import { changeDraft, commitDraft, requireDraft } from './drafts'
 import { createJobs, type Jobs } from './jobs'
 import { describeTextDraft, requestTextDraft, textWorker, type TextDraft } from './text-drafts'
 import { changeItems, recordsOf } from './text-items'
 
 export function draftRoutes(app: App, database: Database, model?: Model) {
-  const jobs = createJobs(app, database, { text: textWorker(database, model) })
+  const read = createPictureReader(app)
+  const jobs = createJobs(app, database, {
+    text: textWorker(database, model),
+    receipt: receiptWorker(database, read),
+    screenshot: screenshotWorker(database, read),
+  })
   jobRoutes(app, jobs)
+  pictureRoutes(app, database, jobs)
 
   app.post('/api/v1/ai/text-drafts', takes(TextDraftRequest), (request): AiTextDraft => {
     const { body, user } = request

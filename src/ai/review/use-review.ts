@@ -8,6 +8,8 @@ import { live } from '@/storage/live'
 import { useRequest, type Current } from '@/ui/use-request'
 import type { createKeeper } from './keeper'
 
+export const MOST_PICTURES = 10
+
 /** What stays while the page comes and goes. */
 export interface ReviewHost {
   keep: ReturnType<typeof createKeeper>

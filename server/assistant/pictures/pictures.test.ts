@@ -1,0 +1,173 @@
+import { readFileSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import type { TransactionRow } from '@/ledger/types'
+import { openDevice } from '../../testing/device'
+import { startHousehold, type Person } from '../../testing/household'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+const household = await startHousehold()
+const picture = (name: string) => readFileSync(new URL(`testing/${name}.png`, import.meta.url))
+const RECEIPT = picture('receipt')
+const PAYMENTS = picture('payments')
+
+async function upload({ token, bookId }: Person, ...pictures: Buffer[]): Promise<string[]> {
+  const body = new FormData()
+  for (const content of pictures) body.append('files', new Blob([new Uint8Array(content)]), 'picture.png')
+  body.set('book_id', bookId)
+  const headers = { authorization: `Bearer ${token}` }
+  const reply = await fetch(`${household.address()}/api/v1/attachments`, { method: 'POST', headers, body })
+  const { items } = await reply.json()
+  return items.map(({ attachment_id }: { attachment_id: string }) => attachment_id)
+}
+
+async function request(person: Person, kind: 'receipt' | 'import', ...pictures: Buffer[]) {
+  const attachment_ids = await upload(person, ...pictures)
+  return person.post(`/api/v1/ai/${kind}-jobs`, { book_id: person.bookId, attachment_ids })
+}
+
+async function follow(person: Person, jobId: string) {
+  for (;;) {
+    const { body } = await person.get(`/api/v1/ai/jobs/${jobId}`)
+    if (!['QUEUED', 'RUNNING'].includes(body.state)) return body
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+}
+
+async function listRecords(person: Person): Promise<TransactionRow[]> {
+  const changes = await (await openDevice(person)).pull()
+  return changes.filter(({ entity_type }) => entity_type === 'transaction').map(({ payload }) => payload)
+}
+
+test('a receipt is read, also over a restart, and booked once with its photo', async () => {
+  const person = await household.register()
+  const { body: job } = await request(person, 'receipt', RECEIPT)
+  expect((await person.get(`/api/v1/ai/receipts/${job.receipt_id}`)).status).toBe(409)
+  await household.restart()
+  expect((await request(person, 'receipt', RECEIPT)).body).toEqual(job)
+  expect(await follow(person, job.job_id)).toMatchObject({ state: 'SUCCEEDED', receipt_id: job.receipt_id })
+  expect((await request(person, 'receipt', RECEIPT)).body).toEqual(job)
+
+  const path = `/api/v1/ai/receipts/${job.receipt_id}`
+  const { body: draft } = await person.get(path)
+  expect(draft).toMatchObject({
+    version: 1,
+    merchant_name: '永旺超市',
+    occurred_at_local: '2026-12-30 18:22',
+    amounts: { paid_total: '26.37' },
+    items: [
+      { raw_name: '纯牛奶', final_amount: '13.00', included: true },
+      { raw_name: '全麦面包', final_amount: '13.37', included: true },
+    ],
+  })
+
+  const [milk, bread] = draft.items.map(({ receipt_item_id }: { receipt_item_id: string }) => ({
+    receipt_item_id,
+  }))
+  const items = [{ ...milk, final_amount: '13' }, bread]
+  const patch = { version: 1, merchant_name: '永旺', paid_total: '26.37', item_updates: items }
+  expect((await person.patch(path, patch)).body).toMatchObject({
+    version: 2,
+    items: [{}, { final_amount: null }],
+  })
+  expect((await person.patch(path, patch)).status).toBe(409)
+
+  const commit = (more: object) =>
+    person.post(`${path}/commit`, {
+      version: 2,
+      mode: 'SPLIT_DETAILS',
+      items,
+      confirmed_paid_total: '26.37',
+      ...more,
+    })
+  expect(await commit({})).toMatchObject({ status: 422, body: { detail: '请填写「全麦面包」的金额' } })
+  expect(await commit({ items: [items[0], { ...bread, final_amount: 10 }] })).toMatchObject({
+    status: 422,
+    body: { detail: expect.stringMatching(/23\.00.*26\.37/) },
+  })
+  expect(await commit({ mode: 'SUMMARY', confirmed_paid_total: undefined })).toMatchObject({
+    status: 422,
+    body: { detail: '请填写实付总额' },
+  })
+  expect(await listRecords(person)).toEqual([])
+
+  const whole = { items: [items[0], { ...bread, final_amount: '13.37' }], tag: ' 超市 ' }
+  const committed = await commit(whole)
+  expect(committed.body.transaction_ids).toHaveLength(2)
+  expect((await commit({ mode: 'SUMMARY' })).body).toEqual(committed.body)
+  const records = await listRecords(person)
+  expect(records).toMatchObject([
+    { amount_minor: 1300, notes: '永旺 纯牛奶', trans_date: '2026-12-30', tags: ['超市'], ...milk },
+    { amount_minor: 1337, notes: '永旺 全麦面包', type: 'EXPENSE' },
+  ])
+  const [photo] = JSON.parse(records[0]!.images!)
+  expect(photo).toContain('/by-hash/')
+  expect((await person.get(photo)).status).toBe(200)
+})
+
+test('payments are booked from a screenshot, which knows them the next time', async () => {
+  const person = await household.register()
+  const { bookId: book_id } = person
+  const readBatch = async () => {
+    const { body: job } = await request(person, 'import', PAYMENTS)
+    await follow(person, job.job_id)
+    return (await person.get(`/api/v1/import-batches/${job.batch_id}?book_id=${book_id}`)).body
+  }
+  const batch = await readBatch()
+  expect(batch.candidates).toMatchObject([
+    {
+      state: 'NEW',
+      merchant: '滴滴出行',
+      occurred_at_local: '2026-12-30 09:05',
+      kind: 'EXPENSE',
+      amount: '18.60',
+    },
+    {
+      state: 'NEW',
+      merchant: '张三',
+      occurred_at_local: '2026-12-29 20:10',
+      kind: 'INCOME',
+      amount: '88.00',
+    },
+    { state: 'REJECTED', merchant: '零钱提现', kind: null, amount: '500.00' },
+  ])
+
+  const [ride, gift, move] = batch.candidates.map(({ id }: { id: string }) => ({
+    candidate_id: id,
+    included: true,
+  }))
+  const commit = (...items: object[]) =>
+    person.post(`/api/v1/import-batches/${batch.id}/commit`, { version: 1, items })
+  expect((await commit(ride, move)).status).toBe(422)
+  expect(await listRecords(person)).toEqual([])
+  const committed = await commit(ride)
+  expect((await commit(ride, gift)).body).toEqual(committed.body)
+  const [record] = await listRecords(person)
+  expect(record).toMatchObject({ amount_minor: 1860, notes: '滴滴出行', category_name: '交通' })
+
+  await person.post('/api/v1/quick-record', { text: '12月29日收到红包 88 元', book_id })
+  const states = (await readBatch()).candidates.map(({ state }: { state: string }) => state)
+  expect(states).toEqual(['DUPLICATE_CONFIRMED', 'DUPLICATE_SUSPECTED', 'REJECTED'])
+})
+
+test('a picture that can not be read gets a sentence, and the next one is read', async () => {
+  const [person, stranger] = [await household.register(), await household.register()]
+  const blank = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR42mP4DwABAQEAHLCMmQAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  const outcome = async (kind: 'receipt' | 'import', content: Buffer) => {
+    const { state, error_code } = await follow(person, (await request(person, kind, content)).body.job_id)
+    return [state, error_code]
+  }
+  const broken = ['FAILED', '有一张图片打不开或太大，请换一张再试']
+  expect(await outcome('receipt', RECEIPT.subarray(0, 3_000))).toEqual(broken)
+  expect(await outcome('import', RECEIPT.subarray(0, 8))).toEqual(broken)
+  expect(await outcome('receipt', blank)).toEqual(['FAILED', expect.stringContaining('没有读到商品和金额')])
+  expect(await outcome('import', blank)).toEqual(['FAILED', expect.stringContaining('没有找到账单流水')])
+  expect(await outcome('receipt', RECEIPT)).toEqual(['SUCCEEDED', null])
+
+  const attachment_ids = await upload(person, RECEIPT)
+  const foreign = { book_id: stranger.bookId, attachment_ids }
+  expect((await stranger.post('/api/v1/ai/receipt-jobs', foreign)).status).toBe(404)
+})

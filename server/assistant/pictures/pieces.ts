@@ -1,0 +1,68 @@
+/** A text in a picture, and where it stands there, in pixels. */
+export interface Piece {
+  text: string
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+interface Box {
+  bbox: { x0: number; y0: number; x1: number; y1: number }
+}
+
+interface Line extends Box {
+  words: (Box & { text: string })[]
+}
+
+/** The words of a line as they belong together: what stands far apart are columns. */
+export function piecesIn({ words, bbox: { y0: top, y1: bottom } }: Line): Piece[] {
+  const pieces: Piece[] = []
+  for (const { text, bbox } of words) {
+    const former = pieces.at(-1)
+    if (former && bbox.x0 - former.right < 1.5 * (bottom - top)) append(former, { text, right: bbox.x1 })
+    else pieces.push({ text, left: bbox.x0, right: bbox.x1, top, bottom })
+  }
+  return pieces.map(tidy)
+}
+
+export const middleOf = ({ top, bottom }: Piece) => (top + bottom) / 2
+export const heightOf = ({ top, bottom }: Piece) => bottom - top
+
+/** Puts together what stands side by side, though it was taken for lines of their own. */
+export function joinNeighbours(pieces: Piece[]): Piece[] {
+  const joined: Piece[] = []
+  for (const piece of [...pieces].sort((a, b) => a.left - b.left)) {
+    const former = joined.filter((other) => isBeside(other, piece)).at(-1)
+    if (former) append(former, piece)
+    else joined.push({ ...piece })
+  }
+  return joined.map(tidy)
+}
+
+function append(piece: Piece, { text, right }: Pick<Piece, 'text' | 'right'>) {
+  piece.text += ` ${text}`
+  piece.right = Math.max(piece.right, right)
+}
+
+const tidy = (piece: Piece): Piece => ({ ...piece, text: plainPieceText(piece.text) })
+
+function isBeside(left: Piece, right: Piece): boolean {
+  const [height, gap] = [heightOf(left), right.left - left.right]
+  const isAtLevel = isWithin(middleOf(right), left) && isWithin(middleOf(left), right)
+  return isAtLevel && gap > -height / 2 && gap < 2.5 * height && !isIcon(left, right)
+}
+
+const isWithin = (middle: number, { top, bottom }: Piece) => middle > top && middle < bottom
+
+/** Icons are taken for a character or two, much taller than the text beside them. */
+const isIcon = (left: Piece, right: Piece) => left.text.length < 3 && heightOf(left) > 1.5 * heightOf(right)
+
+/** One form for full-width signs, and no blanks inside names, times and amounts: 滴 滴 出 行 is 滴滴出行. */
+const plainPieceText = (text: string) =>
+  text
+    .normalize('NFKC')
+    .replace(/(?<=\p{Script=Han}|[-:()]) (?=\p{Script=Han}|[-:()])/gu, '')
+    .replace(/(?<=\d) ?([.。]) ?(?=\d\d(?!\d))/g, '.')
+    .replace(/(?<=\d) (?=[年月日])|(?<=[年月]) (?=\d)/g, '')
+    .trim()

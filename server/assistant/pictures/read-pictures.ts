@@ -1,0 +1,87 @@
+import { createRequire } from 'node:module'
+import { dirname } from 'node:path'
+import type { Worker as Thread } from 'node:worker_threads'
+import { Failure } from '@/ledger/failure'
+import type { App } from '../../requests/routes'
+import { piecesIn, type Piece } from './pieces'
+
+/** Receipts have lines. In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
+const ARRANGEMENTS = { lines: '6', scattered: '11' }
+
+const IDLE = 30_000
+const WORDS = createRequire(import.meta.url).resolve(
+  '@tesseract.js-data/chi_sim/4.0.0_best_int/chi_sim.traineddata.gz',
+)
+
+export type ReadPicture = (picture: Buffer, arrangement: keyof typeof ARRANGEMENTS) => Promise<Piece[][]>
+
+/**
+ * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and up to 400 MB,
+ * which are given back as soon as nobody needs them.
+ */
+export function createPictureReader(app: App): ReadPicture {
+  let reader: ReturnType<typeof openReader> | undefined
+  let former: Promise<unknown> = Promise.resolve()
+  let idle: NodeJS.Timeout | undefined
+  app.addHook('onClose', close)
+
+  async function close() {
+    clearTimeout(idle)
+    const opened = reader
+    reader = undefined
+    await opened?.then(({ terminate }) => terminate()).catch(() => {})
+  }
+
+  const read: ReadPicture = async (picture, arrangement) => {
+    clearTimeout(idle)
+    try {
+      const { recognize } = await (reader ??= openReader())
+      const lines = await recognize(picture, ARRANGEMENTS[arrangement])
+      idle = setTimeout(close, IDLE).unref()
+      return lines
+    } catch (error) {
+      // After a broken picture the next one may be read wrongly.
+      await close()
+      throw new Failure('有一张图片打不开或太大，请换一张再试', { cause: error })
+    }
+  }
+
+  return (picture, arrangement) => {
+    const reading = former.then(() => read(picture, arrangement))
+    former = reading.catch(() => {})
+    return reading
+  }
+}
+
+async function openReader() {
+  const { default: tesseract } = await import('tesseract.js')
+  // Nobody else listens to the thread, and what it dies of would end the server.
+  const dying = new Promise<never>((_, reject) => {
+    process.once('worker', (thread: Thread) => {
+      thread.on('error', reject)
+      thread.on('exit', () => reject(new Error('The thread that reads pictures has ended')))
+    })
+  })
+  dying.catch(() => {})
+  const opening = tesseract.createWorker('chi_sim', tesseract.OEM.LSTM_ONLY, {
+    langPath: dirname(WORDS),
+    cacheMethod: 'none',
+    // Without it one broken picture ends the server. The failed call tells of it, too.
+    errorHandler: () => {},
+  })
+  const worker = await Promise.race([opening, dying])
+  return {
+    terminate: () => worker.terminate(),
+    async recognize(picture: Buffer, tessedit_pageseg_mode: string) {
+      await worker.setParameters({
+        tessedit_pageseg_mode: tessedit_pageseg_mode as never,
+        debug_file: '/dev/null',
+      })
+      const reading = worker.recognize(picture, {}, { blocks: true, text: false })
+      const { data } = await Promise.race([reading, dying])
+      return (data.blocks ?? [])
+        .flatMap(({ paragraphs }) => paragraphs)
+        .flatMap(({ lines }) => lines.map(piecesIn))
+    },
+  }
+}

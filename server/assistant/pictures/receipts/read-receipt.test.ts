@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { readReceipt } from './read-receipt'
+
+const TODAY = '2027-01-01'
+
+const read = (text: string, currency = 'CNY') => {
+  const lines = text.split('\n').map((line) => [{ text: line.trim(), left: 0, right: 0, top: 0, bottom: 0 }])
+  const { items, ...receipt } = readReceipt(lines, TODAY, currency)
+  return { ...receipt, items: items.map(({ raw_name, final_amount }) => [raw_name, final_amount]) }
+}
+
+test('a receipt tells where, when, what and how much', () => {
+  const receipt = read(`华润万家超市
+    欢迎光临
+    小票号:0012873 收银员:08
+    2026-12-30 18:22:15
+    品名 数量 金额
+    纯牛奶 250mL 2 6.50 13.00
+    1 优惠套餐 15.6
+    洗衣液 2kg
+    6901234567892 1 39.90
+    会员折扣 -2.00
+    合计: 3 件 66.50
+    实收 100.00 找零 33.50
+    谢谢惠顾 电话 0755-12345678`)
+  expect(receipt).toEqual({
+    merchant_name: '华润万家超市',
+    paid_total: 6650,
+    trans_date: '2026-12-30',
+    trans_time: '18:22',
+    items: [
+      ['纯牛奶 250mL', 1300],
+      ['优惠套餐', 1560],
+      ['洗衣液 2kg', 3990],
+    ],
+  })
+})
+
+test.each([
+  ['proven by the total', '牛奶 13.00\n面包 1337\n合计 26.37', 2637, [1300, 1337]],
+  ['proven after a discount', '牛奶 13.00\n面包 1337\n合计 26.37\n优惠 6.37\n实付 20.00', 2000, [1300, 1337]],
+  ['a total that its items prove', '牛奶 13.00\n面包 13.37\n合计 2637', 2637, [1300, 1337]],
+  ['a dear thing without cents', '手机 3999\n手机壳 29.90\n合计 4028.90', 402890, [399900, 2990]],
+  ['no total', '牛奶 13.00\n面包 1337', null, [1300, null]],
+  ['a total that does not fit', '牛奶 13.00\n面包 1337\n合计 30.00', 3000, [1300, null]],
+  ['two ways to add up', '牛奶 1300\n面包 1300\n水 1.00\n合计 1314.00', 131400, [null, null, 100]],
+  ['nobody writes points there', '牛肉面 118\n米饭 2\n合计 120', 12000, [11800, 200]],
+])('a price that lost its point: %s', (_, text, total, amounts) => {
+  const { paid_total, items } = read(text)
+  expect([paid_total, items.map(([, amount]) => amount)]).toEqual([total, amounts])
+})
+
+test('what can not be read stays empty, and yen have no point to lose', () => {
+  expect(read('一 过 ，\n2028-01-30')).toEqual({
+    merchant_name: '',
+    paid_total: null,
+    trans_date: null,
+    trans_time: null,
+    items: [],
+  })
+  expect(read('おにぎり 1,280\n合計 1,280\n合计 1,280', 'JPY')).toMatchObject({ paid_total: 1280 })
+})

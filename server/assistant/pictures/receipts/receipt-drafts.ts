@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto'
+import { Failure } from '@/ledger/failure'
+import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
+import type { ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
+import type { Database } from '../../../database/database'
+import type { Draft } from '../../drafts/drafts'
+import type { Worker } from '../../drafts/jobs'
+import type { ReadPicture } from '../read-pictures'
+import { readEach, type Pictures } from '../request-reading'
+import { readReceipt } from './read-receipt'
+
+/** What is known of a receipt, with what its owner has changed. */
+export type Receipt = Pick<ReceiptDraft, 'merchant_name' | 'occurred_at_local' | 'items'> &
+  ReceiptDraft['amounts']
+
+export const receiptWorker =
+  (database: Database, read: ReadPicture): Worker =>
+  async (draft: Draft<Pictures>) => {
+    const { pictures, currency } = await readEach({ database, read }, draft, 'lines')
+    const receipt = readReceipt(pictures.flat(), draft.request.today, currency)
+    const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
+    const result: Receipt = {
+      merchant_name: receipt.merchant_name,
+      paid_total: amountText(receipt.paid_total),
+      occurred_at_local: [receipt.trans_date, receipt.trans_time].filter(Boolean).join(' ') || null,
+      items: receipt.items.map(({ raw_name, final_amount }) => ({
+        receipt_item_id: randomUUID(),
+        raw_name,
+        final_amount: amountText(final_amount),
+        category_id: null,
+        included: true,
+      })),
+    }
+    if (!result.paid_total && !result.items.length) {
+      throw new Failure('照片里没有读到商品和金额，请把小票拍得清楚、平整一些再试')
+    }
+    return { result }
+  }
+
+export const describeReceipt = ({ id, version, result }: Draft<Pictures, Receipt>): ReceiptDraft => {
+  const { paid_total, ...receipt } = result!
+  return { receipt_id: id, version, amounts: { paid_total }, ...receipt }
+}
+
+/** The items as the page shows them. */
+export function changeItems(items: ReceiptItem[], changes: ReceiptItemChange[], currency: string) {
+  const changed = new Map(changes.map((change) => [change.receipt_item_id, change]))
+  return items.map((item): ReceiptItem => {
+    const change = changed.get(item.receipt_item_id)
+    if (!change) return item
+    const { final_amount, included = true, ...rest } = change
+    return { ...item, ...rest, final_amount: readAmount(final_amount, currency), included: Boolean(included) }
+  })
+}
+
+export const readAmount = (amount: string | number | null | undefined, currency: string) =>
+  amount === undefined || amount === null || amount === ''
+    ? null
+    : formatMinorUnits(toMinorUnits(amount, currency), currency)

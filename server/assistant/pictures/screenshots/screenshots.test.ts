@@ -1,0 +1,105 @@
+import { describe, expect, test } from 'vitest'
+import type { Piece } from '../pieces'
+import { mergePayments } from './merge-payments'
+import { readPayments } from './read-payments'
+
+const TODAY = '2027-01-02'
+
+/** A list as it is drawn: names and what stands under them at the left, amounts at the right, a gap between payments. */
+function draw(text: string): Piece[][] {
+  let top = 0
+  return text.split('\n').map((line) => {
+    top += line.trim() ? 24 : 50
+    const [left = '', right = ''] = line.trim().split(/ {3,}/)
+    const piece = (words: string, at: number) => ({
+      text: words,
+      left: at,
+      right: at + 80,
+      top,
+      bottom: top + 16,
+    })
+    return [...(left ? [piece(left, 20)] : []), ...(right ? [piece(right, 300)] : [])]
+  })
+}
+
+const read = (text: string, currency = 'CNY') =>
+  readPayments(draw(text), TODAY, currency).map(({ merchant, day, time, kind, amount_minor }) =>
+    [merchant, day, time, kind, amount_minor].map((value) => value ?? '-').join(' '),
+  )
+
+describe('a list of payments', () => {
+  test('tells no year, and may begin in the new one', () => {
+    const list = `18:05   5G 87%
+      2027年1月
+      支出 ¥58.00 收入 ¥0.00
+
+      饿了么   -28.00
+      今天 08:12
+
+      中国移动   -30.00
+      昨天 19:30
+
+      全家便利店   -7.00
+      12月31日 23:59
+
+      张三   十 1,088.50
+      1月1日 00:01
+
+      零钱提现   500.00
+      1月3日 10:00`
+    expect(read(list)).toEqual([
+      '饿了么 2027-01-02 08:12 EXPENSE 2800',
+      '中国移动 2027-01-01 19:30 EXPENSE 3000',
+      '全家便利店 2026-12-31 23:59 EXPENSE 700',
+      '张三 2027-01-01 00:01 INCOME 108850',
+      '零钱提现 2026-01-03 10:00 - 50000',
+    ])
+  })
+
+  test('may have its days above what happened on them, or belong to an older month', () => {
+    const bank = `交易明细
+      2026-12-30 星期三
+
+      美团支付   -23.50
+      12:22:09 尾号1234 余额 1,020.33
+
+      工资   +8,000.00
+      09:00:00 尾号1234 余额 1,043.83
+
+      2026-12-29 星期二
+
+      国网电费   -120.00
+      18:20:11 尾号1234 余额 43.83`
+    expect(read(bank)).toEqual([
+      '美团支付 2026-12-30 12:22 EXPENSE 2350',
+      '工资 2026-12-30 09:00 INCOME 800000',
+      '国网电费 2026-12-29 18:20 EXPENSE 12000',
+    ])
+    expect(read('2025年11月\n\n盒马鲜生   -66.20\n11-30 21:44')).toEqual([
+      '盒马鲜生 2025-11-30 21:44 EXPENSE 6620',
+    ])
+  })
+
+  test('has no amount where its point was lost', () => {
+    expect(read('瑞幸咖啡   -990\n12月26日 14:02')).toEqual(['瑞幸咖啡 2026-12-26 14:02 EXPENSE -'])
+    expect(read('ローソン   -1,280\n12月26日 14:02', 'JPY')).toEqual([
+      'ローソン 2026-12-26 14:02 EXPENSE 1280',
+    ])
+  })
+})
+
+test('what two pictures show is one payment, and what one of them shows twice is two', () => {
+  const shop = {
+    merchant: '全家便利店',
+    day: '2026-12-28',
+    time: '08:01',
+    kind: 'EXPENSE',
+    amount_minor: 700,
+  } as const
+  const ride = { ...shop, merchant: '滴滴出行', amount_minor: 1860 }
+  const first = [shop, shop, { ...ride, day: undefined, time: undefined, merchant: '' }]
+  const second = [{ ...shop, merchant: '全家便利' }, ride]
+  expect(mergePayments([first, second])).toEqual([shop, shop, ride])
+  expect(mergePayments([second, first])).toHaveLength(3)
+  expect(mergePayments([first])).toHaveLength(3)
+})

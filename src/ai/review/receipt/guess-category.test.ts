@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { CategoryRow } from '@/ledger/types'
+import { guessReceiptCategory } from './guess-category'
+
+const expenses = ['住房', '购物', '餐饮', '医疗健康', '宠物'].map((name) => ({
+  id: name,
+  name,
+  type: 'EXPENSE',
+}))
+
+test.each([
+  ['市一医院 门诊 挂号费', '医疗健康', '门诊缴费'],
+  ['一点点奶茶 超市店', '餐饮', '下午茶'],
+  ['永旺超市 纯牛奶', '购物', '超市'],
+  ['中国石化 加油', '住房', '加油'],
+  ['宠物洗澡', '宠物', '宠物'],
+  ['永和五金', '住房', undefined],
+])('%s is for %s, tagged %s', (words, category, tag) => {
+  const guess = guessReceiptCategory(words, expenses as CategoryRow[])
+  expect([guess.category?.name, guess.tag]).toEqual([category, tag])
+})
+
+test('without categories there is none to choose', () => {
+  expect(guessReceiptCategory('永旺超市', [])).toEqual({ category: undefined, tag: '超市' })
+})
