@@ -3,12 +3,15 @@ import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
 import { Failure } from '@/ledger/failure'
 import type { App } from '../../requests/routes'
+import { pictureArea } from './picture-area'
 import { piecesIn, type Piece } from './pieces'
 
 /** Receipts have lines. In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
 const ARRANGEMENTS = { lines: '6', scattered: '11' }
 
 const IDLE = 30_000
+/** More than any phone's photo has. Unpacked, each takes some bytes. */
+const MOST_POINTS = 120_000_000
 const WORDS = createRequire(import.meta.url).resolve(
   '@tesseract.js-data/chi_sim/4.0.0_best_int/chi_sim.traineddata.gz',
 )
@@ -33,6 +36,7 @@ export function createPictureReader(app: App): ReadPicture {
   }
 
   const read: ReadPicture = async (picture, arrangement) => {
+    if (pictureArea(picture) > MOST_POINTS) throw new Failure('有一张图片太大，请截小一点再试')
     clearTimeout(idle)
     try {
       const { recognize } = await (reader ??= openReader())
