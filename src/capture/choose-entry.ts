@@ -2,12 +2,7 @@ import { entryTypeOf } from '@/ledger/capture/capture'
 import { matchAccountLoose, matchDebitCardByTail } from '@/ledger/matching/match-account'
 import { pickCaptureCategory } from '@/ledger/matching/match-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
-import {
-  fetchAccounts,
-  fetchCategories,
-  getCachedAccounts,
-  getCachedCategories,
-} from '@/link/metadata/entry-metadata'
+import { completeEntryList, getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { defaultAccount, offeredAccounts } from '@/record/pickers/offered-accounts'
 import type { AutomationCapture, AutomationSettings } from './types'
@@ -24,8 +19,10 @@ export async function chooseEntry(
 ): Promise<EntryChoice> {
   const type = entryTypeOf(kind)
   const isBank = channel === 'BANK'
-  const categories = await known(getCachedCategories(type), () => fetchCategories(type))
-  const accounts = markDefault(await known(getCachedAccounts(), fetchAccounts), type)
+  // On a new device the one account that was made there is seldom the only one of the book.
+  await Promise.all([completeEntryList('category'), completeEntryList('account')])
+  const categories = getCachedCategories(type)
+  const accounts = markDefault(getCachedAccounts(), type)
   const category = pickCaptureCategory(merchant, kind, categories, isBank)
   // A bank's notice is about one card, and no other will do.
   if (isBank) return { category, account: auto_account ? matchDebitCardByTail(hint, accounts) : undefined }
@@ -41,7 +38,3 @@ export function markDefault(accounts: AccountRow[], type: 'EXPENSE' | 'INCOME'):
   const usual = defaultAccount(offeredAccounts(accounts, preferences), type, preferences)
   return accounts.map((account) => ({ ...account, is_default: account.id === usual?.id }))
 }
-
-/** What the device knows; only when that is nothing, the server is asked. */
-const known = async <Row>(rows: Row[], fetch: () => Promise<Row[]>) =>
-  rows.length ? rows : fetch().catch(() => [])

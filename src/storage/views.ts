@@ -4,7 +4,7 @@ import { compareEntriesDesc } from '@/ledger/records'
 import type { AccountRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
-import { mergeMetadataDrafts } from './changes/entry-lists'
+import { isWholeList, mergeMetadataDrafts } from './changes/entry-lists'
 import { eventEntityIds } from './changes/outbox-order'
 import { ensureSession, type LedgerSession } from './session'
 import { metadataFamily, perOutbox, rowIndexKey } from './session-memory'
@@ -164,6 +164,10 @@ export function listEntryMetadata<Kind extends MetadataKind>(
 export function getMetadataRevision(kind: MetadataKind): number {
   return signedInSession()?.metadata.get(entryCacheKey(getActiveBookId(), kind))?.revision ?? 0
 }
+
+/** Whether the device has the server's list of the active book's categories or accounts. */
+export const hasEntryList = (kind: MetadataKind): boolean =>
+  isWholeList(signedInSession()?.metadata.get(entryCacheKey(getActiveBookId(), kind)))
 
 export function listLocalAdjustmentLogs(accountId: string) {
   return metadataFamily(ensureSession(), adjustmentLogKey(getActiveBookId()))

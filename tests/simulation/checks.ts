@@ -72,10 +72,15 @@ export function createChecks(household: Household, model: Model) {
     return money !== undefined
   }
 
-  /** A change that was refused does not stay on the screen while it waits for somebody's decision. */
+  /**
+   * A change that was refused does not stay on the screen while it waits for somebody's decision. The device may not have
+   * heard of the refusal, and asks again only when the account that the change names has been decided about.
+   */
   function checkRefused({ app, device }: Page) {
     const id = app.getActiveBookId()
-    const things = model.inQuestion(device.name, id)
+    const waiting = app.listOutbox().filter(({ state }) => state !== 'REJECTED')
+    const unheard = waiting.map((event) => sentOf(event).thing)
+    const things = model.inQuestion(device.name, id).filter((thing) => !unheard.includes(thing))
     const ofThose = <T>(items: Map<string, T>) => new Map(things.map((thing) => [thing, items.get(thing)]))
     const stands = ofThose(model.books.get(id)!.entries)
     compare(`a refused record on the ${device.name}`, ofThose(entriesOn(app)), stands)

@@ -3,9 +3,9 @@ import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
-import { cacheEntryMetadata } from '@/storage/intake'
+import { cacheEntryMetadata, getSyncCursor } from '@/storage/intake'
 import { ensureRepositoryReady } from '@/storage/session'
-import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
+import { getMetadataRevision, hasEntryList, listEntryMetadata } from '@/storage/views'
 import { isRemoteAuthRequired } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
 import { bookFetch, metadataMutationCounters, type MetadataList } from '../requests/book-fetch'
@@ -59,27 +59,29 @@ export async function refreshEntryMetadata(list: MetadataList) {
   await shareInFlight(requestKey('metadata', identity, list, writes, revision), load).catch(() => {})
 }
 
-/** Sees to it that the local ledger holds the whole list before single entries of it change. */
-export async function completeEntryList(kind: MetadataKind) {
-  if (getMetadataRevision(kind)) return
-  const list = kind === 'category' ? 'categories' : 'accounts'
-  const copy = getEntryMetadata()[list]
-  if (copy.length) await cacheEntryMetadata(kind, copy, 0)
-  else await refreshEntryMetadata(list)
+/** Sees to it that the device has the whole list, and tells whether it has: neither an old copy nor what was made here is that. */
+export async function completeEntryList(kind: MetadataKind): Promise<boolean> {
+  if (!hasEntryList(kind)) await refreshEntryMetadata(kind === 'category' ? 'categories' : 'accounts')
+  return hasEntryList(kind)
 }
 
 const writesSeen = ({ userId, bookId }: SessionIdentity, list: MetadataList) =>
   metadataMutationCounters.get(`${userId}:${bookId}:${list}`) ?? 0
 
-/** The server's list with the sequence that it reflects; nothing when the reply is not one of this book. */
+/**
+ * The server's list with the sequence that it reflects: at least what the device had seen when it asked. Nothing when the
+ * reply is not one of this book.
+ */
 async function receiveList(list: MetadataList, bookId: string) {
+  const cursor = getSyncCursor(bookId)
   const reply = await bookFetch(`/api/${list}`, { signal: AbortSignal.timeout(5_000) })
   if (!reply.ok) return undefined
   const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
-  const seq = header === null ? undefined : Number(header || NaN)
+  const seq = header === null ? cursor : Number(header || NaN)
   const rows: EntryRow[] = await reply.json()
   const isValid =
-    (seq === undefined || (Number.isSafeInteger(seq) && seq >= 0)) &&
+    Number.isSafeInteger(seq) &&
+    seq >= 0 &&
     Array.isArray(rows) &&
     rows.every((row) => row?.id && isOfBook(row, bookId))
   return isValid ? { rows, seq } : undefined

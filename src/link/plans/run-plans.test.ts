@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { formatLocalDate } from '@/ledger/calendar'
 import { listen } from '@/platform/events'
+import type { CategoryRow } from '@/ledger/types'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
@@ -27,12 +28,13 @@ const givePlans = (...plans: ScheduledPlan[]) => answerRequests(planServer(plans
 beforeEach(async () => {
   emptyDevice()
   await signInHere()
-  await cacheEntryMetadata('category', [
+  const categories: CategoryRow[] = [
     { id: 'home', name: '居家', type: 'EXPENSE' },
     { id: 'other', name: '居家', type: 'EXPENSE' },
     { id: 'pay', name: '工资', type: 'INCOME' },
-  ])
-  await cacheEntryMetadata('account', [{ id: 'card', name: '银行卡' }])
+  ]
+  await cacheEntryMetadata('category', categories, 0, 0)
+  await cacheEntryMetadata('account', [{ id: 'card', name: '银行卡' }], 0, 0)
 })
 
 describe('a due plan books once', () => {

@@ -31,6 +31,8 @@ test('nothing is reported before the deletions are here', async () => {
     'POST /api/auth/verify-password': { status: 'ok' },
     'POST /api/transactions/action/clear-all': { message: '已清空' },
     'GET /api/sync/delta': () => page(seq < 24),
+    'GET /api/categories': [],
+    'GET /api/accounts': [],
   })
   expect(await clearRecords('correct horse')).toBe('已清空')
   expect(sent.filter(({ path }) => path === '/api/sync/delta')).toHaveLength(25)

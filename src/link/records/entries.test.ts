@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { scheduledSource } from '@/ledger/record-sources'
+import type { CategoryRow } from '@/ledger/types'
 import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { listOutbox } from '@/storage/outbox'
@@ -32,11 +33,13 @@ beforeEach(async () => {
   emptyDevice()
   answerRequests({})
   await signInHere()
-  await cacheEntryMetadata('category', [{ id: 'food', name: '餐饮', icon_key: 'food', type: 'EXPENSE' }])
-  await cacheEntryMetadata('account', [
+  const food: CategoryRow = { id: 'food', name: '餐饮', icon_key: 'food', type: 'EXPENSE' }
+  const accounts = [
     { id: 'cash', name: '现金' },
     { id: 'card', name: '银行卡' },
-  ])
+  ]
+  await cacheEntryMetadata('category', [food], 0, 0)
+  await cacheEntryMetadata('account', accounts, 0, 0)
 })
 
 test('a record stands in its month at once, with its place in the outbox, and after a reload', async () => {

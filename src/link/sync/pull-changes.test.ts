@@ -3,6 +3,7 @@ import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
 import { getSyncCursor } from '@/storage/intake'
 import { listBookRows } from '@/storage/views'
+import { createCategory } from '../metadata/edit-entry-metadata'
 import { getCachedCategories } from '../metadata/entry-metadata'
 import { pullDeltaChanges } from './pull-changes'
 import { emptyDevice, signInHere } from '../test-household'
@@ -67,7 +68,7 @@ test.each([
 ])('a page that holds %s ends the run', async (_, page) => {
   server.interrupt = ({ path }) => (path.endsWith('delta') ? page : undefined)
   expect(await pullDeltaChanges()).toMatchObject({ completed: false })
-  expect(server.sent).toHaveLength(1)
+  expect(server.paths().filter((path) => path === 'delta')).toHaveLength(1)
   expect(getSyncCursor()).toBe(0)
 })
 
@@ -79,27 +80,38 @@ test('a locked application asks nothing', async () => {
 
 const names = () => getCachedCategories().map(({ name }) => name)
 
-describe('one changed category does not pass for the whole list', () => {
+describe('without the whole list of categories nothing is up to date', () => {
   const food = { id: 'c1', book_id: 'book-1', name: '餐饮', type: 'EXPENSE', sort_order: 1 }
   const pets = { ...food, id: 'c2', name: '宠物', sort_order: 2 }
 
-  beforeEach(() => {
-    server.feed.push({ seq: 1, entity_type: 'category', entity_id: 'c2', action: 'CREATE', payload: pets })
-  })
-
-  test('when the device has a copy of the others', async () => {
-    localStorage.setItem('cq_cached_categories_ALL:u:user-1:b:book-1', JSON.stringify([food]))
-    await pullDeltaChanges()
-    expect(names()).toEqual(['餐饮', '宠物'])
-  })
-
-  test('when the line breaks before the others have come', async () => {
+  async function listArrivesLate() {
     server.categories = [food]
     server.interrupt = ({ path }) => (path === '/api/categories' ? lineCut() : undefined)
     expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 0, completed: false })
-    expect(names()).toEqual([])
     server.interrupt = undefined
-    expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 1, completed: true })
+    expect(await pullDeltaChanges()).toMatchObject({ completed: true })
+  }
+
+  test('also when none has changed', async () => {
+    await listArrivesLate()
+    expect(names()).toEqual(['餐饮'])
+  })
+
+  test('also when one has changed', async () => {
+    server.feed.push({ seq: 1, entity_type: 'category', entity_id: 'c2', action: 'CREATE', payload: pets })
+    await listArrivesLate()
     expect(names()).toEqual(['餐饮', '宠物'])
+  })
+
+  test('also when one was made here', async () => {
+    await createCategory({ name: '猫粮', type: 'EXPENSE', sort_order: 3 })
+    await listArrivesLate()
+    expect(names()).toEqual(['餐饮', '猫粮'])
+  })
+
+  test('also when an older install has left a copy', async () => {
+    localStorage.setItem('cq_cached_categories_ALL:u:user-1:b:book-1', JSON.stringify([pets]))
+    await listArrivesLate()
+    expect(names()).toEqual(['餐饮'])
   })
 })

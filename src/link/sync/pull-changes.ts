@@ -4,7 +4,6 @@ import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
 import { broadcastSyncMessage } from '@/storage/sync-bus'
-import { getMetadataRevision } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken } from '../login/credentials'
@@ -51,9 +50,7 @@ async function pullPage(identity: SessionIdentity) {
   if (page.book_id !== bookId) throw new Failure('增量响应账本不一致')
 
   const { changes } = page
-  for (const kind of ['category', 'account'] satisfies MetadataKind[]) {
-    if (changes.some((change) => change.entity_type === kind)) await requireEntryList(kind)
-  }
+  await Promise.all([requireEntryList('category'), requireEntryList('account')])
   assertSameBook(identity, '账本已切换，取消旧增量响应')
 
   const count = await applyDeltaPage(changes, page.latest_seq, bookId)
@@ -62,8 +59,7 @@ async function pullPage(identity: SessionIdentity) {
   return { count, hasMore: page.has_more }
 }
 
-/** A change laid over no list at all would pass for the whole of it. */
+/** The feed tells only what changes: a list that is missing here would stay so, and one change would pass for the whole. */
 async function requireEntryList(kind: MetadataKind) {
-  await completeEntryList(kind)
-  if (!getMetadataRevision(kind)) throw new Failure('分类与账户尚未下载完整')
+  if (!(await completeEntryList(kind))) throw new Failure('分类与账户尚未下载完整')
 }

@@ -11,7 +11,6 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
-import { completeEntryList } from '../metadata/entry-metadata'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { cancelMutations, fetchBootstrapPage, fetchMutationStatus } from './sync-requests'
 import { refreshSyncCounts } from './sync-status'
@@ -31,8 +30,6 @@ export function reconcileBookSync(): Promise<void> {
     await settleUnanswered(bookId)
     assertSameBook(identity)
     await runBootstrap(bookId, fetchBootstrapPage)
-    // Whoever has just joined a book may be offline when they first record something there.
-    await Promise.all([completeEntryList('category'), completeEntryList('account')])
   })
 }
 

@@ -64,6 +64,7 @@ export function startSyncServer() {
   const answers: Record<string, (request: SentRequest) => unknown> = {
     'GET /api/health': () => ({ status: 'ok' }),
     'GET /api/categories': () => server.categories,
+    'GET /api/accounts': () => [],
     'GET /api/sync/bootstrap': ({ query }) => ({
       book_id: query.book_id,
       snapshot_id: 'empty',

@@ -68,7 +68,7 @@ test.each<[string, OutboxEvent, CaptureMutationGuard?]>([
 ])('a change refused with %s leaves nothing behind', async (message, event, captureGuard) => {
   const store = await ledgerWith(record({ id: 'a' }))
   await store.transaction(['meta'], 'readwrite', ({ meta }) => {
-    meta.set(entryCacheKey(BOOK, 'category'), { rows: [food, leaving], revision: 1 })
+    meta.set(entryCacheKey(BOOK, 'category'), { rows: [food, leaving], revision: 1, observed_seq: 1 })
     const draft = { row: { ...leaving, is_deleted: 1 }, sync_id: 'x' }
     meta.set(entryDraftKey(BOOK, 'category', leaving.id), draft)
   })

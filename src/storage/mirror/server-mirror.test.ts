@@ -4,7 +4,7 @@ import { mutate } from '../changes/mutate'
 import { cacheRevisionKey, entryCacheKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
-import { cacheEntryRows, cacheRows } from './server-mirror'
+import { cacheEntryRows, cacheRows, setCursor } from './server-mirror'
 
 let store: LocalStore
 
@@ -72,4 +72,12 @@ test('a list of categories counts only when it is newer than what stands here', 
     revision: 2,
     observed_seq: 5,
   })
+})
+
+test('the first list is no older than what the device has passed over', async () => {
+  await setCursor(store, BOOK, 5)
+  const take = (revision: number, seq: number) =>
+    cacheEntryRows(store, BOOK, 'account', [{ id: 'a', name: '现金' }], revision, () => {}, seq)
+  expect(await take(0, 4)).toBe(false)
+  expect(await take(0, 5)).toBe(true)
 })

@@ -66,7 +66,10 @@ async function takeListedRow(
   return true
 }
 
-/** Takes in the server's list of categories or accounts, unless the one held here has changed since `revision`. */
+/**
+ * Takes in the server's list of categories or accounts, unless the one held here has changed since `revision`. Without a
+ * sequence it is a copy, which does not count as the whole list.
+ */
 export async function cacheEntryRows(
   store: LocalStore,
   bookId: string,
@@ -81,13 +84,21 @@ export async function cacheEntryRows(
 
   return store.trackedTransaction(['meta'], 'readwrite', async (transaction) => {
     const key = entryCacheKey(bookId, kind)
-    const cache = await transaction.meta.value(key)
+    const [cache, cursor = 0] = await Promise.all([
+      transaction.meta.value(key),
+      transaction.meta.value(cursorKey(bookId)),
+    ])
     guard()
-    const knownSeq = cache?.observed_seq ?? 0
-    const seq = observedSeq ?? 0
-    if ((cache?.revision ?? 0) !== revision || !Number.isSafeInteger(seq) || seq < knownSeq) return false
+    const knownSeq = cache?.observed_seq
+    // The changes up to the cursor don't come again: a first list from before them would lack them for good.
+    const isCurrent =
+      observedSeq === undefined
+        ? !knownSeq
+        : Number.isSafeInteger(observedSeq) && observedSeq >= (knownSeq ?? cursor)
+    if ((cache?.revision ?? 0) !== revision || !isCurrent) return false
 
     const received = rows.map((row) => ({ ...row, book_id: bookId }))
+    const seq = observedSeq ?? knownSeq
     const isNews = seq !== knownSeq || !deepEqual(received, cache?.rows)
     if (isNews) transaction.meta.set(key, { rows: received, revision: revision + 1, observed_seq: seq })
     return true

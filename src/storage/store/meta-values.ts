@@ -16,7 +16,10 @@ export interface EntryCache<Row = EntryRow> {
   rows: Row[]
   /** Rises with every change of the list, also with local ones: a list fetched before it is stale. */
   revision: number
-  /** The server sequence that the list reflects; 0 or missing when it came without one. */
+  /**
+   * The server sequence that the list reflects, or 0 when it came without one. It is missing until the whole list has come
+   * from the server: what is held until then is an old copy, or nothing but the place of what was made here.
+   */
   observed_seq?: number
 }
 
