@@ -35,7 +35,7 @@ test.each([
   ['ALL', new Date(2026, 4, 31), undefined],
   ['YEAR', new Date(2026, 4, 31), '2025-05-31'],
   ['YEAR', new Date(2028, 1, 29), '2027-03-01'],
-  ['MONTH', new Date(2026, 2, 31, 12), '2026-03-01'],
+  ['MONTH', new Date('2026-03-31T12:00+08:00'), '2026-03-01'],
 ] as const)('%s on %s begins on %s', (scope, now, day) => expect(firstDayOf(scope, now)).toBe(day))
 
 test('a category is never its own target, and each kind keeps its pair', async () => {
