@@ -1,7 +1,7 @@
 import { withCaptures, requireLedger } from '@/capture/capture-store'
 import { ingestAutomationEvent } from '@/capture/ingest'
 import { putListed } from '@/capture/kept-captures'
-import type { AutomationSettings } from '@/capture/types'
+import { DEFAULT_AUTOMATION_SETTINGS } from '@/capture/settings/automation-settings'
 import { formatLocalDate } from '@/ledger/calendar'
 import { createTransaction } from '@/link/records/entries'
 import { captureCandidateKeyPrefix, captureKey, keyWithin, sourceKey } from '@/storage/store/meta-keys'
@@ -9,19 +9,7 @@ import { getActiveRow } from '@/storage/views'
 import { readAnew } from './ledger'
 import { time } from './measure'
 
-const SETTINGS: AutomationSettings = {
-  master_enabled: true,
-  engine_accessibility: true,
-  engine_notification: true,
-  mode: 'silent',
-  channel_wechat: true,
-  channel_alipay: true,
-  channel_bank: true,
-  min_amount: 0.1,
-  auto_direction: true,
-  auto_account: true,
-  blacklist_keywords: [],
-}
+const SETTINGS = { ...DEFAULT_AUTOMATION_SETTINGS, blacklist_keywords: [] }
 
 /** Lets one payment come in, and stand there as often as if it had come every few hours for years. */
 export async function keepPayments(count: number) {

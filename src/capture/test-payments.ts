@@ -1,22 +1,11 @@
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { cacheEntryMetadata } from '@/storage/intake'
-import type { AutomationSettings, CaptureEvent } from './types'
+import { DEFAULT_AUTOMATION_SETTINGS } from './settings/automation-settings'
+import type { CaptureEvent } from './types'
 
 // What the tests of this room start from: a signed-in user with a few accounts, and payments that the shell vouches for.
 
-export const SETTINGS: AutomationSettings = {
-  master_enabled: true,
-  engine_accessibility: true,
-  engine_notification: true,
-  mode: 'silent',
-  channel_wechat: true,
-  channel_alipay: true,
-  channel_bank: true,
-  min_amount: 0.1,
-  auto_direction: true,
-  auto_account: true,
-  blacklist_keywords: ['奖励金'],
-}
+export const SETTINGS = { ...DEFAULT_AUTOMATION_SETTINGS, blacklist_keywords: ['奖励金'] }
 
 export async function householdWithAccounts() {
   emptyDevice()
