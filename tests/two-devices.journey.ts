@@ -68,7 +68,6 @@ test('what one device records stands on the other, also when the server was down
   browser,
   server,
 }) => {
-  test.setTimeout(120_000)
   const { phone, tablet } = await openTwoDevices(browser)
   await record(phone, { amount: '18', category: '交通', notes: '地铁' })
   await expect(tablet.getByRole('listitem').filter({ hasText: '地铁' })).toBeVisible({ timeout: 20_000 })
@@ -88,7 +87,6 @@ test('what one device records stands on the other, also when the server was down
 })
 
 test('a receipt photo is on the other device within a minute', async ({ browser }) => {
-  test.setTimeout(120_000)
   const { phone, tablet } = await openTwoDevices(browser)
   await phone.getByTitle('记一笔').click()
   const keypad = phone.getByRole('dialog', { name: '记一笔' })

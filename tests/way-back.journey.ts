@@ -11,9 +11,12 @@ const WAYS_BACK = {
 
 async function swipe(page: Page, from: [x: number, y: number], to: [x: number, y: number]) {
   const screen = await page.context().newCDPSession(page)
+  // A finger takes 20 ms for each part, however long a busy machine takes to tell of it.
+  let timestamp = Date.now() / 1000
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: [x: number, y: number]) =>
     screen.send('Input.dispatchTouchEvent', {
       type,
+      timestamp: (timestamp += 0.02),
       touchPoints: point ? [{ x: point[0], y: point[1] }] : [],
     })
   await touch('touchStart', from)
@@ -74,11 +77,8 @@ test('a drag over the calendar turns its month, one beside it leads back', async
   const { x, y } = (await calendar.getByRole('button', { pressed: true }).boundingBox())!
   await swipe(page, [x, y], [x + 150, y])
   await expect(month).not.toHaveText(shown!)
-  // On a busy machine a drag can take longer than any finger.
-  await expect(async () => {
-    await swipe(page, [100, 700], [250, 700])
-    await expect(calendar).toBeHidden({ timeout: 1_000 })
-  }).toPass()
+  await swipe(page, [100, 700], [250, 700])
+  await expect(calendar).toBeHidden()
 })
 
 test('whoever signs out finds the ledger again after the next login', async ({ page }) => {
