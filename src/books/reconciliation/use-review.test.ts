@@ -66,6 +66,17 @@ test('a record is that of one row, and the file says what became of every row', 
   ])
 })
 
+test('what is decided while the file is written waits for the next one', async () => {
+  const { decide, save, saved } = await review()
+  decide('row-2', 'lunch')
+  vi.mocked(saveFile).mockImplementationOnce(() => decide('row-3', 'IGNORE'))
+  await save()
+  expect(saved.value).toBe(false)
+  await save()
+  expect(saved.value).toBe(true)
+  expect((await exported()).rows[1]).toMatchObject({ decision: 'IGNORE' })
+})
+
 test('nothing is exported about a ledger that has changed since', async () => {
   const { decide, decisions, save, savingFailure } = await review()
   decide('row-2', 'NO_MATCH')
@@ -73,7 +84,7 @@ test('nothing is exported about a ledger that has changed since', async () => {
   await save()
   expect(savingFailure.value).toBe('账本已变化，请重新生成匹配并审核')
   expect(saveFile).not.toHaveBeenCalled()
-  expect(decisions.size).toBe(1)
+  expect(decisions.value.size).toBe(1)
 })
 
 test('whoever chooses other columns or another scope begins anew', async () => {
@@ -81,7 +92,7 @@ test('whoever chooses other columns or another scope begins anew', async () => {
   tool.decide('row-2', 'lunch')
   tool.scope.accountId = 'card'
   await nextTick()
-  expect([tool.review.value, tool.decisions.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
+  expect([tool.review.value, tool.decisions.value.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
     undefined,
     0,
     false,

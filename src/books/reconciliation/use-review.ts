@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, reactive, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/ledger/failure'
 import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -20,11 +20,15 @@ export function useReview(statement: Ref<Statement | undefined>) {
   const scope = reactive<MatchScope>({ currency: 'CNY', dateToleranceDays: 0, accountId: '' })
   const columns = reactive({ ...NOT_CHOSEN })
   const review = shallowRef<Review>()
-  /** By row: the record that it is, or what else the person has found out. */
-  const decisions = reactive(new Map<string, string>())
+  /** By row: the record that it is, or what else the person has found out. Each decision makes another map. */
+  const decisions = shallowRef<ReadonlyMap<string, string>>(new Map())
   /** The same the other way round: no record is that of two rows. */
-  const chosenFor = reactive(new Map<string, string>())
-  const saved = ref(false)
+  const chosenFor = computed(
+    () => new Map([...decisions.value].map(([rowId, decision]) => [decision, rowId])),
+  )
+  /** The decisions that stand in the file. Whoever decides meanwhile has more to export. */
+  const exported = shallowRef<ReadonlyMap<string, string>>()
+  const saved = computed(() => exported.value === decisions.value)
   const listing = useRequest()
   const saving = useRequest()
 
@@ -35,9 +39,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
     listing.drop()
     saving.drop()
     review.value = undefined
-    decisions.clear()
-    chosenFor.clear()
-    saved.value = false
+    decisions.value = new Map()
   }
 
   function list() {
@@ -61,15 +63,14 @@ export function useReview(statement: Ref<Statement | undefined>) {
   }
 
   function decide(rowId: string, decision: string) {
-    saved.value = false
-    chosenFor.delete(decisions.get(rowId) ?? '')
-    decisions.delete(rowId)
-    if (!decision) return
-    decisions.set(rowId, decision)
-    chosenFor.set(decision, rowId)
+    const changed = new Map(decisions.value)
+    if (decision) changed.set(rowId, decision)
+    else changed.delete(rowId)
+    decisions.value = changed
   }
 
-  const isChosenElsewhere = (recordId: string, rowId: string) => (chosenFor.get(recordId) ?? rowId) !== rowId
+  const isChosenElsewhere = (recordId: string, rowId: string) =>
+    (chosenFor.value.get(recordId) ?? rowId) !== rowId
 
   async function save() {
     const made = review.value
@@ -80,12 +81,13 @@ export function useReview(statement: Ref<Statement | undefined>) {
       if (!isUntouched(ledger, made.ledger) && (await digestLedger(ledger)) !== digest) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
+      const decided = decisions.value
+      const file = await finishInSlices(writeReviewRecord(made, decided, digest))
       if (signal.aborted || !isIdentityCurrent(made.identity)) {
         throw new Failure('账号、账本或审核范围已变化，请重新核对')
       }
-      const text = JSON.stringify(writeReviewRecord(made, decisions, digest), null, 2)
-      saveFile(`人工对账_${made.identity.bookId}.json`, new Blob([text], { type: 'application/json' }))
-      saved.value = true
+      saveFile(`人工对账_${made.identity.bookId}.json`, file)
+      exported.value = decided
     }, '导出失败')
   }
 
