@@ -65,10 +65,8 @@ export function* findLedgerCandidates(
     const alike = payments.get(centsOf(record) * signOf(record.type))
     if (!alike || record.currency !== currency || (accountId && record.account_id !== accountId)) return
     const day = dayOf(record.trans_date)
-    for (const payment of alike) {
-      const dateDifference = Math.abs(day - payment.day)
-      if (dateDifference <= dateToleranceDays) offer(payment, record, dateDifference)
-    }
+    const near = alike.filter((payment) => Math.abs(day - payment.day) <= dateToleranceDays)
+    if (near.length) offer(record, day, near)
   })
   return candidates
 }
@@ -80,16 +78,21 @@ export const normalizeMerchant = (text: string) =>
     .replace(/[\p{P}\p{Z}\s]/gu, '')
     .toLowerCase()
 
-function offer({ row, merchant: name, candidates }: Payment, record: TransactionRow, dateDifference: number) {
+function offer(record: TransactionRow, day: number, payments: Payment[]) {
   const { id, trans_date: date } = record
   const merchant = record.notes || record.raw_notes || record.tag || ''
-  const merchantEqual = name !== '' && name === normalizeMerchant(merchant)
-  const candidate = { id, date, amount: row.amount, type: row.type, merchant, dateDifference, merchantEqual }
+  const name = normalizeMerchant(merchant)
+  for (const { row, day: paidOn, merchant: payee, candidates } of payments) {
+    const dateDifference = Math.abs(day - paidOn)
+    const merchantEqual = payee !== '' && payee === name
+    const { amount, type } = row
+    const candidate = { id, date, amount, type, merchant, dateDifference, merchantEqual }
 
-  let place = candidates.length
-  while (place && isLikelier(candidate, candidates[place - 1]!)) place -= 1
-  candidates.splice(place, 0, candidate)
-  if (candidates.length > MOST_CANDIDATES) candidates.pop()
+    let place = candidates.length
+    while (place && isLikelier(candidate, candidates[place - 1]!)) place -= 1
+    candidates.splice(place, 0, candidate)
+    if (candidates.length > MOST_CANDIDATES) candidates.pop()
+  }
 }
 
 const isLikelier = (a: LedgerCandidate, b: LedgerCandidate) =>
