@@ -84,7 +84,7 @@ test('nothing is exported about a ledger that has changed since', async () => {
   await save()
   expect(savingFailure.value).toBe('账本已变化，请重新生成匹配并审核')
   expect(saveFile).not.toHaveBeenCalled()
-  expect(decisions.value.size).toBe(1)
+  expect(decisions.size).toBe(1)
 })
 
 test('whoever chooses other columns or another scope begins anew', async () => {
@@ -92,7 +92,7 @@ test('whoever chooses other columns or another scope begins anew', async () => {
   tool.decide('row-2', 'lunch')
   tool.scope.accountId = 'card'
   await nextTick()
-  expect([tool.review.value, tool.decisions.value.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
+  expect([tool.review.value, tool.decisions.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
     undefined,
     0,
     false,

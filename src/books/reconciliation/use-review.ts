@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef, watch, type Ref } from 'vue'
+import { reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/ledger/failure'
 import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -20,15 +20,13 @@ export function useReview(statement: Ref<Statement | undefined>) {
   const scope = reactive<MatchScope>({ currency: 'CNY', dateToleranceDays: 0, accountId: '' })
   const columns = reactive({ ...NOT_CHOSEN })
   const review = shallowRef<Review>()
-  /** By row: the record that it is, or what else the person has found out. Each decision makes another map. */
-  const decisions = shallowRef<ReadonlyMap<string, string>>(new Map())
+  /** By row: the record that it is, or what else the person has found out. */
+  const decisions = reactive(new Map<string, string>())
   /** The same the other way round: no record is that of two rows. */
-  const chosenFor = computed(
-    () => new Map([...decisions.value].map(([rowId, decision]) => [decision, rowId])),
-  )
-  /** The decisions that stand in the file. Whoever decides meanwhile has more to export. */
-  const exported = shallowRef<ReadonlyMap<string, string>>()
-  const saved = computed(() => exported.value === decisions.value)
+  const chosenFor = reactive(new Map<string, string>())
+  const saved = ref(false)
+  /** Whether somebody has decided more since the file was begun. */
+  let isOutdated = false
   const listing = useRequest()
   const saving = useRequest()
 
@@ -39,7 +37,9 @@ export function useReview(statement: Ref<Statement | undefined>) {
     listing.drop()
     saving.drop()
     review.value = undefined
-    decisions.value = new Map()
+    decisions.clear()
+    chosenFor.clear()
+    saved.value = false
   }
 
   function list() {
@@ -63,14 +63,16 @@ export function useReview(statement: Ref<Statement | undefined>) {
   }
 
   function decide(rowId: string, decision: string) {
-    const changed = new Map(decisions.value)
-    if (decision) changed.set(rowId, decision)
-    else changed.delete(rowId)
-    decisions.value = changed
+    saved.value = false
+    isOutdated = true
+    chosenFor.delete(decisions.get(rowId) ?? '')
+    decisions.delete(rowId)
+    if (!decision) return
+    decisions.set(rowId, decision)
+    chosenFor.set(decision, rowId)
   }
 
-  const isChosenElsewhere = (recordId: string, rowId: string) =>
-    (chosenFor.value.get(recordId) ?? rowId) !== rowId
+  const isChosenElsewhere = (recordId: string, rowId: string) => (chosenFor.get(recordId) ?? rowId) !== rowId
 
   async function save() {
     const made = review.value
@@ -81,13 +83,13 @@ export function useReview(statement: Ref<Statement | undefined>) {
       if (!isUntouched(ledger, made.ledger) && (await digestLedger(ledger)) !== digest) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
-      const decided = decisions.value
-      const file = await finishInSlices(writeReviewRecord(made, decided, digest))
+      isOutdated = false
+      const file = await finishInSlices(writeReviewRecord(made, new Map(decisions), digest))
       if (signal.aborted || !isIdentityCurrent(made.identity)) {
         throw new Failure('账号、账本或审核范围已变化，请重新核对')
       }
       saveFile(`人工对账_${made.identity.bookId}.json`, file)
-      exported.value = decided
+      saved.value = !isOutdated
     }, '导出失败')
   }
 
