@@ -10,16 +10,16 @@ import { useReview } from '@/books/reconciliation/use-review'
 import type { Statement } from '@/books/reconciliation/use-statement'
 import { finishInSlices } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { ensureRepositoryReady } from '@/storage/session'
 import { readRecordsOf } from '@/storage/views'
-import { fillStore, sampleRecords } from './ledger'
 import { compare, longestTask } from './measure'
 
 const COLUMNS: ColumnMapping = { date: 0, amount: 1, direction: -1, merchant: 2, reference: -1 }
 const SCOPE: MatchScope = { currency: 'CNY', dateToleranceDays: 7, accountId: '' }
 
-/** A bank's statement against a ledger, beside a plain loop that looks at each row of both once. */
-export async function matchStatement(lines: number, count: number, rounds: number) {
-  await fillStore(sampleRecords(count, 3650))
+/** A bank's statement against the ledger of the device, beside a plain loop that looks at each row of both once. */
+export async function matchStatement(lines: number, rounds: number) {
+  await ensureRepositoryReady()
   const ledger = readRecordsOf()
   const text = statementOf(ledger.slice(0, lines))
   const table = await finishInSlices(parseStatementCsv(text))

@@ -314,8 +314,11 @@ async function asking() {
 }
 
 async function reconciling() {
-  const { call } = await openDevice(await startServer())
-  const result = await call('matchStatement', 5000, 100_000, 15)
+  const { page, call } = await openDevice(await startServer())
+  await call('fillTenYears', 100_000)
+  // What filling leaves behind would otherwise be swept up in the middle of the work.
+  await page.reload()
+  const result = await call('matchStatement', 5000, 15)
   print('五千行账单与十万笔记录核对', ratio(result), '至多 2')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
 }

@@ -73,9 +73,9 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     return { message: kept ? `${outcome}；这两个账户之间的 ${kept} 笔转账保持不变` : outcome }
   })
 
-  app.get('/api/transactions/export/csv', asks(ExportQuestion), ({ book, query }, reply) => {
+  app.get('/api/transactions/export/csv', asks(ExportQuestion), async ({ book, query }, reply) => {
     assertMay(book, 'export')
-    const { csv, count } = writeStatement(openJournal(database, book), query)
+    const { csv, count } = await writeStatement(database, book, query)
     return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
   })
 }

@@ -47,6 +47,9 @@ test('a statement can be opened in a spreadsheet, and read back to the letter', 
     '',
   ])
 
+  const { text: years } = await download(person, device.bookId, '2020-01-01', '2027-12-31')
+  expect(years).toBe(`${text}2026-06-01,支出,,12.50,${first},早餐\r\n`)
+
   // The book knows them all.
   expect(await upload(person, device.bookId, text)).toMatchObject({ inserted_count: 0, skipped_count: 7 })
   const { body: other } = await person.post('/api/books', { name: '旅行' })

@@ -8,9 +8,12 @@ export interface CsvRow {
 }
 
 /** Reads all rows in which something stands. They may differ in length. */
-export const readCsv = (text: string, delimiter = ','): CsvRow[] => [...csvRows(text, delimiter)]
+export const readCsv = (text: string, delimiter = ','): CsvRow[] =>
+  [...csvRows(text, delimiter)].filter(isFilled)
 
-/** The same one by one, for a file so long that reading it must pause. */
+export const isFilled = ({ cells }: CsvRow) => cells.some((content) => content.trim())
+
+/** All rows one by one, for a file so long that reading it must pause: some end in thousands of blank ones. */
 export function* csvRows(text: string, delimiter = ','): Generator<CsvRow, void> {
   const signs = new RegExp(`["\\r\\n${delimiter}]`, 'g')
   let number = 1
@@ -32,7 +35,7 @@ export function* csvRows(text: string, delimiter = ','): Generator<CsvRow, void>
     cells.push(cell)
     cell = ''
     if (sign === delimiter) continue
-    if (cells.some((content) => content.trim())) yield { number, cells }
+    yield { number, cells }
     number += 1
     cells = []
     if (sign === '\r' && text[at] === '\n') at += 1

@@ -1,11 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
-import { monthAfter, monthOf } from '@/ledger/dates'
 import { matcher } from '@/ledger/search/find-matches'
 import { createEntry, type EntryNames } from '@/ledger/search/search-index'
 import { readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
 import type { Membership } from '../../books/books'
 import { openJournal, type Journal } from '../../books/journal'
+import { monthsOf } from '../../books/months'
 import type { Database } from '../../database/database'
 import type { Period } from './period'
 
@@ -72,29 +72,6 @@ function select(rows: TransactionRow[], selection: Selection, names: EntryNames)
   if (!Object.values(selection).some(Boolean)) return counted
   const isWanted = matcher(readSearchQuery(selection))
   return counted.filter((row) => isWanted(createEntry(row, names)))
-}
-
-/** The months of a period in which the book has records at all. */
-function* monthsOf(
-  database: Database,
-  bookId: string,
-  { first, last }: Period,
-): Generator<Pick<Period, 'first' | 'last'>> {
-  if (monthOf(first) === monthOf(last)) {
-    yield { first, last }
-    return
-  }
-  const range = database.get<{ oldest: string | null; newest: string | null }>(
-    `SELECT min(trans_date) AS oldest, max(trans_date) AS newest FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?`,
-    bookId,
-    first,
-    last,
-  )!
-  if (!range.oldest) return
-  for (let month = monthOf(range.oldest); month <= range.newest!; month = monthAfter(month, 1)) {
-    yield { first: first > month ? first : month, last: last < `${month}-31` ? last : `${month}-31` }
-  }
 }
 
 function openTally(names: EntryNames) {

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import type { InvoiceTitle } from '@/protocol/invoices'
-import { globalDialog } from '@/ui/dialogs/dialogs'
+import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import InvoiceModal from './InvoiceModal.vue'
 import { invoicingText } from './invoice-texts'
 
@@ -42,6 +42,18 @@ test('a list that could not be read does not look empty', async () => {
   const page = openTitles()
   await until(() => page.text().includes('还没有读到'))
   expect(page.text()).not.toContain('暂无发票抬头信息')
+})
+
+test('what was deleted is not shown any more, even if the list can not be read again', async () => {
+  answerRequests({ [LIST]: [TITLE] })
+  const page = openTitles()
+  await until(() => page.text().includes(TITLE.name))
+  answerRequests({ [LIST]: refusal(503), 'DELETE /api/invoices/seeds': {} })
+  await page.get('[title=删除]').trigger('click')
+  await until(() => globalDialog.visible)
+  confirmDialog()
+  await until(() => page.text().includes('还没有读到'))
+  expect(page.text()).not.toContain(TITLE.name)
 })
 
 test('nothing is called copied before it is', async () => {

@@ -22,8 +22,14 @@ export function useInvoices() {
 
   async function change(failed: string, deed: () => Promise<unknown>, otherwise: string) {
     const isDone = await attempt(failed, deed, otherwise)
-    if (isDone) void load()
+    if (isDone) void reload()
     return isDone
+  }
+
+  /** What was shown before a change is no longer true, also when nothing newer can be read. */
+  async function reload() {
+    await load()
+    if (reading.failure.value) titles.value = undefined
   }
 
   /** Without an id it is a new one. */

@@ -65,9 +65,12 @@ export function* findLedgerCandidates(
     const alike = payments.get(centsOf(record) * signOf(record.type))
     if (!alike || record.currency !== currency || (accountId && record.account_id !== accountId)) return
     const day = dayOf(record.trans_date)
+    let name: string | undefined
     for (const payment of alike) {
       const dateDifference = Math.abs(day - payment.day)
-      if (dateDifference <= dateToleranceDays) offer(payment, record, dateDifference)
+      if (dateDifference > dateToleranceDays) continue
+      name ??= normalizeMerchant(merchantOf(record))
+      offer(payment, record, dateDifference, name !== '' && name === payment.merchant)
     }
   })
   return candidates
@@ -80,17 +83,24 @@ export const normalizeMerchant = (text: string) =>
     .replace(/[\p{P}\p{Z}\s]/gu, '')
     .toLowerCase()
 
-function offer({ row, merchant: name, candidates }: Payment, record: TransactionRow, dateDifference: number) {
+function offer(
+  { row, candidates }: Payment,
+  record: TransactionRow,
+  dateDifference: number,
+  merchantEqual: boolean,
+) {
   const { id, trans_date: date } = record
-  const merchant = record.notes || record.raw_notes || record.tag || ''
-  const merchantEqual = name !== '' && name === normalizeMerchant(merchant)
-  const candidate = { id, date, amount: row.amount, type: row.type, merchant, dateDifference, merchantEqual }
+  const { amount, type } = row
+  const merchant = merchantOf(record)
+  const candidate = { id, date, amount, type, merchant, dateDifference, merchantEqual }
 
   let place = candidates.length
   while (place && isLikelier(candidate, candidates[place - 1]!)) place -= 1
   candidates.splice(place, 0, candidate)
   if (candidates.length > MOST_CANDIDATES) candidates.pop()
 }
+
+const merchantOf = (record: TransactionRow) => record.notes || record.raw_notes || record.tag || ''
 
 const isLikelier = (a: LedgerCandidate, b: LedgerCandidate) =>
   (Number(b.merchantEqual) - Number(a.merchantEqual) ||

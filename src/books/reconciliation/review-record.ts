@@ -1,4 +1,5 @@
 import { Failure } from '@/ledger/failure'
+import type { SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
 import type { SessionIdentity } from '@/storage/identity'
 import type { LedgerCandidate, MatchScope } from './candidates'
@@ -21,7 +22,7 @@ export interface Review {
 export const NO_MATCH = 'NO_MATCH'
 export const IGNORE = 'IGNORE'
 
-export interface ReconciliationRecord {
+interface ReconciliationRecord {
   version: 'manual-reconciliation-v1'
   createdAt: string
   identity: { userId: string; bookId: string }
@@ -35,15 +36,18 @@ export interface ReconciliationRecord {
   rows: (StatementRow & { decision: string; candidateIds: string[] })[]
 }
 
-export function writeReviewRecord(
+const PIECE = 256
+
+/** The file that says what became of every row. A long one would hold up the page if it were written in one go. */
+export function* writeReviewRecord(
   review: Review,
-  decisions: Map<string, string>,
+  decisions: ReadonlyMap<string, string>,
   ledgerSha256: string,
-): ReconciliationRecord {
+): SlicedWork<Blob> {
   const matched = [...decisions.values()].filter((decision) => decision !== NO_MATCH && decision !== IGNORE)
   if (new Set(matched).size < matched.length) throw new Failure('同一流水不能重复匹配')
   const { identity, source, scope, mapping } = review
-  return {
+  const record: ReconciliationRecord = {
     version: 'manual-reconciliation-v1',
     createdAt: new Date().toISOString(),
     identity: { userId: identity.userId, bookId: identity.bookId },
@@ -54,10 +58,23 @@ export function writeReviewRecord(
     mapping,
     ledgerSha256,
     ledgerWrites: 0,
-    rows: review.rows.map((row) => ({
+    rows: [],
+  }
+
+  const encoder = new TextEncoder()
+  const pieces: BlobPart[] = [JSON.stringify(record, null, 2).slice(0, -']\n}'.length)]
+  for (let start = 0; start < review.rows.length; start += PIECE) {
+    const rows = review.rows.slice(start, start + PIECE).map((row) => ({
       ...row,
       decision: row.rejected ? 'REJECTED' : (decisions.get(row.id) ?? 'REVIEW_REQUIRED'),
       candidateIds: (review.candidates.get(row.id) ?? []).map(({ id }) => id),
-    })),
+    }))
+    pieces.push(encoder.encode((start ? ',' : '') + indentedRows(rows)))
+    yield
   }
+  return new Blob([...pieces, '\n  ]\n}'], { type: 'application/json' })
 }
+
+/** As they stand in the whole record, without the brackets around them. */
+const indentedRows = (rows: ReconciliationRecord['rows']) =>
+  JSON.stringify({ rows }, null, 2).slice('{\n  "rows": ['.length, -'\n  ]\n}'.length)

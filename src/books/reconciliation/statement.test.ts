@@ -18,6 +18,11 @@ test('a file of five thousand payments is read, and not one more', () => {
   expect(() => parse('日期|金额\n1|2', '|' as Delimiter)).toThrow('不支持的分隔符')
 })
 
+test('reading pauses also where a spreadsheet has left thousands of blank rows', () => {
+  const pauses = [...parseStatementCsv(`日期,金额\n2026-05-01,1\n${',\n'.repeat(10_000)}`)]
+  expect(pauses.length).toBeGreaterThan(10)
+})
+
 test.each([
   ['2026-05-01,-12.5, 面馆 ,A1', { date: '2026-05-01', amount: '12.50', type: 'EXPENSE', merchant: '面馆' }],
   ['2024/02/29,12.5', { date: '2024-02-29', amount: '12.50', type: 'INCOME', merchant: '', reference: '' }],

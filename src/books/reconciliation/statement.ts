@@ -1,6 +1,6 @@
 import { validateDate } from '@/ledger/calendar'
 import { formatCents, parseCents } from '@/ledger/cents'
-import { csvRows } from '@/ledger/csv'
+import { csvRows, isFilled } from '@/ledger/csv'
 import { Failure, sentenceOf } from '@/ledger/failure'
 import { inBatches, type SlicedWork } from '@/ledger/slices'
 
@@ -49,7 +49,9 @@ export function* parseStatementCsv(text: string, delimiter: Delimiter = ','): Sl
   if (text.length > LARGEST_FILE) throw new Failure('文件超过 5 MiB')
   if (!DELIMITERS.includes(delimiter)) throw new Failure('不支持的分隔符')
   const table: StatementTable = []
-  yield* inBatches(csvRows(text, delimiter), ({ cells }) => table.push(cells))
+  yield* inBatches(csvRows(text, delimiter), (row) => {
+    if (isFilled(row)) table.push(row.cells)
+  })
   if (table.length > MOST_ROWS + 1) throw new Failure('一次最多核对 5000 行，请拆分文件')
   if (table.length < 2) throw new Failure('文件需包含表头与至少一行流水')
   return table

@@ -66,6 +66,17 @@ test('a record is that of one row, and the file says what became of every row', 
   ])
 })
 
+test('what is decided while the file is written waits for the next one', async () => {
+  const { decide, save, saved } = await review()
+  decide('row-2', 'lunch')
+  vi.mocked(saveFile).mockImplementationOnce(() => decide('row-3', 'IGNORE'))
+  await save()
+  expect(saved.value).toBe(false)
+  await save()
+  expect(saved.value).toBe(true)
+  expect((await exported()).rows[1]).toMatchObject({ decision: 'IGNORE' })
+})
+
 test('nothing is exported about a ledger that has changed since', async () => {
   const { decide, decisions, save, savingFailure } = await review()
   decide('row-2', 'NO_MATCH')

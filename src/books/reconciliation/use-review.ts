@@ -25,6 +25,8 @@ export function useReview(statement: Ref<Statement | undefined>) {
   /** The same the other way round: no record is that of two rows. */
   const chosenFor = reactive(new Map<string, string>())
   const saved = ref(false)
+  /** Whether somebody has decided more since the file was begun. */
+  let isOutdated = false
   const listing = useRequest()
   const saving = useRequest()
 
@@ -62,6 +64,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
 
   function decide(rowId: string, decision: string) {
     saved.value = false
+    isOutdated = true
     chosenFor.delete(decisions.get(rowId) ?? '')
     decisions.delete(rowId)
     if (!decision) return
@@ -80,12 +83,13 @@ export function useReview(statement: Ref<Statement | undefined>) {
       if (!isUntouched(ledger, made.ledger) && (await digestLedger(ledger)) !== digest) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
+      isOutdated = false
+      const file = await finishInSlices(writeReviewRecord(made, new Map(decisions), digest))
       if (signal.aborted || !isIdentityCurrent(made.identity)) {
         throw new Failure('账号、账本或审核范围已变化，请重新核对')
       }
-      const text = JSON.stringify(writeReviewRecord(made, decisions, digest), null, 2)
-      saveFile(`人工对账_${made.identity.bookId}.json`, new Blob([text], { type: 'application/json' }))
-      saved.value = true
+      saveFile(`人工对账_${made.identity.bookId}.json`, file)
+      saved.value = !isOutdated
     }, '导出失败')
   }
 
