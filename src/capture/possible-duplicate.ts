@@ -1,5 +1,6 @@
-import { isAutoPostedActiveCapture } from '@/ledger/capture/decision'
-import { daysAround, isRecordNear, isSameCaptureAmount, isTimeNear } from '@/ledger/capture/same-payment'
+import { entryTypeOf } from '@/ledger/capture/capture'
+import { sharesCaptureReference } from '@/ledger/capture/evidence'
+import { daysAround, isRecordNear, isSameMoney, isTimeNear } from '@/ledger/capture/same-payment'
 import { monthOf } from '@/ledger/dates'
 import { captureActiveKeyPrefix } from '@/storage/store/meta-keys'
 import { readRecordsOf } from '@/storage/views'
@@ -22,8 +23,9 @@ export async function isPossibleDuplicateCapture(capture: AutomationCapture): Pr
   const booked = await withCaptures(requireLedger(capture), 'readonly', (meta) => capturesIn(meta, families))
   return booked.some(
     (other) =>
-      isAutoPostedActiveCapture(other) &&
-      isSameCaptureAmount(other, capture) &&
-      isTimeNear(other, capture, NEAR_MS),
+      entryTypeOf(other.kind) === entryTypeOf(capture.kind) &&
+      isSameMoney(other, capture) &&
+      // The clock of the phone may have been set in between.
+      (isTimeNear(other, capture, NEAR_MS) || sharesCaptureReference(capture, other)),
   )
 }
