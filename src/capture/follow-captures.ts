@@ -62,8 +62,6 @@ export function followCaptures(tell: Tell) {
   for (const event of ['automation:replay', 'auth:login', 'auth:login-success', 'sync:book_changed']) {
     on(window, event, rescanCaptures)
   }
-  // Another notice that still waits may tell of the payment that was just recorded.
-  on(window, 'transaction-created', rescanCaptures)
   on(document, 'visibilitychange', () => document.visibilityState !== 'hidden' && rescanCaptures())
   // What waited for a category or an account may find one now.
   add(watch(live(readMetadata), rescanCaptures))
