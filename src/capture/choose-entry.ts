@@ -1,4 +1,5 @@
 import { entryTypeOf } from '@/ledger/capture/capture'
+import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { matchAccountLoose, matchDebitCardByTail } from '@/ledger/matching/match-account'
 import { pickCaptureCategory } from '@/ledger/matching/match-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
@@ -22,7 +23,7 @@ export async function chooseEntry(
   // On a new device the one account that was made there is seldom the only one of the book.
   await Promise.all([completeEntryList('category'), completeEntryList('account')])
   const categories = getCachedCategories(type)
-  const accounts = markDefault(getCachedAccounts(), type)
+  const accounts = markDefault(everydayAccounts(getCachedAccounts()), type)
   const category = pickCaptureCategory(merchant, kind, categories, isBank)
   // A bank's notice is about one card, and no other will do.
   if (isBank) return { category, account: auto_account ? matchDebitCardByTail(hint, accounts) : undefined }
@@ -33,7 +34,7 @@ export async function chooseEntry(
 }
 
 /** Marks the account that a new record begins with. */
-export function markDefault(accounts: AccountRow[], type: 'EXPENSE' | 'INCOME'): AccountRow[] {
+function markDefault(accounts: AccountRow[], type: 'EXPENSE' | 'INCOME'): AccountRow[] {
   const preferences = getCachedPreferences()
   const usual = defaultAccount(offeredAccounts(accounts, preferences), type, preferences)
   return accounts.map((account) => ({ ...account, is_default: account.id === usual?.id }))

@@ -2,7 +2,6 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { withoutFormerFields } from '@/ledger/capture/capture'
 import {
   AutomaticCaptureReviewRequired,
-  isAutoPostedActiveCapture,
   isAutoPostEligible,
   isMetadataOnlyReview,
 } from '@/ledger/capture/decision'
@@ -54,11 +53,7 @@ export function createCaptureMutationGuard(
       }
       const family = captureActiveKeyPrefix(value.book_id, formatLocalDate(value.occurred_at_epoch_ms))
       const index = { key: keyWithin(family, value.source.ref), value: { capture_key: keyOf(value) } }
-      return {
-        value,
-        pendingKey: pendingMirrorKey(value),
-        ...(isAutoPostedActiveCapture(value) && { index }),
-      }
+      return { value, pendingKey: pendingMirrorKey(value), ...(automatic && { index }) }
     },
   }
 }

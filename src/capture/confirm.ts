@@ -14,6 +14,7 @@ import { requireLedger, withCaptures } from './capture-store'
 import { setAutomationState } from './captures'
 import { createCaptureMutationGuard, needsNobody } from './commit-guard'
 import { keyOf, putListed } from './kept-captures'
+import { doubtOtherNotices } from './possible-duplicate'
 import { reconcileAutomationRelations } from './relations'
 import type { AutomationCapture, CapturedRecord } from './types'
 
@@ -49,6 +50,7 @@ export async function confirmAutomationEvent(
     }
     await reconcileAutomationRelations(booked as AutomationCapture).catch(() => {})
   }
+  await doubtOtherNotices(capture).catch(() => {})
   announce('transaction-created')
   return record
 }

@@ -87,6 +87,16 @@ test('one tap makes a record of a refund, and the second tap finds it', async ()
   expect(getActiveRow(record.id)).toBeUndefined()
 })
 
+test('once a payment is confirmed, another notice of it says that it may be recorded already', async () => {
+  const [seen] = await waiting({}, {}, { merchant: '午餐', amount: '26.00' })
+  await confirmAutomationEvent(seen!, 'food', 'wechat')
+  const reasons = (await localAutomationEvents()).map(({ amount, review_reason }) => [amount, review_reason])
+  expect(reasons.sort()).toEqual([
+    ['25.00', 'possible_duplicate'],
+    ['26.00', 'user_confirmation'],
+  ])
+})
+
 test.each<[string, CaptureEvent, category: string, account: string]>([
   ['请明确选择分类和账户', {}, 'food', ''],
   ['分类或账户已变化，请重新选择', {}, 'gone', 'wechat'],

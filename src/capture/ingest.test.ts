@@ -129,6 +129,15 @@ test('a payment that only lacked a category is booked as soon as there is one', 
   expect(await ingestAutomationEvent(waiting!, SETTINGS)).toMatchObject({ state: 'committed' })
 })
 
+test('what a friend owes pays for nothing, whatever their account is called', async () => {
+  await cacheEntryMetadata('account', [
+    { id: 'lent', name: '借出：微信好友', type: 'RECEIVABLE' },
+    { id: 'wechat', name: '微信', type: 'WECHAT' },
+  ])
+  const unnamed = screen({ account_hint: '' })
+  expect(await ingestAutomationEvent(unnamed, SETTINGS)).toMatchObject({ row: { account_id: 'wechat' } })
+})
+
 test('a bank’s notice is booked on the card that it names, or waits', async () => {
   const card = {
     source_package: 'com.chinamworld.main',
@@ -144,4 +153,18 @@ test('a bank’s notice is booked on the card that it names, or waits', async ()
   expect(await ingestAutomationEvent(notice(unknown), SETTINGS)).toMatchObject({
     event: { review_reason: 'metadata_missing' },
   })
+})
+
+test('what one page reads from the screen and another from a notice is one payment', async () => {
+  let last: Promise<unknown> = Promise.resolve()
+  const request = (_: string, work: unknown) => (last = last.then(work as () => unknown))
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue({ request } as LockManager)
+  vi.resetModules()
+  const otherPage = { ...(await import('./ingest')), ...(await import('@/storage/session')) }
+  await otherPage.ensureRepositoryReady()
+  const outcomes = await Promise.all([
+    ingestAutomationEvent(screen(), SETTINGS),
+    otherPage.ingestAutomationEvent(notice(), SETTINGS),
+  ])
+  expect(outcomes.map(({ row }) => row?.amount).sort()).toEqual([25, undefined])
 })

@@ -2,6 +2,7 @@ import { hasKnownKind } from '@/ledger/capture/capture'
 import { AutomaticCaptureReviewRequired, isMetadataOnlyReview } from '@/ledger/capture/decision'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { isInFlight, shareInFlight } from '@/link/requests/share-in-flight'
+import { withPageLock } from '@/platform/page-lock'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { announceInboxChange } from './capture-store'
@@ -16,7 +17,7 @@ import { checkEvent, isWantedEvent, isWantedPayment } from './wanted-payments'
 /** What happened longer ago may have been recorded by hand meanwhile. */
 const RECENT_MS = 180_000
 
-/** Ends with the last payment that was handed over, and never fails. */
+/** Ends with the last payment that this page was handed, and never fails. */
 let queue: Promise<unknown> = Promise.resolve()
 
 /**
@@ -35,7 +36,7 @@ export async function ingestAutomationEvent(
 }
 
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const result = queue.then(work)
+  const result = queue.then(() => withPageLock('cq_captures', work))
   queue = result.catch(() => {})
   return result
 }

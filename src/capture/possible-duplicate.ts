@@ -1,9 +1,11 @@
-import { isAutoPostedActiveCapture } from '@/ledger/capture/decision'
-import { daysAround, isRecordNear, isSameCaptureAmount, isTimeNear } from '@/ledger/capture/same-payment'
+import { entryTypeOf } from '@/ledger/capture/capture'
+import { sharesCaptureReference } from '@/ledger/capture/evidence'
+import { daysAround, isRecordNear, isSameMoney, isTimeNear } from '@/ledger/capture/same-payment'
 import { monthOf } from '@/ledger/dates'
 import { captureActiveKeyPrefix } from '@/storage/store/meta-keys'
 import { readRecordsOf } from '@/storage/views'
 import { requireLedger, withCaptures } from './capture-store'
+import { localAutomationEvents, setAutomationState } from './captures'
 import { capturesIn } from './kept-captures'
 import type { AutomationCapture } from './types'
 
@@ -20,10 +22,20 @@ export async function isPossibleDuplicateCapture(capture: AutomationCapture): Pr
 
   const families = days.map((day) => captureActiveKeyPrefix(capture.book_id, day))
   const booked = await withCaptures(requireLedger(capture), 'readonly', (meta) => capturesIn(meta, families))
-  return booked.some(
-    (other) =>
-      isAutoPostedActiveCapture(other) &&
-      isSameCaptureAmount(other, capture) &&
-      isTimeNear(other, capture, NEAR_MS),
-  )
+  return booked.some((other) => mayBeOne(capture, other))
 }
+
+/** Once a payment is booked, whoever finds another notice of it in the inbox must not take it for a second one. */
+export async function doubtOtherNotices(booked: AutomationCapture) {
+  for (const other of await localAutomationEvents()) {
+    if (other.state !== 'PENDING' || !mayBeOne(other, booked)) continue
+    await setAutomationState(other, 'PENDING', { reason: 'possible_duplicate', automatic: true })
+  }
+}
+
+const mayBeOne = (one: AutomationCapture, other: AutomationCapture) =>
+  one.currency === other.currency &&
+  entryTypeOf(one.kind) === entryTypeOf(other.kind) &&
+  isSameMoney(one, other) &&
+  // The clock of the phone may have been set in between.
+  (isTimeNear(one, other, NEAR_MS) || sharesCaptureReference(one, other))

@@ -124,10 +124,24 @@ test.each<[string, CaptureEvent, CaptureEvent, number]>([
   expect(listBookRows()).toHaveLength(1)
 })
 
-test('what somebody has taken back does not come again with the next notice', async () => {
-  const { row } = await ingest(screen(after(0)))
+test.each<[string, CaptureEvent, CaptureEvent]>([
+  ['payment', {}, {}],
+  ['refund', { kind: 'REFUND' }, { kind: 'INCOME' }],
+])('a %s that somebody has taken back does not come again with the next notice', async (_, seen, told) => {
+  const { row } = await ingest(notice({ ...after(0), ...seen }))
   await deleteTransaction(row!.id)
-  expect(await ingest(notice(after(1)))).toMatchObject({ state: 'pending' })
+  expect(await ingest(notice({ ...after(1), ...told }))).toMatchObject({ state: 'pending' })
   expect(await waiting()).toEqual([['possible_duplicate', '25.00']])
   expect(listBookRows()).toEqual([])
+})
+
+test('a notice with the number of a payment is known, also when the clock was set in between', async () => {
+  const order = { payment_reference: '4200002026050612' }
+  await ingest(screen({ ...after(0), ...order }))
+  vi.setSystemTime(NOON + 3_600_000)
+  expect(await ingest(notice({ ...after(3600), ...order }))).toMatchObject({
+    event: { review_reason: 'possible_duplicate' },
+  })
+  expect(await ingest(notice(after(3601)))).toMatchObject({ state: 'committed' })
+  expect(listBookRows()).toHaveLength(2)
 })

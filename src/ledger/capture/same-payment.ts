@@ -27,7 +27,7 @@ export const isRecordNear = (row: TransactionRow, capture: AutomationCapture, ms
   isSameMoney(row, capture)
 
 type Money = Pick<TransactionRow, 'amount' | 'amount_minor' | 'currency'>
-const isSameMoney = (one: Money, other: Money) => toTenThousandths(one) === toTenThousandths(other)
+export const isSameMoney = (one: Money, other: Money) => toTenThousandths(one) === toTenThousandths(other)
 
 /** Records without a time of day are taken for as old as their entry. */
 function timeOfRecord({ trans_date, trans_time, created_at }: TransactionRow): number {

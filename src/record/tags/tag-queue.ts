@@ -2,6 +2,7 @@ import { Failure } from '@/ledger/failure'
 import { createCategoryTag, deleteCategoryTag, resetDefaultTags } from '@/link/metadata/category-tag-requests'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
+import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 
@@ -46,7 +47,7 @@ export const flushCategoryTagQueue = coalesceRuns(async () => {
   const identity = captureIdentity()
   if (!navigator.onLine || !identity.bookId || identity.userId === 'guest') return
   const key = queueKey()
-  await withLock(`${key}:sync`, async () => {
+  await withPageLock(`${key}:sync`, async () => {
     while (isIdentityCurrent(identity)) {
       const [next] = readCategoryTagQueue(key)
       if (!next || !(await isSettled(next)) || !isIdentityCurrent(identity)) return
@@ -73,14 +74,9 @@ function send({ category, tag, remove, reset }: TagChange) {
 }
 
 const rewriteQueue = (key: string, rewrite: (queue: TagChange[]) => TagChange[]) =>
-  withLock(`${key}:write`, () =>
+  withPageLock(`${key}:write`, () =>
     localStorage.setItem(key, JSON.stringify(rewrite(readCategoryTagQueue(key)))),
   )
-
-/** One page at a time. A page from an insecure address has no locks and must do without. */
-async function withLock(name: string, work: () => void | Promise<void>) {
-  await (navigator.locks ? navigator.locks.request(name, work) : work())
-}
 
 const queueKey = () => `cq_pending_category_tags:u:${getUserKey()}:b:${getActiveBookId()}`
 
