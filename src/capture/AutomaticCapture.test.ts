@@ -4,7 +4,9 @@ import { Failure } from '@/ledger/failure'
 import * as entries from '@/link/records/entries'
 import { until } from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { setActiveBook } from '@/storage/active-book'
 import { readRecordsOf } from '@/storage/views'
+import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import * as captures from './captures'
 import AutomaticCapture from './AutomaticCapture.vue'
 import { getAutoRecordCount } from './settings/auto-record-count'
@@ -13,7 +15,10 @@ import { householdWithAccounts, screen } from './test-payments'
 
 beforeEach(householdWithAccounts)
 enableAutoUnmount(afterEach)
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const PILL = '撤销入账'
 
@@ -73,14 +78,52 @@ test('a payment that can not be booked now waits in sight', async () => {
   await until(() => !capture.text().includes('动账待确认'))
 })
 
-test('a list that can not be read anew stays, and says so', async () => {
+/** The inbox with so many payments that wait. */
+async function openInbox(count: number) {
   const capture = mount(AutomaticCapture, { attachTo: document.body })
-  announce('automation:candidate', screen({ requires_review: true, review_reason: 'simulation' }))
-  await until(() => capture.text().includes('动账待确认 1'))
+  for (let told = 0; told < count; told++) {
+    announce('automation:candidate', screen({ requires_review: true, review_reason: 'simulation' }))
+  }
+  await until(() => capture.text().includes(`动账待确认 ${count}`))
   await vi.dynamicImportSettled()
+  await capture.get('[aria-label=查看动账待办]').trigger('click')
+  await until(() => capture.findAll('li').length === count)
+  return capture
+}
+
+test('a hasty finger does not book the payment that comes next', async () => {
+  const capture = await openInbox(2)
+  // In one and the same moment.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (let tap = 0; tap < 100; tap++) {
+    await press(capture, '确认入账')
+    await flushPromises()
+  }
+  expect(readRecordsOf()).toHaveLength(1)
+  await until(() => {
+    vi.advanceTimersByTime(50)
+    return capture.get('.primary-button').attributes('disabled') === undefined
+  })
+  await press(capture, '确认入账')
+  await until(() => readRecordsOf().length === 2)
+})
+
+test('whoever agrees to empty an inbox does not empty that of another book', async () => {
+  const capture = await openInbox(1)
+  await press(capture, '一键清空')
+  const clear = vi.spyOn(captures, 'clearAllAutomationInbox')
+  setActiveBook('book-2')
+  confirmDialog()
+  await flushPromises()
+  expect(globalDialog.visible).toBe(false)
+  expect(clear).not.toHaveBeenCalled()
+})
+
+test('a list that can not be read anew stays, and says so', async () => {
+  const capture = await openInbox(1)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(captures, 'localAutomationEvents').mockRejectedValue(new Error('closed'))
-  await capture.get('[aria-label=查看动账待办]').trigger('click')
+  announce('automation:inbox-changed')
   await until(() => capture.text().includes('暂时读取不到最新的待办'))
   expect(capture.text()).toContain('星巴克')
 })

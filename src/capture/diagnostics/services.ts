@@ -66,7 +66,7 @@ export function readServices(): Services {
 }
 
 /** Nothing for a text of a kind that we don't know. */
-export function readDiagnostics(text: unknown): AutomationDiagnostics | undefined {
+function readDiagnostics(text: unknown): AutomationDiagnostics | undefined {
   const told = typeof text === 'string' ? JSON.parse(text) : undefined
   const { schema, notification_authorized, notification_connected } = told ?? {}
   const isKnown = schema === 1 && [notification_authorized, notification_connected].every(isFlag)

@@ -54,9 +54,9 @@ export function useInboxLists() {
     try {
       const listed = identity.bookId ? await localAutomationEvents() : []
       if (!isIdentityCurrent(identity)) return
-      for (const capture of listed) {
-        if (!choices.has(capture.key)) choices.set(capture.key, await propose(capture))
-      }
+      const unseen = listed.filter(({ key }) => !choices.has(key))
+      // All at once: where nothing answers, each of them may wait for the lists in vain.
+      await Promise.all(unseen.map(async (capture) => choices.set(capture.key, await propose(capture))))
       if (!isIdentityCurrent(identity)) return
       listed.sort((a, b) => b.occurred_at_epoch_ms - a.occurred_at_epoch_ms)
       found.value = { bookId: identity.bookId, captures: listed }

@@ -15,6 +15,9 @@ import { useInboxLists, type Choice } from './use-inbox-lists'
 
 export type Inbox = ReturnType<typeof useInbox>
 
+/** As long as a second tap may follow the first. */
+const DOUBLE_TAP_MS = 400
+
 /** What waits in the inbox, and what a person can do about it. */
 export function useInbox() {
   const lists = useInboxLists()
@@ -25,56 +28,65 @@ export function useInbox() {
   const waiting = computed(() => pending.value.length + unassigned.value.length)
 
   /** Tells whether it was done. The lists show what came of it in any case. */
-  async function change(work: () => Promise<unknown>, title = '请核对', otherwise?: string) {
-    if (busy.value) return false
-    const isDone = await attempt(title, work, otherwise)
-    await refresh()
-    return isDone
-  }
+  const change = (work: () => Promise<unknown>, title = '请核对', otherwise?: string) =>
+    attempt(title, () => work().finally(refresh), otherwise)
+
+  /** The next payment comes to lie where this one was, and a second tap is not meant for it. */
+  const settle = ({ state }: AutomationCapture, work: () => Promise<unknown>, otherwise?: string) =>
+    change(
+      async () => {
+        const hasNext = captures.value.filter((capture) => capture.state === state).length > 1
+        await work()
+        if (hasNext) await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS))
+      },
+      '请核对',
+      otherwise,
+    )
 
   /** From then on the payment waits for the person, whatever else becomes known about it. */
-  function choose(capture: AutomationCapture, choice: Partial<Choice>) {
+  async function choose(capture: AutomationCapture, choice: Partial<Choice>) {
+    if (busy.value) return
     Object.assign(choices.get(capture.key)!, choice)
     const failed = '本机未能保存本次选择，请重试后再确认入账。'
-    return change(() => setAutomationState(capture, 'PENDING'), '选择未保存', failed)
+    await change(() => setAutomationState(capture, 'PENDING'), '选择未保存', failed)
   }
 
   function confirm(capture: AutomationCapture) {
     const { categoryId, accountId } = choices.get(capture.key)!
     const work = () => confirmAutomationEvent(capture, categoryId, accountId)
-    return change(work, '请核对', '未保存，待办仍保留')
+    return settle(capture, work, '未保存，待办仍保留')
   }
 
   async function ignore(capture: AutomationCapture) {
     const question = '只忽略这条动账待办，不删除任何已入账账目；可随时在“已忽略”中恢复。'
-    if (!(await showAppConfirm(question, '忽略此条'))) return
+    if (!(await isWanted(question, '忽略此条'))) return
     await change(() => setAutomationState(capture, 'IGNORED'))
   }
 
-  const restore = (capture: AutomationCapture) => change(() => setAutomationState(capture, 'PENDING'))
+  const restore = (capture: AutomationCapture) =>
+    settle(capture, () => setAutomationState(capture, 'PENDING'))
 
   async function remove(capture: AutomationCapture) {
-    if (!(await showAppConfirm('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
+    if (!(await isWanted('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
     await change(() => dismissAutomationEvent(capture))
   }
 
   async function claim({ source_package = '', source_event_id = '' }: CaptureEvent) {
-    const identity = captureIdentity()
-    const isOurs = await showAppConfirm('请确认这条动账属于当前账号和当前账本。', '认领待办')
-    if (!isOurs || !isIdentityCurrent(identity)) return
-    const { userId, bookId } = identity
+    if (!(await isWanted('请确认这条动账属于当前账号和当前账本。', '认领待办'))) return
+    const { userId, bookId } = captureIdentity()
     askShell(() => androidBridge()?.claimCapturedEvent?.(source_package, source_event_id, userId, bookId))
     announce('automation:replay')
     await reload()
   }
 
   async function clearAll() {
-    const count = captures.value.length + unassigned.value.length
+    const nobodys = unassigned.value
+    const count = captures.value.length + nobodys.length
     const question = `确定一键清空全部 ${count} 笔动账待办与历史忽略记录吗？\n\n已成功入账的流水不受任何影响。`
-    if (!count || !(await showAppConfirm(question, '一键清空待办'))) return
+    if (!count || !(await isWanted(question, '一键清空待办'))) return
     const work = async () => {
       await clearAllAutomationInbox('all')
-      unassigned.value.forEach(drop)
+      nobodys.forEach(drop)
     }
     const isDone = await change(work, '提示', '清空失败，请重试')
     if (isDone) void showAppAlert('已清空所有动账待办记录', '清空成功', '✅')
@@ -82,7 +94,7 @@ export function useInbox() {
 
   async function clearIgnored() {
     const question = `确定清空全部 ${ignored.value.length} 笔已忽略记录吗？`
-    if (!(await showAppConfirm(question, '清空已忽略'))) return
+    if (!(await isWanted(question, '清空已忽略'))) return
     const isDone = await change(() => clearAllAutomationInbox('ignored'), '提示', '清空失败')
     if (isDone) void showAppAlert('已清空已忽略记录', '清空成功', '✅')
   }
@@ -101,6 +113,12 @@ export function useInbox() {
     clearAll,
     clearIgnored,
   }
+}
+
+/** Asks the person. An answer that comes when another book is open is not meant for that one. */
+async function isWanted(question: string, title: string) {
+  const identity = captureIdentity()
+  return (await showAppConfirm(question, title)) && isIdentityCurrent(identity)
 }
 
 /** Nobody wants it: the shell need not keep it any longer. */

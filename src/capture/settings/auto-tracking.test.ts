@@ -58,6 +58,12 @@ test('the page shows what is stored, and the shell hears what it filters by', as
   await page.get('[aria-label=删除]').trigger('click')
   expect(page.text()).toContain('31 个关键词生效中')
 
+  // No sample is promised that would not arrive.
+  await page.get('[role=switch][aria-label=屏幕即时识别]').trigger('click')
+  const sample = page.findAll('button').find((button) => button.text().includes('星巴克'))!
+  await sample.trigger('click')
+  expect(globalDialog.title).toBe('没有生成示例')
+
   // Payments go on being booked by what is stored.
   updateAutomationSettings.mockClear()
   const device = localStorage
