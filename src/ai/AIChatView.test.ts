@@ -232,6 +232,16 @@ test('a conversation that the server did not clear stays on the screen', async (
   expect(bubbles()).toEqual([])
 })
 
+test('nothing looks cleared as long as the server can not be asked what there is', async () => {
+  open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
+  await until(() => view.text().includes('之前的对话联网后会出现'))
+  await say('生日礼物 300')
+  await until(() => globalDialog.visible)
+  await clear()
+  expect(globalDialog.title).toBe('清空失败')
+  expect(bubbles()).toEqual(['生日礼物 300'])
+})
+
 test('after midnight the questions are about the new month', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-31T20:00:00+08:00') })
   open({})
