@@ -16,6 +16,7 @@ test('two records of one sentence are checked line by line and booked together',
   await review.getByPlaceholder('金额').fill('78')
   await review.getByRole('button', { name: '批量确认并入账 (2 笔)' }).click()
   await expect(review).toBeHidden()
+  await expect(chat.getByRole('button', { name: '已成功记入账本' })).toBeVisible()
 
   await chat.getByRole('button', { name: '返回' }).click()
   const records = page.getByRole('listitem')

@@ -9,10 +9,12 @@ import {
   until,
   type SentRequest,
 } from '@/link/test-household'
+import { announce } from '@/platform/events'
 import type { AiChatMessage } from '@/protocol/assistant'
 import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import AIChatLayer from './AIChatLayer.vue'
+import AIChatModal from './AIChatModal.vue'
 
 const STREAM = 'POST /api/v1/ai/chat/stream'
 const SESSIONS = 'GET /api/v1/ai/chat/sessions'
@@ -72,6 +74,20 @@ test('a message that is sent again is the same one, and nothing typed meanwhile 
   const [failed, repeated] = streamed(sent).map(({ body }) => body.message_id)
   expect(repeated).toBe(failed)
   expect(bubbles()).toEqual(['昨天打车23.5'])
+})
+
+test('two quick taps on a suggestion are one, and another one waits', async () => {
+  const reply = later<Response>()
+  const sent = open({ [STREAM]: () => reply.promise })
+  const [first, second] = view.findAll('button.chip')
+  await first!.trigger('click')
+  await first!.trigger('click')
+  expect([bubbles().length, input().element.value]).toEqual([1, ''])
+  await second!.trigger('click')
+  expect(input().element.value).not.toBe('')
+  reply.settle(resultOf({ content: '好' }))
+  await until(() => answersShown().includes('好'))
+  expect(streamed(sent)).toHaveLength(1)
 })
 
 test('an answer is seen while it is written', async () => {
@@ -159,6 +175,41 @@ test('a draft is booked with one tap, once', async () => {
   expect(view.emitted('transaction-created')).toHaveLength(1)
 })
 
+test('what was booked in the review, or on another device, is not offered again', async () => {
+  const draft = { type: 'EXPENSE', currency: 'CNY', amount: 8, amount_minor: 800, trans_date: '2027-01-01' }
+  const card = {
+    ...said('a1', 'assistant', '听到 2 笔'),
+    card_type: 'TRANSACTION_DRAFTS',
+    card_data: { sentence: '早餐8，午饭8', drafts: [draft, draft] },
+  }
+  let messages: object[] = [card]
+  open({ [SESSIONS]: [{ id: 's1', book_id: 'book-1' }], [MESSAGES]: () => messages })
+  await until(() => view.text().includes('逐笔核对'))
+  messages = [{ ...card, card_status: 'COMMITTED' }]
+  announce('sync:completed')
+  await until(() => view.text().includes('已成功记入账本'))
+  expect(view.text()).not.toContain('逐笔核对')
+})
+
+test('in the small chat, too, what is typed after a lost message stands on a line of its own', async () => {
+  const reply = later<Response>()
+  const sent = answerRequests({ [SESSIONS]: [], [STREAM]: () => reply.promise })
+  view = mount(AIChatModal, { props: { modelValue: true }, attachTo: document.body })
+  const box = () => document.querySelector<HTMLTextAreaElement>('[aria-label="对 AI 助手说"]')!
+  const type = (text: string) => {
+    box().value = text
+    box().dispatchEvent(new Event('input'))
+  }
+  await until(() => Boolean(box()))
+  type('打车23.5')
+  box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  await until(() => streamed(sent).length === 1)
+  type('8元早饭')
+  reply.settle(refusal(500))
+  await until(() => globalDialog.visible)
+  expect(box().value).toBe('打车23.5\n8元早饭')
+})
+
 async function clear() {
   await view.get('[title=清空当前聊天记录]').trigger('click')
   confirmDialog()
@@ -179,6 +230,16 @@ test('a conversation that the server did not clear stays on the screen', async (
   await clear()
   expect(globalDialog.message).toBe('对话记录已彻底清空')
   expect(bubbles()).toEqual([])
+})
+
+test('nothing looks cleared as long as the server can not be asked what there is', async () => {
+  open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
+  await until(() => view.text().includes('之前的对话联网后会出现'))
+  await say('生日礼物 300')
+  await until(() => globalDialog.visible)
+  await clear()
+  expect(globalDialog.title).toBe('清空失败')
+  expect(bubbles()).toEqual(['生日礼物 300'])
 })
 
 test('after midnight the questions are about the new month', async () => {

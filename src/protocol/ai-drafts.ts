@@ -22,6 +22,8 @@ export const TextDraftRequest = Type.Object({
   text: Type.String({ pattern: '\\S', maxLength: 1000, otherwise: '请用 1–1000 字描述要记的账' }),
   /** `rules` asks no model, and `cloud` nothing else. */
   execution_mode: Type.Optional(Type.Enum(['auto', 'cloud', 'rules'])),
+  /** The answer of the chat that has drafted these records. They are not read anew: `昨天` may be another day by now. */
+  answer_id: Type.Optional(Id),
 })
 
 /** A record that was understood, as the person may have changed it. What is left out stays as it was. */

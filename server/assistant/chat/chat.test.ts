@@ -32,6 +32,16 @@ test('a sentence becomes a record with one tap, and only one', async () => {
   ])
 })
 
+test('whoever may only look at a book is offered nothing to book', async () => {
+  const [owner, guest] = [await household.register(), await household.register()]
+  await joinBook(guest, await invite(owner, { default_role: 'viewer' }))
+  for (const words of ['昨天打车23.5', '昨天打车23.5，晚饭88']) {
+    const { answer } = await say({ ...guest, bookId: owner.bookId }, words)
+    expect(answer.content).toContain('只能查看，不能记账')
+    expect(answer).not.toHaveProperty('card_type')
+  }
+})
+
 test('everybody has a conversation of their own in each book', async () => {
   const [person, other] = [await household.register(), await household.register()]
   await joinBook(other, await invite(person))

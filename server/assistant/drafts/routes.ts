@@ -14,6 +14,7 @@ import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
 import { bookRecords } from '../../records/book-records'
 import { names, takes, type App } from '../../requests/routes'
+import { closeDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
 import type { Model } from '../model/choose-model'
 import { createPictureReader } from '../pictures/read-pictures'
@@ -63,8 +64,9 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
     takes(TextDraftCommit, 'id'),
     ({ params, body, user }): DraftCommitted => {
       const own = requireText(user.id, params.id)
-      return commitDraft(database, own, body.version, ({ result }) => {
+      return commitDraft(database, own, body.version, ({ request, result }) => {
         const { book } = own
+        if (request.answer_id) closeDraftList(database, book, request.answer_id)
         const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
         const items = changeItems(result!.items, body.items, book.currency)
         return bookRecords(database, book, recordsOf(items, surroundings, body.default_account_id))

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { AiTextDraft } from '@/protocol/ai-drafts'
+import { inChat, say } from '../../testing/chat'
 import { startFakeModel } from '../../testing/fake-model'
 import { startHousehold, type Person } from '../../testing/household'
 
@@ -65,6 +66,30 @@ test('a sentence is a draft until it is booked, once and with what was changed',
   expect(record).toMatchObject({ type: 'INCOME', amount_minor: 8000 })
   const { body: categories } = await person.get(`/api/categories?book_id=${person.bookId}`)
   expect(categories.find(({ id }: { id: string }) => id === record.category_id)?.type).toBe('INCOME')
+})
+
+test('what the chat has drafted is looked through as it was understood, and booked once', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-17T12:00:00+08:00') })
+  const person = await household.register()
+  const { answer } = await say(person, DAY)
+  vi.setSystemTime(new Date('2027-03-18T12:00:00+08:00'))
+  const request = () => ask(person, DAY, { answer_id: answer.id })
+  const [first, second] = [await request(), await request()]
+  expect(first.body.result.items).toMatchObject([
+    { amount: '23.50', occurred_at_local: '2027-03-16' },
+    { amount: '88.00', occurred_at_local: expect.stringMatching(/^2027-03-16/) },
+  ])
+
+  const commit = ({ body }: typeof first) =>
+    person.post(`${DRAFTS}/${body.draft_group_id}/commit`, { version: 1, items: [] })
+  expect((await commit(first)).status).toBe(200)
+  expect((await commit(first)).status).toBe(200)
+  const refused = { status: 409, body: { detail: '这几笔已经记入账本了' } }
+  expect(await commit(second)).toMatchObject(refused)
+  expect(await request()).toMatchObject(refused)
+  expect((await listRecords(person)).total_count).toBe(2)
+  expect((await person.get(inChat(person, 'messages'))).body[1]).toMatchObject({ card_status: 'COMMITTED' })
+  vi.useRealTimers()
 })
 
 test('nobody else sees a draft, and what can not be booked books nothing', async () => {

@@ -5,6 +5,7 @@ import { findMembership, type Membership } from '../../books/books'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
 import type { Answer } from '../answers/answer'
+import { findDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
 import { draftByModel } from '../model/answer-by-model'
 import { chooseModel, type Model } from '../model/choose-model'
@@ -14,7 +15,7 @@ import { addDraft, findRequested, latestJob, type Draft } from './drafts'
 import type { Jobs, Worker } from './jobs'
 import { itemOf } from './text-items'
 
-type Request = Pick<TextDraftRequest, 'text' | 'execution_mode'>
+type Request = Pick<TextDraftRequest, 'text' | 'execution_mode' | 'answer_id'>
 type Result = NonNullable<AiTextDraft['result']>
 export type TextDraft = Draft<Request, Result>
 
@@ -27,17 +28,18 @@ const LACKS = {
 export function requestTextDraft(
   { database, model, jobs }: { database: Database; model?: Model; jobs: Jobs },
   book: Membership,
-  { text, execution_mode = 'auto' }: Request,
+  { text, execution_mode = 'auto', answer_id }: Request,
   key: string,
 ): AiTextDraft {
-  const request = { text: text.trim(), execution_mode }
+  const request = { text: text.trim(), execution_mode, answer_id }
   const former = findRequested<Request, Result>(database, book, 'text', key)
   if (former) return describeTextDraft(database, former)
 
+  const drafted = answer_id ? draftsOfChat(database, book, answer_id) : undefined
   const choice = chooseModel(database, model, 'transaction_text_parse', book.user_id)
-  if (execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
-  const isForModel = Boolean(choice.task) && execution_mode !== 'rules'
-  const result = isForModel ? null : readByRules(database, book, request.text)
+  if (!drafted && execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
+  const isForModel = !drafted && Boolean(choice.task) && execution_mode !== 'rules'
+  const result = drafted ?? (isForModel ? null : readByRules(database, book, request.text))
   const draft = addDraft<Request, Result>(database, book, 'text', { key, request, result })
   if (isForModel) jobs.start(draft.id)
   return describeTextDraft(database, draft)
@@ -77,6 +79,13 @@ export const textWorker =
 function draftsIn({ card_type, card_data }: Answer) {
   if (card_type === 'TRANSACTION_DRAFT') return [card_data]
   if (card_type === 'TRANSACTION_DRAFTS') return card_data.drafts
+}
+
+function draftsOfChat(database: Database, book: Membership, answerId: string): Result | undefined {
+  const answer = findDraftList(database, book, answerId)
+  if (!answer) return undefined
+  const source = answer.tokens_prompt ? 'CLOUD_AI' : 'RULE_FALLBACK'
+  return { source, items: answer.card_data.drafts.map(itemOf) }
 }
 
 function readByRules(database: Database, book: Membership, text: string): Result {

@@ -3,6 +3,7 @@ import { dayName } from '@/ledger/date-names'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { tellAmount } from '../../accounting/amounts'
 import { openJournal } from '../../books/journal'
+import { capabilitiesOf } from '../../books/rights'
 import { readPreferences } from '../../preferences/preferences'
 import type { Answer } from '../answers/answer'
 import { readSentence, type Surroundings } from '../reading/read-sentence'
@@ -34,7 +35,10 @@ export function draftRecords(asked: Asked): Answer {
   return drafts ? showDrafts(asked, drafts) : { content: question }
 }
 
+const MAY_NOT_ADD = '在这个账本里只能查看，不能记账。请打开自己的账本再说一遍，或者请账本的主人允许记账。'
+
 export function showDrafts({ message, book }: Asked, drafts: SentenceDraft[]): Answer {
+  if (!capabilitiesOf(book).add) return { content: MAY_NOT_ADD }
   const [draft] = drafts
   const doubts = [...new Set(drafts.flatMap(({ ambiguities }) => ambiguities))].map((doubt) => `- ${doubt}`)
   if (drafts.length === 1) {

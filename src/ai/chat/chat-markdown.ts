@@ -25,7 +25,8 @@ export function renderChatMarkdown(text?: string): string {
 
 function drawLine(line: string): string {
   if (!line) return '<div class="h-2"></div>'
-  if (line.startsWith('## ')) return `<h3 class="mt-2 text-lg font-bold">${escapeHtml(line.slice(3))}</h3>`
+  if (line.startsWith('## '))
+    return `<h3 class="mt-2 text-lg first:mt-0 font-bold">${escapeHtml(line.slice(3))}</h3>`
   if (line.startsWith('### ')) return `<h4 class="font-bold">${escapeHtml(line.slice(4))}</h4>`
   if (/^[-*] /.test(line)) {
     return `<div class="flex gap-2"><span class="text-brand">•</span><span class="min-w-0">${withBold(line.slice(2))}</span></div>`

@@ -21,6 +21,7 @@ export function useChat(onBooked: () => void) {
   const quota = useRequest()
   const answer = useRequest()
   const card = useDeed('⚠️')
+  const cards = useRequest({ afterSync: refreshCards })
 
   const messages = ref<AiChatMessage[]>([])
   const input = ref('')
@@ -56,6 +57,18 @@ export function useChat(onBooked: () => void) {
     void send(last.content)
   }
 
+  /** The review books some cards, and other devices may have booked any. */
+  function refreshCards() {
+    if (!messages.value.some(waitsForBooking)) return
+    void cards.ask(async (current) => {
+      const booked = (await current(fetchChatMessages(sessionId))).filter(isBooked)
+      for (const { id, card_status } of booked) {
+        const shown = messages.value.find((message) => message.id === id)
+        if (shown) shown.card_status = card_status
+      }
+    })
+  }
+
   /** Puts a text under what is typed already. */
   const addToInput = (text: string) => (input.value = joinLines(input.value.trim(), text))
 
@@ -67,7 +80,11 @@ export function useChat(onBooked: () => void) {
   }
 
   /** Says what was tapped, and leaves alone what is being typed. */
-  const sendQuickReply = (text: string) => void (answer.busy.value ? addToInput(text) : send(text))
+  function sendQuickReply(text: string) {
+    if (!answer.busy.value) void send(text)
+    // Two quick taps are one.
+    else if (text !== unanswered?.content) addToInput(text)
+  }
 
   async function send(content: string) {
     const isRepeat = unanswered?.content === content && unanswered.session_id === sessionId
@@ -94,9 +111,9 @@ export function useChat(onBooked: () => void) {
   }
 
   async function commitDraftCard(message: AiChatMessage) {
-    if (card.busy.value || message.card_status === 'COMMITTED') return
+    if (card.busy.value || isBooked(message)) return
     committing.value = message.id
-    const isBooked = await card.attempt(
+    const isDone = await card.attempt(
       '入账失败',
       async (current) => {
         const { transaction_id } = await current(commitChatCard(message.id))
@@ -105,7 +122,7 @@ export function useChat(onBooked: () => void) {
       '入账失败，请重试',
     )
     committing.value = ''
-    if (!isBooked) return
+    if (!isDone) return
     void showAppAlert('交易已成功记入账本！', '入账成功', '✓')
     onBooked()
   }
@@ -148,6 +165,11 @@ export function useChat(onBooked: () => void) {
 }
 
 export type Chat = ReturnType<typeof useChat>
+
+const isBooked = ({ card_status }: AiChatMessage) => card_status === 'COMMITTED'
+
+const waitsForBooking = (message: AiChatMessage) =>
+  Boolean(message.card_type?.startsWith('TRANSACTION_DRAFT')) && !isBooked(message)
 
 const joinLines = (...texts: string[]) => texts.filter(Boolean).join('\n')
 

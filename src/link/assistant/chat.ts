@@ -12,7 +12,7 @@ import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath, withQuery } from '../requests/addresses'
 import { formatApiError } from '../requests/api-errors'
-import { askServer, detailOr, messageOr, post } from '../requests/ask-server'
+import { askServer, detailOr, get, messageOr, post } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { createEventReader } from './event-stream'
 
@@ -23,15 +23,13 @@ const SWITCHED = '账号或账本已切换，请在原账号核对消息'
 const INTERRUPTED = '连接已中断，请重试核对原消息；不会重复扣费'
 
 /** The person's conversation in the active book, if they have begun one. */
-export const fetchChatSessions = () => listOrNothing<AiChatSession>('/api/v1/ai/chat/sessions')
+export const fetchChatSessions = () => readChat<AiChatSession[]>('/api/v1/ai/chat/sessions')
 
 export const fetchChatMessages = (sessionId: string) =>
-  listOrNothing<AiChatMessage>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
+  readChat<AiChatMessage[]>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
 
-async function listOrNothing<Item>(path: string): Promise<Item[]> {
-  const reply = await bookFetch(path)
-  return reply.ok ? reply.json() : []
-}
+const readChat = <Answer>(path: string) =>
+  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后再试'))
 
 /** Tells whether the conversation is gone for good. */
 export async function clearChatSession(id: string): Promise<boolean> {

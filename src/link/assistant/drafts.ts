@@ -64,6 +64,7 @@ export async function createTextDraft(
   text: string,
   executionMode: TextDraftRequest['execution_mode'] = 'auto',
   key?: string,
+  answerId?: string,
 ): Promise<AiTextDraft> {
   const identity = captureIdentity()
   const asked = new TextEncoder().encode(JSON.stringify({ bookId, text, executionMode }))
@@ -72,7 +73,7 @@ export async function createTextDraft(
 
   const used = key ?? localStorage.getItem(slot) ?? crypto.randomUUID()
   localStorage.setItem(slot, used)
-  const body = { book_id: bookId, text, execution_mode: executionMode }
+  const body = { book_id: bookId, text, execution_mode: executionMode, answer_id: answerId }
   const draft = await askServer<AiTextDraft>(
     sessionFetch,
     keyedBy(used, post<TextDraftRequest>('/api/v1/ai/text-drafts', body)),

@@ -38,6 +38,23 @@ test('the first look waits for the categories, later ones do not', async () => {
   expect(await fetchAccounts()).toEqual([])
 })
 
+test('what was made here is not taken for the whole list', async () => {
+  const [categories, accounts] = [later<object[]>(), later<object[]>()]
+  answerRequests({
+    'GET /api/categories': () => categories.promise,
+    'GET /api/accounts': () => accounts.promise,
+  })
+  await createCategory({ name: '宠物', type: 'EXPENSE' })
+  await createAccount({ name: '零钱罐' })
+  const fetched = Promise.all([fetchCategories('EXPENSE'), fetchAccounts()])
+  categories.settle([FOOD])
+  accounts.settle([{ id: 'a', name: '现金' }])
+  expect((await fetched).map((rows) => rows.map(({ name }) => name).sort())).toEqual([
+    ['宠物', '餐饮'],
+    ['现金', '零钱罐'],
+  ])
+})
+
 describe('a list is not taken in', () => {
   test.each([
     ['when it is of another book', [{ ...FOOD, book_id: 'book-2' }]],

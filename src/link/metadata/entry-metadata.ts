@@ -25,20 +25,22 @@ export const getCachedAccounts = (): AccountRow[] =>
 
 export const getEntryMetadata = () => ({ categories: getCachedCategories(), accounts: getCachedAccounts() })
 
-export async function fetchCategories(type?: CategoryRow['type']): Promise<CategoryRow[]> {
-  await ensureRepositoryReady()
-  const cached = getCachedCategories(type)
-  const identity = captureIdentity()
-  const refresh = refreshEntryMetadata('categories')
-  if (cached.length) return cached
-  await refresh
-  return isIdentityCurrent(identity) ? getCachedCategories(type) : []
-}
+export const fetchCategories = async (type?: CategoryRow['type']): Promise<CategoryRow[]> =>
+  (await fetchList('categories')) ? getCachedCategories(type) : []
 
-export async function fetchAccounts(): Promise<AccountRow[]> {
+export const fetchAccounts = async (): Promise<AccountRow[]> =>
+  (await fetchList('accounts')) ? getCachedAccounts() : []
+
+/**
+ * Refreshes a list that the device has, and waits for one that it lacks: what was made here is not all that the book has.
+ * Tells whether the list is still wanted.
+ */
+async function fetchList(list: MetadataList): Promise<boolean> {
   await ensureRepositoryReady()
-  void refreshEntryMetadata('accounts')
-  return getCachedAccounts()
+  const identity = captureIdentity()
+  const refresh = refreshEntryMetadata(list)
+  if (!hasEntryList(KINDS[list])) await refresh
+  return isIdentityCurrent(identity)
 }
 
 /** Brings the server's list. When that can't be done now, the known one stays; this never fails. */

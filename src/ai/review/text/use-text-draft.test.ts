@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import type { AiTextDraft } from '@/protocol/ai-drafts'
 import { setActiveBook } from '@/storage/active-book'
+import { handToReview } from '../../hand-over'
 import AIReviewModal from '../AIReviewModal.vue'
 
 const DRAFTS = '/api/v1/ai/text-drafts'
@@ -75,6 +76,18 @@ test('a sentence is one request, however often it is asked for, and another one 
   const [first, second, other] = sent(DRAFTS).map(({ headers }) => headers.get('Idempotency-Key'))
   expect(second).toBe(first)
   expect(other).not.toBe(first)
+})
+
+test('what the chat has drafted is taken from there, until the sentence is another one', async () => {
+  handToReview({ sentence: '早餐8，午饭20', answerId: 'a1' })
+  const sent = await open({ [`POST ${DRAFTS}`]: draft() }, '')
+  await sees('识别出 1 笔流水候选')
+  await generate()
+  await until(() => sent(DRAFTS).length === 2 && isReady())
+  await screen.get('textarea').setValue('早餐8')
+  await generate()
+  await until(() => sent(DRAFTS).length === 3)
+  expect(sent(DRAFTS).map(({ body }) => body.answer_id)).toEqual(['a1', 'a1', undefined])
 })
 
 test('a job is followed, left alone, taken up again, tried anew and cancelled', async () => {

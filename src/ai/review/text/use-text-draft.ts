@@ -25,8 +25,8 @@ import { takeSentence } from '../../hand-over'
 interface TextWork {
   sentence: string
   executionMode: NonNullable<TextDraftRequest['execution_mode']>
-  /** What was asked last, for whom, and the key by which the server knows it again. */
-  request?: { owner: string; question: string; key: string }
+  /** What was asked last, for whom, and the key by which the server knows it again. The chat may have drafted it already. */
+  request?: { owner: string; question: string; key: string; answerId?: string }
   /** What has come of it. As long as a job is at work there is no result. */
   draft?: AiTextDraft
 }
@@ -42,9 +42,14 @@ export function useTextDraft(review: Review) {
   if (work.request?.owner !== owner) forget()
 
   const handed = takeSentence()
-  if (handed) {
-    work.sentence = handed
-    if (!work.draft || work.request?.question !== question()) void requestTextDraft()
+  if (handed.sentence) {
+    work.sentence = handed.sentence
+    const isAsked = work.request?.question === question() && work.request.answerId === handed.answerId
+    if (!work.draft || !isAsked) {
+      forget()
+      beginRequest(handed.answerId)
+      void requestTextDraft()
+    }
   }
 
   /** It has the day in it, since `昨天` is another day tomorrow. */
@@ -52,23 +57,24 @@ export function useTextDraft(review: Review) {
     return JSON.stringify([work.sentence.trim(), work.executionMode, formatLocalDate()])
   }
 
+  function beginRequest(answerId?: string) {
+    return (work.request = { owner, question: question(), key: crypto.randomUUID(), answerId })
+  }
+
   /** Pressed twice, it is one request. What has come to nothing is asked anew. */
-  function keyOfRequest() {
+  function currentRequest() {
     const isLost = work.draft && !work.draft.result && IN_VAIN.includes(work.draft.state)
-    if (!work.request || isLost || work.request.question !== question()) {
-      work.request = { owner, question: question(), key: crypto.randomUUID() }
-    }
-    return work.request.key
+    return !work.request || isLost || work.request.question !== question() ? beginRequest() : work.request
   }
 
   function requestTextDraft() {
     return review.run(async (current) => {
-      const key = keyOfRequest()
+      const { key, answerId } = currentRequest()
       const { executionMode } = work
       const sentence = work.sentence.trim()
       work.draft = undefined
       const book = await current(resolveReviewBook())
-      const draft = await current(createTextDraft(book.id, sentence, executionMode, key))
+      const draft = await current(createTextDraft(book.id, sentence, executionMode, key, answerId))
       work.draft = draft
       if (!draft.result) await followJob(current)
       else if (!draft.result.items.length) throw new Failure('没有识别到明确的金额，请补充描述后重试')

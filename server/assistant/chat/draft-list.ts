@@ -1,0 +1,23 @@
+import type { Membership } from '../../books/books'
+import type { Database } from '../../database/database'
+import { Refusal } from '../../requests/refusal'
+import { findAnswered, findConversation, keepAnswer } from './conversation'
+
+// A card with several drafts leads to a review, and from there they are booked together. Like any card, it is booked once.
+
+/** The answer with the card. Whoever has cleared the conversation meanwhile has none. */
+export const findDraftList = (database: Database, book: Membership, answerId: string) =>
+  find(database, book, answerId)?.answer
+
+export function closeDraftList(database: Database, book: Membership, answerId: string) {
+  const found = find(database, book, answerId)
+  if (found) keepAnswer(database, found.question, { ...found.answer, card_status: 'COMMITTED' })
+}
+
+function find(database: Database, book: Membership, answerId: string) {
+  const conversation = findConversation(database, book)
+  const question = conversation && findAnswered(database, conversation, answerId)
+  if (!question || question.answer?.card_type !== 'TRANSACTION_DRAFTS') return undefined
+  if (question.answer.card_status === 'COMMITTED') throw new Refusal(409, '这几笔已经记入账本了')
+  return { question, answer: question.answer }
+}
