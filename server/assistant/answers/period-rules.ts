@@ -12,6 +12,7 @@ import {
 import { ONE } from '@/ledger/figures'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
 import { readNumber } from '../reading/numbers'
+import { FEAST, feastIn } from './feasts'
 
 const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'
 
@@ -38,6 +39,18 @@ const lastDays = (today: string, days: number): Period => ({
 export const PERIOD_RULES: Rule[] = [
   [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
   [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
+  [
+    // 圣诞礼物 are things that one buys.
+    new RegExp(
+      `(?:(20\\d\\d)年|(今年|去年|前年))?的?(${FEAST})(?:节|假期|长假|期间)*(?!的?(?:红包|礼))`,
+      'g',
+    ),
+    ([year, word, name], today) => {
+      if (year) return feastIn(Number(year), name!)
+      const latest = feastIn(yearOf(word!, today), name!)
+      return word || !latest || latest.first <= today ? latest : feastIn(readMonth(today).year - 1, name!)
+    },
+  ],
   [
     /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
     () => ALL,

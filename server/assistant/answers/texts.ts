@@ -29,20 +29,39 @@ export const recordTemplate = (currency: string) =>
     '我会先给出草稿，你确认以后才会入账。',
   ].join('\n')
 
+export const CANNOT_CHANGE = '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。'
+
+/** Names a record that is there already, also where it says an amount: 昨天那笔打车应该是 30. */
+const CHANGE =
+  /(?:[那这上]一?|刚才的?)笔.{0,10}(?:应该|改|错|不对|删|去掉|不要)|改[成为到] ?[¥\d]|^(?:撤销|撤回|记错了)/
+
+export const changesRecord = (message: string) => CHANGE.test(message)
+
 /** What is done or seen on a page of its own. */
 const ELSEWHERE: [words: RegExp, answer: string][] = [
   [/谁|每个人|各人/, '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'],
   [
     /(?:删除?|去掉|修改|改成|改为|撤销|取消)(?!最).{0,8}(?:账|记录|那笔|这笔|一笔|流水)|(?:把|将).{1,16}(?:删|改)/,
-    '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。',
+    CANNOT_CHANGE,
   ],
-  [/^(?:谢谢|多谢|感谢|好的|辛苦了)/, '不客气，随时叫我。'],
+  [/^(?:谢谢|多谢|感谢|好的|辛苦了|ok|嗯|行|不用了|没事了?)[\s你您啦了啊哦。!！~]*$/, '不客气，随时叫我。'],
+  [
+    /\d ?[元块]?以[上下]|(?:超过|大于|高于|多于|不到|少于|低于) ?\d/,
+    '我还不会按金额筛选。想找大额的，可以问「这个月最大的几笔支出」。',
+  ],
+  [
+    /(?:怎么|如何|该|能|值得|推荐).{0,4}(?:理财|投资|赚钱|股票|基金)|(?:股票|基金).{0,4}(?:能买|可以买|推荐)/,
+    '我不给投资建议，只回答账本里的数字。',
+  ],
   [
     /汇率|换算|(?:美元|美金|日元|港币|欧元|英镑|韩元).{0,4}(?:多少|等于|换)/,
     '换算货币请用「更多」里的汇率换算器。',
   ],
   [/预算|还能花/, '预算的进度和调整请看「预算」页。'],
-  [/欠(?:了|多少)|余额|净资产|总资产|(?:还有|还剩|剩下)多少钱/, '账户里现在有多少钱，请看「资产」页。'],
+  [
+    /欠(?:了|多少)|余额|净资产|总资产|(?:还有|还剩|剩下)多少|(?:里|我|现在|一共|总共)有多少钱/,
+    '账户里现在有多少钱，请看「资产」页。',
+  ],
 ]
 
 /** 1+1 is no record. */
@@ -51,7 +70,8 @@ const SUM = /等于|^[\d\s.]+[-+*×/][-\d\s.+*×/=?？]*$/
 export const isArithmetic = (message: string) => SUM.test(message)
 
 /** Someone corrects what they said before. The rules know only the present message. */
-const CORRECTION = /^(?:不对|不是|错了|改[成为]|应该是|是|[\s,，])+[¥\d.]+\s*[元块]?[。!！]?$/
+const CORRECTION =
+  /^(?:不对|不是|错了|改[成为]|应该是|是|[\s,，])+(?:[¥\d.]+\s*[元块]?[\s,，]*(?:而?是|应该是))?[¥\d.]+\s*[元块]?[。!！]?$/
 
 export const corrects = (message: string) => CORRECTION.test(message.trim())
 

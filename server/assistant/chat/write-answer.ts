@@ -12,8 +12,11 @@ import { ModelFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
 
-/** How much of a conversation a model needs to understand what follows from it. */
+/** How much of a conversation is needed to understand what follows from it. */
 const FORMER_QUESTIONS = 3
+
+/** What was said longer ago, a short question doesn't lean on. */
+const LATELY_MS = 60 * 60_000
 
 const REMARKS = {
   FAILED: '\n\nAI 模型这次没有答上来，以上由内置规则回答。',
@@ -31,8 +34,9 @@ export async function writeAnswer(
 ): Promise<AiChatMessage> {
   const asked = { database, book, message: question.content, today: formatLocalDate() }
   const { task, lack = 'FAILED' } = chooseModel(database, model, '', book.user_id)
-  const written = task && (await tryModel(asked, task, question, onText))
-  const answer = written?.answer ?? (await answerByRules(database, book, question.content, asked.today))
+  const before = listFormer(database, question, FORMER_QUESTIONS)
+  const written = task && (await tryModel(asked, task, before, onText))
+  const answer = written?.answer ?? (await answerByRules(asked, saidLately(before, question)))
 
   return database.transaction(() => {
     const message: AiChatMessage = {
@@ -53,13 +57,16 @@ export async function writeAnswer(
   })
 }
 
-async function tryModel(asked: Asked, task: Task, question: ChatQuestion, onText: (text: string) => void) {
-  const before = listFormer(asked.database, question, FORMER_QUESTIONS).flatMap(
-    ({ content, answer }): ModelMessage[] => [
-      { role: 'user', content },
-      { role: 'assistant', content: answer!.content },
-    ],
-  )
+const saidLately = (before: ChatQuestion[], { asked_at }: ChatQuestion) =>
+  before
+    .filter((former) => Date.parse(asked_at) - Date.parse(former.asked_at) < LATELY_MS)
+    .map(({ content }) => content)
+
+async function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: (text: string) => void) {
+  const before = former.flatMap(({ content, answer }): ModelMessage[] => [
+    { role: 'user', content },
+    { role: 'assistant', content: answer!.content },
+  ])
   try {
     return await answerByModel(asked, task, { before, onText })
   } catch (error) {

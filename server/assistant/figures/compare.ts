@@ -36,7 +36,7 @@ export async function compare(
   const isUnfinished = now.first <= today && today < now.last
   return {
     content: [
-      `${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
+      `${now.name}${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
       `| | ${now.name} | ${former.name} | 变化 |`,
       '|---|---|---|---|',
       ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),

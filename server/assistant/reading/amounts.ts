@@ -31,13 +31,14 @@ const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
 const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
 /** As in a4 or 尾号1234. */
-const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
+const IN_A_NAME =
+  /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
-/** Whoever eats 一块 eats together, 三元 is a dairy, and 1. begins a list. */
+/** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
 const NO_MONEY =
-  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|100均|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|100均|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {

@@ -1,14 +1,13 @@
 import { BANK_ALIASES } from '@/ledger/matching/bank-aliases'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
 import type { AccountRow } from '@/ledger/types'
+import type { Place } from './days'
 
-export interface NamedAccount {
+export interface NamedAccount extends Place {
   /** Nothing when the book has none, or several, that it can mean. */
   account?: AccountRow
   /** What the sentence calls it. */
   name: string
-  start: number
-  end: number
 }
 
 const names = BANK_ALIASES.flatMap(([, aliases]) => aliases.split(' ')).filter((name) => !/^[a-z]/.test(name))
@@ -30,7 +29,7 @@ const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '�
 /** The account that a sentence names as the one that paid, or was paid. */
 export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {
   const own = accounts
-    .filter(({ name }) => name.length > 1 && text.includes(name.toLowerCase()))
+    .filter((account) => account.name.length > 1 && isNamed(account, text))
     .sort((a, b) => b.name.length - a.name.length)[0]
   if (own) {
     const name = own.name.toLowerCase()
@@ -45,9 +44,22 @@ export function findAccount(text: string, accounts: AccountRow[]): NamedAccount 
   const match = HINT.exec(text)
   if (!match) return undefined
   const hint = match.groups!.hint!
-  const account = matchAccountStrict(MEANINGS[hint] ?? hint, accounts) ?? onlyOfKind(hint, accounts)
+  const fitting = accounts.filter((account) => isOfKind(account, hint))
+  const account = matchAccountStrict(MEANINGS[hint] ?? hint, fitting) ?? onlyOfKind(hint, fitting)
   return { account, name: hint, start: match.index, end: match.index + match[0].length }
 }
+
+/** 招商银行信用卡 is not the account 招商银行 from which one draws cash. */
+function isNamed(account: AccountRow, text: string): boolean {
+  const name = account.name.toLowerCase()
+  const place = text.indexOf(name)
+  return place >= 0 && isOfKind(account, text.slice(place, place + name.length + CREDIT.length))
+}
+
+const CREDIT = '信用卡'
+
+const isOfKind = ({ name, type }: AccountRow, hint: string) =>
+  !hint.includes(CREDIT) || type === 'CREDIT_CARD' || name.includes(CREDIT)
 
 function onlyOfKind(hint: string, accounts: AccountRow[]): AccountRow | undefined {
   const kind = { 现金: 'CASH', 信用卡: 'CREDIT_CARD' }[hint]

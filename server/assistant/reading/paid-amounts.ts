@@ -18,15 +18,20 @@ export interface Paid {
 /** 原价 100 and 满 100 减 20 were not paid. */
 const NOT_PAID =
   /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
+const VOUCHER = /^ ?的?(?:优惠|抵用|代金|现金|满减|折扣)券/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
-/** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. */
+/** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. 25，不对，28 was misspoken. */
 const IN_THE_END =
-  /(?:实际(?:支?付|花)?了?|实付|到手价?|[券折]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
+  /(?:(?:不对|[说记]?错了)(?:应该)?是?|实际(?:支?付|花)?了?|实付|到手价?|[券折]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
 const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
+/** 早饭和午饭各 10; of people each pays for himself. */
+const OF_EACH = /(?<![人们])各(?:[花买用]了?)? ?$/
+const ONE_OF = new RegExp(`一(${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
+const PIECES = new RegExp(`(?:\\d+|[一两二三四五六七八九十每/])? ?${MEASURE}`, 'gu')
 const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
@@ -46,13 +51,18 @@ export function findPaid(text: string): Paid {
   if (vague) return refuse('VAGUE', text.slice(vague.start, vague.end).trim())
   if (amounts.some((amount) => GIVEN_BACK.test(before(amount)))) return refuse('CHANGE_GIVEN')
 
-  const candidates = amounts.filter((amount) => !NOT_PAID.test(before(amount)))
-  const isPerPiece = (amount: Amount) => PER_PIECE.test(text.slice(amount.end)) || EACH.test(before(amount))
-  const whole = candidates.filter((amount) => !isPerPiece(amount))
-  const hasPriceOnly = !whole.length && candidates.length > 0 && SEVERAL.test(text)
-  if (hasPriceOnly || TIMES.test(text)) return refuse('UNIT_PRICE')
+  const candidates = dropVouchers(amounts, text).filter((amount) => !NOT_PAID.test(before(amount)))
+  const isOfEach = (amount: Amount) => OF_EACH.test(before(amount)) || isOneOfSeveral(amount, text)
+  const isPrice = (amount: Amount) => PER_PIECE.test(text.slice(amount.end)) || EACH.test(before(amount))
+  const costs = candidates.filter((amount) => !isPrice(amount))
+  // What several pieces cost may be said beside the price of one.
+  const told = candidates.filter(
+    (amount) => !isPrice(amount) || !costs.some((cost) => areOfOneThing(amount, cost, text)),
+  )
+  const hasPriceOnly = told.some(isPrice) && SEVERAL.test(text)
+  if (hasPriceOnly || TIMES.test(text) || candidates.some(isOfEach)) return refuse('UNIT_PRICE')
 
-  const own = keepLast(whole.length ? whole : candidates, text)
+  const own = keepLast(told, text)
   // 两张共 98 is what the tickets cost, not everything.
   const isTotal = (amount: Amount, index: number) =>
     TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
@@ -62,6 +72,29 @@ export function findPaid(text: string): Paid {
   if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')
   return { amounts, paid, total }
 }
+
+/** Between 苹果 5 块一斤 and 15 nothing else is named: 买了 3 斤，一共. */
+function areOfOneThing(one: Amount, other: Amount, text: string): boolean {
+  const [former, latter] = one.start < other.start ? [one, other] : [other, one]
+  return !tellsOf(
+    text
+      .slice(former.end, latter.start)
+      .replace(PIECES, '')
+      .replace(/[买要来点称]了?/g, ''),
+  )
+}
+
+/** 买了 2 杯，一杯 18. Where each has its own price, the pieces are told one by one. */
+function isOneOfSeveral({ start }: Amount, text: string): boolean {
+  const measure = ONE_OF.exec(text.slice(0, start))?.[1]
+  if (!measure) return false
+  const isSaidOnce = text.split(`一${measure}`).length === 2
+  return isSaidOnce && new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${measure}`, 'u').test(text)
+}
+
+/** 用了 20 的优惠券，花了 15: only 15 was paid. A voucher alone was bought. */
+const dropVouchers = (amounts: Amount[], text: string) =>
+  amounts.length > 1 ? amounts.filter(({ end }) => !VOUCHER.test(text.slice(end))) : amounts
 
 /** An amount is no longer true when the next one, in a clause that says little else, tells what was paid in the end. */
 function keepLast(amounts: Amount[], text: string): Amount[] {

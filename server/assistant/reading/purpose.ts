@@ -13,10 +13,22 @@ const INVESTMENT = /(?:买|申购|定投|加仓)了?(?:点|些)?(?:基金|股票
 /** Money sent to someone can have paid for anything. */
 const SENT = /转账|转给|转了|给(?!我)\S{1,8}转/
 
+/** What others gave, in words that also say what one gives. */
+const RECEIVED =
+  /(?<!买\S{0,8})给了?我(?:[转发打包塞]|$|红包|钱|生活费|零花钱)|(?<!我)给的\S{0,3}红包|红包收|[抢领收]了?到?\S{0,3}红包|捡到/
+/** Nobody earns interest on what he owes. */
 const SPENT =
-  /给(?!我)\S{0,8}(?:[发买交包付充寄]|红包)|[发包]了?个?\S{0,3}红包|付给|(?<![已公社外提])交(?:了|房租|水|电|学费|社保)|运费|邮费/
+  /(?:贷款?|花呗|借呗|白条|信用卡|分期)的?利息|[还付交]了?\S{0,2}利息|给(?!我)\S{0,8}(?:[发买交包付充寄]|红包)|[发包]了?个?\S{0,3}红包|付给|(?<![已公社外提])交(?:了|房租|水|电|学费|社保)|运费|邮费/
 const EARNED =
-  /工资(?!卡)|薪水|薪资|奖金|年终奖|绩效|收入|收到(?!快递|货)|收款|到账|[入进]账(?!前)|退款|退了|退回|退押金|(?<![待可能要需未])报销|返现|利息|分红|(?<![外专小拍热甩烧贩])卖(?![场家铺店点])|[赚挣]了?|中奖|稿费|外快|压岁钱|[抢领]了?到?红包|收租|收房租|租金收|给我[转发打包]|转给?我|(?<!我)给的|退税|赢了|中了$/
+  /工资(?!卡)|薪水|薪资|奖金|年终奖|绩效|收入|收到(?!快递|货)|收款|到账|[入进]账(?!前)|退款|退了|退回|退押金|(?<![待可能要需未])报销(?!$)|(?:^|费用?|公司|单位|医保)报销|返现|利息|收益|分红|(?<![外专小拍热甩烧贩])卖(?![场家铺店点])|[赚挣]了?|中奖|稿费|外快|压岁钱|收租|收房租|租金收|转给?我|(?<!我)给的|退税|赢了|中了$/
+
+/** 我想买个 3000 的手机, and 终于买了. */
+const NOT_YET =
+  /(?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]|差点|没舍得|[没不]买(?!到)/
+const DONE_AFTER_ALL = /终于|已经|(?<!差点.*)[买花交还吃去到]了(?!没)/
+
+/** Whether words tell of money that is still there. */
+export const isNotSpent = (words: string) => NOT_YET.test(words) && !DONE_AFTER_ALL.test(words)
 
 /** What the words say is done with the money, if they do. `isKnown` tells whether they have led to a category. */
 export function readPurpose(words: string, isKnown: boolean): Purpose | undefined {
@@ -25,6 +37,7 @@ export function readPurpose(words: string, isKnown: boolean): Purpose | undefine
   if (!isInstalment && LOAN.test(words)) return 'LOAN'
   if (!isInstalment && CARD_BILL.test(words)) return 'TRANSFER'
   if (INVESTMENT.test(words)) return 'INVESTMENT'
+  if (RECEIVED.test(words)) return 'INCOME'
   if (SPENT.test(words)) return 'EXPENSE'
   if (EARNED.test(words)) return 'INCOME'
   if (TRANSFER.test(words)) return 'TRANSFER'

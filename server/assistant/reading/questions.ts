@@ -23,5 +23,7 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
   }
 }
 
+export const NOT_SPENT = '听起来这笔钱还没有花，花了再告诉我。每月固定的账，可以用「定时记账」自动记。'
+
 export const askForAmount = (currency: string) =>
   `没有听到金额，这一笔是多少钱？可以这样说：「昨天打车 ${currencyExponent(currency) ? '23.5' : '980'}」`

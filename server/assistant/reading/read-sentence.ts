@@ -4,16 +4,16 @@ import { normalizeTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { composeDraft, type Understanding } from './compose-draft'
-import { findDays } from './days'
+import { findDays, isIn } from './days'
 import { findAccount } from './find-account'
-import { followTime, isIn, type Told } from './follow-time'
+import { followTime, type Told } from './follow-time'
 import { findItems, type Item } from './items'
 import { MEASURE } from './measure-words'
 import { merchantIn, tidyNotes } from './notes'
 import { findPaid } from './paid-amounts'
 import { blankOut, plainText } from './plain-text'
-import { readPurpose } from './purpose'
-import { askAbout, askForAmount, WHERE_ELSE } from './questions'
+import { isNotSpent, readPurpose } from './purpose'
+import { askAbout, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
 import { readKind, type Kind } from './read-kind'
 import { readMinor } from './read-minor'
 import { findTimes } from './times'
@@ -49,11 +49,12 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   if (found.doubt) return { question: askAbout(found) }
   if (!paid.length)
     return { question: WHERE_ELSE[readPurpose(text, true) ?? 'EXPENSE'] ?? askForAmount(currency) }
+  if (isNotSpent(text)) return { question: NOT_SPENT }
 
   const unsaid = total ? blankOut(sentence, [total]) : sentence
   const read = itemReader(unsaid, { text, days, times }, surroundings)
   try {
-    return { drafts: findItems(plain, paid, amounts).map(read) }
+    return { drafts: findItems(plain, paid, amounts, [...days, ...times]).map(read) }
   } catch (error) {
     if (error instanceof Failure) return { question: error.message }
     throw error
@@ -109,7 +110,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
 }
 
 const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
-const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
+const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 /** 牛奶 32 和面包 15: the second is 面包. */
 const AND = /^\s*(?:和|跟|加上|以及|还有)/
 const TAG = /#([^\s#,，。;；]+)/g
