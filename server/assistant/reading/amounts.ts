@@ -11,8 +11,9 @@ export interface Amount extends Found<Figure> {
   isVague: boolean
 }
 
-/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. */
-const ENDS_HERE = '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱]))'
+/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
+const ENDS_HERE =
+  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
@@ -34,6 +35,7 @@ const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
 const IN_A_NAME =
   /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
+const PAID = /(?:[花付交用]了|花费) ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
 /** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
@@ -68,7 +70,7 @@ function isBareAmount(number: string, before: string, rest: string): boolean {
   if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
   if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
   if (/\d/.test(number)) return true
-  return number.length > 1 && /[十百千万]/.test(number) && SPOKEN_ENDS.test(rest)
+  return number.length > 1 && /[十百千万]/.test(number) && (SPOKEN_ENDS.test(rest) || PAID.test(before))
 }
 
 function readChange(groups: Record<string, string | undefined>, unit = ''): Figure {

@@ -18,10 +18,9 @@ const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
 const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡'
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
 
-const HINT = new RegExp(
-  `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`,
-  'u',
-)
+const BY = String.raw`(?:都|全)?(?:是|用的?|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\s?`
+
+const HINT = new RegExp(`${BY}(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`, 'u')
 
 /** What the book's own names don't say. */
 const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '支付宝余额' }
@@ -34,10 +33,7 @@ export function findAccount(text: string, accounts: AccountRow[]): NamedAccount 
   if (own) {
     const name = own.name.toLowerCase()
     const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    const phrase = new RegExp(
-      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}(?:${TAIL})?${PAID}`,
-      'u',
-    )
+    const phrase = new RegExp(`${BY}${escaped}${CARD}?(?:${TAIL})?${PAID}`, 'u')
     const match = phrase.exec(text)!
     return { account: own, name: own.name, start: match.index, end: match.index + match[0].length }
   }

@@ -22,8 +22,11 @@ const VOUCHER = /^ ?的?(?:优惠|抵用|代金|现金|满减|折扣)券/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
 /** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. 25，不对，28 was misspoken. */
 const IN_THE_END =
-  /(?:(?:不对|[说记]?错了)(?:应该)?是?|实际(?:支?付|花)?了?|实付|到手价?|[券折]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
+  /(?:(?:不对|[说记]?错了)(?:应该)?是?|实际(?:支?付|花)?了?|实付|到手价?|满?[券折减]后|最后(?:支?付|花)了?|我(?:只|自己)?[付出掏摊]了?|aa制?(?:下来|后)?|每人|人均|平摊|均摊) ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
+
+/** 花了 100，其中买菜 40，水果 60. */
+const OF_THESE = /^[\s,，:：(（]*(?:其中|包括|包含)/
 
 const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
 const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
@@ -31,7 +34,7 @@ const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
 const OF_EACH = /(?<![人们])各(?:[花买用]了?)? ?$/
 const ONE_OF = new RegExp(`一(${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`(?:[2-9]|\\d{2,}|[两二三四五六七八九十]) ?${MEASURE}`, 'u')
-const PIECES = new RegExp(`(?:\\d+|[一两二三四五六七八九十每/])? ?${MEASURE}`, 'gu')
+const PIECES = new RegExp(`(?:\\d+|[一两二三四五六七八九十每/])? ?${MEASURE}半?`, 'gu')
 const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
@@ -65,7 +68,8 @@ export function findPaid(text: string): Paid {
   const own = keepLast(told, text)
   // 两张共 98 is what the tickets cost, not everything.
   const isTotal = (amount: Amount, index: number) =>
-    TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start))
+    OF_THESE.test(text.slice(amount.end)) ||
+    (TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start)))
   const totals = own.length > 1 ? own.filter(isTotal) : []
   const paid = own.filter((amount) => !totals.includes(amount))
   const total = totals.at(-1)

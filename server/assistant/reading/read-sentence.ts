@@ -13,7 +13,7 @@ import { merchantIn, tidyNotes } from './notes'
 import { findPaid } from './paid-amounts'
 import { blankOut, plainText } from './plain-text'
 import { isNotSpent, readPurpose } from './purpose'
-import { askAbout, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
+import { askAbout, askAgain, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
 import { readKind, type Kind } from './read-kind'
 import { readMinor } from './read-minor'
 import { findTimes } from './times'
@@ -53,13 +53,21 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
 
   const unsaid = total ? blankOut(sentence, [total]) : sentence
   const read = itemReader(unsaid, { text, days, times }, surroundings)
-  try {
-    return { drafts: findItems(plain, paid, amounts, [...days, ...times]).map(read) }
-  } catch (error) {
-    if (error instanceof Failure) return { question: error.message }
-    throw error
+  const items = findItems(plain, paid, amounts, [...days, ...times])
+  const drafts: SentenceDraft[] = []
+  for (const item of items) {
+    try {
+      drafts.push(read(item))
+    } catch (error) {
+      if (!(error instanceof Failure)) throw error
+      const told = sentence.slice(item.start, item.end).replace(EDGES, '')
+      return { question: items.length > 1 ? askAgain(told, error.message) : error.message }
+    }
   }
+  return { drafts }
 }
+
+const EDGES = /^[\s,，;；。、]+|[\s,，;；。、]+$/g
 
 /** Reads one item after the other, since each leans on those before it. */
 function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
@@ -109,7 +117,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
   }
 }
 
-const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
+const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})?\\s*$`)
 const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 /** 牛奶 32 和面包 15: the second is 面包. */
 const AND = /^\s*(?:和|跟|加上|以及|还有)/
