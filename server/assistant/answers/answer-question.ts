@@ -40,6 +40,10 @@ function readTopic(asked: Asked, wish: Wish): Topic {
     end: index + length,
   }))
   const periods = findPeriods(blankOut(text, quotes), today)
+  const names = readNames(asked)
+  const type = readType(text)
+  // Expenses and incomes may have categories of the same name.
+  names.categories.sort((a, b) => Number(b.type === type) - Number(a.type === type))
   const takesAnyWord = wish !== 'CHECK_UP' && wish !== 'ADVICE'
   return {
     text,
@@ -47,7 +51,7 @@ function readTopic(asked: Asked, wish: Wish): Topic {
     // The share of one category is seen beside the others.
     subjects: /占比|比例|百分之/.test(text)
       ? []
-      : findSubjects(blankOut(message, periods), readNames(asked), takesAnyWord),
+      : findSubjects(blankOut(message, periods), names, takesAnyWord),
   }
 }
 

@@ -1,8 +1,9 @@
 import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
+import { asks } from '../reading/asks'
 import { blankOut, plainText } from '../reading/plain-text'
 import { findPeriods } from './periods'
-import { asks, readWish, tells, type Wish } from './read-question'
+import { readWish, tells, type Wish } from './read-question'
 import { findSubjects, readNames } from './subject'
 
 /** 那上个月呢 and 打车呢 say only what is different now. */

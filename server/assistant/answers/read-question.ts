@@ -1,5 +1,6 @@
 import type { CategoryRow } from '@/ledger/types'
 import type { Detail } from '../figures/details'
+import { asks } from '../reading/asks'
 
 /** What is to be done with the book for a message. */
 export type Wish = 'HELP' | 'TEMPLATE' | 'ADVICE' | 'CHECK_UP' | 'COMPARE' | 'ITEM' | 'SUM'
@@ -32,12 +33,6 @@ const WISHES: [Wish, RegExp][] = [
 
 /** Of a message that ends like this one tells something: 发工资了. */
 const TELLS = /了[。!！~]*$/
-
-/** A message that names money is a record, unless it asks like this. */
-const ASKS =
-  /多少|哪(?!吒)|什么|啥|百分之|为什么|怎么|如何|分析|统计|对比|相比|计算(?!器|机)|列出|建议|平均|日均|最大(?!号)|最多|超过|以上|以下/
-
-export const asks = (message: string) => ASKS.test(message)
 
 /** It wants to know something, whatever it is. */
 export const isQuestion = (message: string) =>

@@ -84,7 +84,7 @@ function wordIn(clause: string): Subject[] {
   const words = clause.replace(COMMON, ' ').split(/[\s\p{P}]+/u)
   const [word] = words
     .map((part) => part.replace(PARTICLES, '').replace(PIECES, '').replace(DEED, ''))
-    .filter((part) => part.length > 1)
+    .filter((part) => part.length > 1 && /[^\d.]/.test(part))
     .sort((a, b) => b.length - a.length)
   return word && word.length <= LONGEST_WORD ? [{ name: word, selection: { keyword: word } }] : []
 }

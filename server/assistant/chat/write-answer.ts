@@ -8,7 +8,7 @@ import type { Asked } from '../figures/asked'
 import { answerByModel } from '../model/answer-by-model'
 import { chooseModel, type Model, type Task } from '../model/choose-model'
 import type { ModelMessage } from '../model/complete'
-import { ModelFailure } from '../model/model-failure'
+import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
 
@@ -62,16 +62,10 @@ const saidLately = (before: ChatQuestion[], { asked_at }: ChatQuestion) =>
     .filter((former) => Date.parse(asked_at) - Date.parse(former.asked_at) < LATELY_MS)
     .map(({ content }) => content)
 
-async function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: (text: string) => void) {
+function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: (text: string) => void) {
   const before = former.flatMap(({ content, answer }): ModelMessage[] => [
     { role: 'user', content },
     { role: 'assistant', content: answer!.content },
   ])
-  try {
-    return await answerByModel(asked, task, { before, onText })
-  } catch (error) {
-    if (error instanceof ModelFailure) console.warn(error.message)
-    else console.error('A model could not be answered:', error)
-    return undefined
-  }
+  return answerByModel(asked, task, { before, onText }).catch(reportFailure)
 }

@@ -23,6 +23,8 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
   }
 }
 
+export const ASKED = '这像是一个问题，请在 AI 助理里问我。要记账，请说清用途和金额。'
+
 export const NOT_SPENT = '听起来这笔钱还没有花，花了再告诉我。每月固定的账，可以用「定时记账」自动记。'
 
 /** One of several can't be booked, and none of them is lost without a word. */

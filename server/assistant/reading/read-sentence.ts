@@ -3,6 +3,7 @@ import { Failure } from '@/ledger/failure'
 import { normalizeTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import { asks } from './asks'
 import { composeDraft, type Understanding } from './compose-draft'
 import { findDays, isIn } from './days'
 import { findAccount } from './find-account'
@@ -13,7 +14,7 @@ import { merchantIn, tidyNotes } from './notes'
 import { findPaid } from './paid-amounts'
 import { blankOut, plainText } from './plain-text'
 import { isNotSpent, readPurpose } from './purpose'
-import { askAbout, askAgain, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
+import { ASKED, askAbout, askAgain, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
 import { readKind, type Kind } from './read-kind'
 import { readMinor } from './read-minor'
 import { findTimes } from './times'
@@ -41,6 +42,7 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   const { today, currency } = surroundings
   if (sentence.length > LONGEST_SENTENCE) return { question: '这段话太长了，请分几次说。' }
   const text = plainText(sentence)
+  if (asks(text)) return { question: ASKED }
   // 比昨天多 20 tells of today.
   const days = findDays(text, today).filter(({ start }) => text[start - 1] !== '比')
   const times = findTimes(text)
