@@ -13,12 +13,12 @@ export interface Amount extends Found<Figure> {
 
 /** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
 const ENDS_HERE =
-  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
+  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还整]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
   `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<cents>[\\d一二三四五六七八九])分(?!钟))?)`
-const UNIT = `(?:元(?!宝|旦|宵)|块)钱?|圆|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落)|分钱`
+const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落))钱?|圆|大洋|分钱`
 
 const AMOUNT = new RegExp(
   `(?:(?<sign>${CURRENCY_SIGN}) ?)?(?<number>${NUMBER})(?<vague>[多几](?!少)|来(?=[块元]))?` +
@@ -27,7 +27,7 @@ const AMOUNT = new RegExp(
 )
 
 /** What the units of the smaller coins are worth. */
-const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: ONE / 100n }
+const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分: ONE / 100n }
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
 const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
@@ -58,7 +58,7 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
   return {
     start,
     end,
-    value: (whole * (COINS[unit!] ?? ONE)) / ONE + readChange(match.groups!, unit),
+    value: (whole * (COINS[unit?.[0] ?? ''] ?? ONE)) / ONE + readChange(match.groups!, unit),
     currency: sign ?? currency,
     isVague:
       Boolean(vague) || match[0].endsWith('多') || /(?:[几数一二三四五六七八九]|\d[-~到至])$/.test(before),
@@ -75,7 +75,7 @@ function isBareAmount(number: string, before: string, rest: string): boolean {
 
 function readChange(groups: Record<string, string | undefined>, unit = ''): Figure {
   const { change, spoken, half, cents } = groups
-  const coin = COINS[unit] ?? ONE
+  const coin = COINS[unit[0] ?? ''] ?? ONE
   if (cents) return readChange({ ...groups, cents: undefined }, unit) + readNumber(cents)! / 100n
   if (half) return coin / 2n
   if (spoken) return (readNumber(spoken)! * coin) / ONE / 10n

@@ -58,8 +58,8 @@ const RULES: Rule[] = [
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [
-    // 3.16 打车 20 is a line of a list; in 3.5 早餐 the number was paid.
-    /(?<=^|\n)(\d{1,2})\.(\d{1,2})(?= *(?![元块毛百千万])\p{Script=Han}[^\n]*\d[元块]? *(?:$|\n))/gu,
+    // 3.16 打车 20 and 03-16 打车 20 are lines of a list; in 3.5 早餐 the number was paid.
+    /(?<=^|\n)(\d{1,2})(?:\.|(?<=\d\d)-(?=\d\d))(\d{1,2})(?= *(?![元块毛百千万])\p{Script=Han}[^\n]*\d[元块]? *(?:$|\n))/gu,
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [

@@ -10,7 +10,7 @@ export const SEPARATOR = /[,，;；。、！!？?：:\n+]+/
 const SAYS_SOMETHING = /\p{Script=Han}|[a-z]{2}/u
 /** Words around an amount that don't tell what it was for. */
 const FILLING =
-  /花费?了?|用了?|付了?|出了?|消费|支出|支付|总共|一共|合计|总计|共计|加起来|共|是|了|大概|大约|差不多|左右|的|钱|元|块|我|只|aa制?(?:下来|后)?|每人|人均|平摊|均摊|实际|实付|到手价?|满?[券折减]后|最后|不对|[说记]?错了|应该/g
+  /花费?了?|用了?|付了?|出了?|消费|支出|支付|总共|一共|合计|总计|共计|加起来|共|是|了|大概|大约|差不多|左右|的|钱|元|块|我|只|aa制?(?:下来|后)?|每人|人均|平摊|均摊|实际|实付|到手价?|(?:满|打\S{0,3})?[券折减]后|打完折|最后|不对|[说记]?错了|应该/g
 const OF_ALL = /^ *(?:这些|以上)?(?:都|全部|全是|一共|总共|合计|总计|共计|加起来)/
 
 /** Tells the things apart that were paid with these amounts. `when` says where the text, now blank there, named a time. */
