@@ -47,13 +47,19 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   if (wish && !tells(text)) return answerQuestion(asked, wish)
   if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
   // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
-  return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
+  return isQuestion(text) || isName(asked, text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
 
 /** A month, and nothing else. */
 function isPeriod(text: string, today: string): boolean {
   const periods = findPeriods(text, today)
   return periods.length > 0 && !/[\p{L}\d]/u.test(blankOut(text, periods).replace(/[那呢]/g, ''))
+}
+
+/** 这个月餐饮 says no more than what is looked for. */
+function isName(asked: Asked, text: string): boolean {
+  const words = blankOut(text, findPeriods(text, asked.today)).replace(/^[\s的]+|\s+$/g, '')
+  return readNames(asked).categories.some(({ name }) => name.toLowerCase() === words)
 }
 
 function speaksOfMoney(asked: Asked, text: string): boolean {

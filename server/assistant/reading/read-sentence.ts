@@ -36,6 +36,8 @@ export type Understood =
   { drafts: SentenceDraft[]; question?: undefined } | { drafts?: undefined; question: string }
 
 const LONGEST_SENTENCE = 1000
+/** More than these nobody could book together. */
+const MOST_RECORDS = 50
 
 /** Understands what someone spent or earned, in the words in which they would tell a friend. */
 export function readSentence(sentence: string, surroundings: Surroundings): Understood {
@@ -51,6 +53,7 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   if (found.doubt) return { question: askAbout(found) }
   if (!paid.length)
     return { question: WHERE_ELSE[readPurpose(text, true) ?? 'EXPENSE'] ?? askForAmount(currency) }
+  if (paid.length > MOST_RECORDS) return { question: `一次最多记 ${MOST_RECORDS} 笔，请分几次说。` }
   if (isNotSpent(text)) return { question: NOT_SPENT }
 
   const unsaid = total ? blankOut(sentence, [total]) : sentence
