@@ -7,8 +7,10 @@ import { readWish, tells, type Wish } from './read-question'
 import { findSubjects, readNames } from './subject'
 
 /** 那上个月呢 and 打车呢 say only what is different now. */
-const FOLLOWS = /^[\s,，]*(?:那么?|还有)|呢[\s?？。!！~]*$/
-const AROUND = /^[\s,，]*(?:那么?|还有)|呢?[\s?？。!！~]*$/g
+const BEGINS = /^[\s,，]*(?:那么?|还有)/
+const ENDS = /呢?[\s?？。!！~]*$/
+/** 然后呢 and 你呢 are about nothing in the book. */
+const STRAY = /^(?:然后|后来|结果|别的|[你我他她它]们?)$/
 
 const OF_THE_BOOK: Wish[] = ['SUM', 'COMPARE', 'CHECK_UP']
 
@@ -28,19 +30,26 @@ function complete(asked: Asked, former = ''): string | undefined {
   const text = plainText(message)
   if (amountsSaid(message, today).length && !asks(text)) return undefined
 
-  const [period, rest] = splitPeriod(message, today)
-  const [formerPeriod, formerRest] = splitPeriod(former, today)
   const wish = readWish(text)
-  const follows = FOLLOWS.test(text)
-  if (follows && wish !== 'COMPARE' && !asks(text)) {
-    const thing = rest.replace(AROUND, '').trim()
-    if (!former) return undefined
-    if (thing) return `${period || formerPeriod}${thing}多少`
-    return period ? period + formerRest : undefined
-  }
+  const goesOn = BEGINS.test(text) || ENDS.exec(text)![0].startsWith('呢')
+  if (goesOn && wish !== 'COMPARE' && !asks(text))
+    return former ? changePart(former, message, today) : undefined
   if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
-  if ((period && !follows) || subjectOf(asked, rest)) return message
+
+  const [period, rest] = splitPeriod(message, today)
+  if ((period && !goesOn) || subjectOf(asked, rest)) return message
+  const [formerPeriod, formerRest] = splitPeriod(former, today)
   return (period ? '' : formerPeriod) + subjectOf(asked, formerRest) + message
+}
+
+/** The former question, about another time or another thing. */
+function changePart(former: string, message: string, today: string): string | undefined {
+  const [formerPeriod, formerRest] = splitPeriod(former, today)
+  const [period, rest] = splitPeriod(message, today)
+  const thing = rest.replace(BEGINS, '').replace(ENDS, '').trim()
+  if (!thing) return period ? period + formerRest : undefined
+  const isNamed = message.includes('呢') && !STRAY.test(thing)
+  return isNamed ? `${period || formerPeriod}${thing}多少` : undefined
 }
 
 /** The first time that a text names, and the text without any. */

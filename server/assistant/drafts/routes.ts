@@ -13,6 +13,7 @@ import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
 import { bookRecords } from '../../records/book-records'
+import { Refusal } from '../../requests/refusal'
 import { names, takes, type App } from '../../requests/routes'
 import { readSurroundings } from '../figures/draft-records'
 import type { Model } from '../model/choose-model'
@@ -67,7 +68,9 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
         const { book } = own
         const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
         const items = changeItems(result!.items, body.items, book.currency)
-        return bookRecords(database, book, recordsOf(items, surroundings, body.default_account_id))
+        const records = recordsOf(items, surroundings, body.default_account_id)
+        if (!records.length) throw new Refusal(422, '请至少勾选一笔')
+        return bookRecords(database, book, records)
       })
     },
   )

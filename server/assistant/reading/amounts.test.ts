@@ -46,6 +46,7 @@ test.each([
   ['usd 20', 'usd'],
   ['980日元', '日元'],
   ['20刀', '刀'],
+  ['20块美金', '美金'],
 ])('%s says its currency', (text, currency) => {
   expect(findAmounts(text)).toMatchObject([{ currency }])
 })

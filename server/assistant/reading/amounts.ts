@@ -22,7 +22,7 @@ const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤
 
 const AMOUNT = new RegExp(
   `(?:(?<sign>${CURRENCY_SIGN}) ?)?(?<number>${NUMBER})(?<vague>[多几](?!少)|来(?=[块元]))?` +
-    `(?: ?(?:(?<currency>${CURRENCY_NAME})|(?<unit>${UNIT}))多?${CHANGE}?)?`,
+    `(?: ?(?:(?<currency>${CURRENCY_NAME})|(?<unit>${UNIT}))多?${CHANGE}?(?: ?(?!刀)(?<kind>${CURRENCY_NAME}))?)?`,
   'gu',
 )
 
@@ -49,7 +49,7 @@ export function findAmounts(text: string): Amount[] {
 }
 
 function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
-  const { sign, number = '', vague, currency, unit } = match.groups!
+  const { sign, number = '', vague, currency, unit, kind } = match.groups!
   const [start, end] = [match.index, match.index + match[0].length]
   const before = text.slice(0, start)
   if (!sign && !unit && !currency && !isBareAmount(number, before, text.slice(end))) return undefined
@@ -59,7 +59,7 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
     start,
     end,
     value: (whole * (COINS[unit?.[0] ?? ''] ?? ONE)) / ONE + readChange(match.groups!, unit),
-    currency: sign ?? currency,
+    currency: sign ?? currency ?? kind,
     isVague:
       Boolean(vague) || match[0].endsWith('多') || /(?:[几数一二三四五六七八九]|\d[-~到至])$/.test(before),
   }

@@ -206,6 +206,7 @@ test.each([
 test.each([
   ['打车23.5', '没有小数'],
   ['打车50人民币', '另一种货币'],
+  ['打车50块人民币', '另一种货币'],
 ])('in a book in yen, %s is no record: %s', (sentence, question) => {
   expect(read(sentence, 'JPY')).toContain(question)
 })
