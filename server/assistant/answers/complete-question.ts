@@ -37,7 +37,7 @@ function complete(asked: Asked, former = ''): string | undefined {
   if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
 
   const [period, rest] = splitPeriod(message, today)
-  if ((period && !goesOn) || subjectOf(asked, rest)) return message
+  if (!former || (period && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
   return (period ? '' : formerPeriod) + subjectOf(asked, formerRest) + message
 }

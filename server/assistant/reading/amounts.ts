@@ -33,7 +33,7 @@ const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分: ONE
 const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
 /** As in a4 or 尾号1234. */
 const IN_A_NAME =
-  /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
+  /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const PAID = /(?:[花付交用]了|花费) ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/

@@ -17,7 +17,7 @@ export interface Paid {
 
 /** 原价 100 and 满 100 减 20 were not paid. */
 const NOT_PAID =
-  /(?:原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
+  /(?:[充满存][^,，。]{0,6}送|油价|原价|标价|吊牌价|市场价|[满减省抵]|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|多花?|少花|超过?)了?(?:是|为)? ?$/
 const VOUCHER = /^ ?的?(?:优惠|抵用|代金|现金|满减|折扣)券/
 const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
 /** 饭钱 264，AA 下来 88: the others paid the rest. 一共 50，实付 42: it was cheaper in the end. 25，不对，28 was misspoken. */
@@ -40,7 +40,8 @@ const TIMES = /\d ?[元块]? ?[x×*] ?\d/
 /** Nothing but these stands before a number of pieces: 买了两块蛋糕 30. */
 const ONLY_VERBS = /^[\s买吃喝要点来了订拿个的]*$/
 /** Shops, sites and feasts that are called by a number. */
-const NAMES = /^(?:711|12306|1688|618|360|4399|10086|10010)$/
+const NAMES = /^(?:711|12306|1688|618|360|999|4399|10086|10010)$/
+const ON_THE_WAY = /^[\s在去到上从给用]*$/
 const CARD = /(?:卡|银行|[招建工农中交]行) ?$/
 const PHONE = /(?:小米|红米|华为|荣耀) ?$/
 
@@ -113,21 +114,30 @@ function keepLast(amounts: Amount[], text: string): Amount[] {
 function dropNames(amounts: Amount[], text: string): Amount[] {
   const isName = ({ start, end }: Amount) => {
     const [before, number] = [text.slice(0, start), text.slice(start, end).trim()]
+    if (NAMES.test(number)) return isFollowedByWord(text, end) && ON_THE_WAY.test(clauseOf(before))
+    // 小米 15，大米 30 are groceries.
+    const hasCost = amounts.some(
+      (other) => other.start > end && !SEPARATOR.test(text.slice(end, other.start)),
+    )
     return (
-      NAMES.test(number) ||
-      (/^\d{4}$/.test(number) && CARD.test(before)) ||
-      (/^\d{1,2}$/.test(number) && PHONE.test(before))
+      hasCost &&
+      ((/^\d{4}$/.test(number) && CARD.test(before)) || (/^\d{1,2}$/.test(number) && PHONE.test(before)))
     )
   }
   return amounts.some((amount) => !isName(amount)) ? amounts.filter((amount) => !isName(amount)) : amounts
 }
+
+const isFollowedByWord = (text: string, end: number) => /^ ?[\p{Script=Han}a-z]/u.test(text.slice(end))
+
+/** What has been said since the last pause. */
+const clauseOf = (before: string) => before.split(SEPARATOR).at(-1)!
 
 /** 两块蛋糕 30 cost 30: the first number counts pieces. */
 function dropPieces(amounts: Amount[], text: string): Amount[] {
   return amounts.filter((amount, index) => {
     const next = amounts[index + 1]
     if (!next || !text.slice(amount.start, amount.end).endsWith('块')) return true
-    const clause = text.slice(0, amount.start).split(SEPARATOR).at(-1)!
+    const clause = clauseOf(text.slice(0, amount.start))
     const isLast = !/^ ?\p{Script=Han}/u.test(text.slice(next.end))
     return !(ONLY_VERBS.test(clause) && isLast && !SEPARATOR.test(text.slice(amount.end, next.start)))
   })
