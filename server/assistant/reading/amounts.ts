@@ -13,7 +13,7 @@ export interface Amount extends Found<Figure> {
 
 /** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
 const ENDS_HERE =
-  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还整]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
+  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还整]|包邮|一[斤个只条件杯瓶份张盒袋碗双根串]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
@@ -36,6 +36,8 @@ const IN_A_NAME =
   /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
 const PAID = /(?:[花付交用]了|花费) ?$/
+/** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
+const MEAL = /(?<![今明昨前])[早午晚] ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
 /** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
@@ -61,12 +63,15 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
     value: (whole * (COINS[unit?.[0] ?? ''] ?? ONE)) / ONE + readChange(match.groups!, unit),
     currency: sign ?? currency ?? kind,
     isVague:
-      Boolean(vague) || match[0].endsWith('多') || /(?:[几数一二三四五六七八九]|\d[-~到至])$/.test(before),
+      Boolean(vague) ||
+      match[0].endsWith('多') ||
+      /(?:[几数一二三四五六七八九]|\d[-~到至]|不到|将近|快)$/.test(before),
   }
 }
 
 /** Without 元 or 块 a number can be anything. Spoken ones have tens at least: words are full of 一 and 三. */
 function isBareAmount(number: string, before: string, rest: string): boolean {
+  if (MEAL.test(before)) return true
   if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
   if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
   if (/\d/.test(number)) return true

@@ -1,6 +1,7 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
 import { ONE } from '@/ledger/figures'
+import { MEASURE } from './measure-words'
 import { readNumber } from './numbers'
 
 /** A stretch of a text. */
@@ -59,7 +60,10 @@ const RULES: Rule[] = [
   ],
   [
     // 3.16 打车 20 and 03-16 打车 20 are lines of a list; in 3.5 早餐 the number was paid.
-    /(?<=^|\n)(\d{1,2})(?:\.|(?<=\d\d)-(?=\d\d))(\d{1,2})(?= *(?![元块毛百千万])\p{Script=Han}[^\n]*\d[元块]? *(?:$|\n))/gu,
+    new RegExp(
+      `(?<=^|\\n)(\\d{1,2})(?:\\.|(?<=\\d\\d)-(?=\\d\\d))(\\d{1,2})(?= *(?!${MEASURE}|[元块毛百千万])\\p{Script=Han}[^\\n]*\\d[元块]? *(?:$|\\n))`,
+      'gu',
+    ),
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [

@@ -59,17 +59,13 @@ function saysLittle(text: string, clauses: Place[], amount: Amount): boolean {
   return !tellsOf(words)
 }
 
-/** 早餐8午餐25 names things first, 8块早餐25块午餐 amounts. Between two amounts without words the last one was paid. */
+/** 早餐8午餐25 names things first, 8块早餐25块午餐 amounts. */
 function splitClause({ start, end }: Place, amounts: Amount[], text: string): Item[] {
   const says = (from: number, to: number) => tellsOf(text.slice(from, to))
-  const apart = amounts.filter((amount, index) => {
-    const next = amounts[index + 1]
-    return !next || says(amount.end, next.start)
-  })
-  const amountsFirst = apart.length > 1 && !says(start, apart[0]!.start)
-  return apart.map((amount, index) => ({
+  const amountsFirst = amounts.length > 1 && !says(start, amounts[0]!.start)
+  return amounts.map((amount, index) => ({
     amount,
-    start: index ? (amountsFirst ? amount.start : apart[index - 1]!.end) : start,
-    end: index === apart.length - 1 ? end : amountsFirst ? apart[index + 1]!.start : amount.end,
+    start: index ? (amountsFirst ? amount.start : amounts[index - 1]!.end) : start,
+    end: index === amounts.length - 1 ? end : amountsFirst ? amounts[index + 1]!.start : amount.end,
   }))
 }
