@@ -19,6 +19,7 @@ const OF_THE_BOOK: Wish[] = ['SUM', 'COMPARE', 'CHECK_UP']
  * Messages that ask nothing of the book stay as they are.
  */
 export function completeQuestion(asked: Asked, before: string[]): string {
+  if (!before.length) return asked.message
   let former: string | undefined
   for (const message of before) former = complete({ ...asked, message }, former) ?? former
   return complete(asked, former) ?? asked.message
