@@ -25,7 +25,7 @@ export async function askAssistant(folder: string, count: number, rounds: number
   fill(database, book, count)
 
   const journal = openJournal(database, book)
-  const ask = (message: string) => answerByRules(database, book, message, TODAY)
+  const ask = (message: string) => answerByRules({ database, book, message, today: TODAY })
   const addUp = () =>
     sumExact(journal.listDays(`${MONTH}-01`, dayIn(MONTH, 31)).map((row) => BigInt(row.amount_minor!)))
   const month = await compare(rounds, () => ask(`${MONTH} 的收支分析`), addUp)

@@ -1,20 +1,21 @@
-import { formatLocalDate } from '@/ledger/calendar'
 import type { CategoryRow } from '@/ledger/types'
-import type { Membership } from '../../books/books'
-import { openJournal } from '../../books/journal'
-import type { Database } from '../../database/database'
 import { draftRecords } from '../figures/draft-records'
 import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
+import { asks } from '../reading/asks'
 import { findCategory } from '../reading/find-category'
 import { blankOut, plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
 import { WHERE_ELSE } from '../reading/questions'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
+import { completeQuestion } from './complete-question'
 import { findPeriods } from './periods'
-import { asks, isQuestion, readWish, tells } from './read-question'
+import { isQuestion, readWish, tells } from './read-question'
+import { readNames } from './subject'
 import {
+  CANNOT_CHANGE,
+  changesRecord,
   corrects,
   findElsewhere,
   greet,
@@ -24,37 +25,45 @@ import {
   SAY_AGAIN,
 } from './texts'
 
-/** Answers from the book alone, without any model. What the rules don't understand they say. */
-export async function answerByRules(
-  database: Database,
-  book: Membership,
-  message: string,
-  today = formatLocalDate(),
-): Promise<Answer> {
-  const asked = { database, book, message, today }
+/**
+ * Answers from the book alone, without any model. What the rules don't understand they say. `before` holds what the person
+ * said lately, the last at the end.
+ */
+export async function answerByRules(told: Asked, before: string[] = []): Promise<Answer> {
+  const asked = { ...told, message: completeQuestion(told, before) }
+  const { book, message, today } = asked
   const text = plainText(message)
   const wish = readWish(text)
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
+  if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (isArithmetic(text)) return { content: notUnderstood(book.currency) }
   if (corrects(text)) return { content: SAY_AGAIN }
+  if (changesRecord(text)) return { content: CANNOT_CHANGE }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere =
     findElsewhere(text) ?? (isQuestion(text) ? undefined : WHERE_ELSE[readPurpose(text, true)!])
   if (elsewhere) return { content: elsewhere }
-  if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (wish && !tells(text)) return answerQuestion(asked, wish)
   if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
   // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
-  return isQuestion(text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
+  return isQuestion(text) || isName(asked, text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
 
 /** A month, and nothing else. */
-const isPeriod = (text: string, today: string) =>
-  /\S/.test(text) && !/[\p{L}\d]/u.test(blankOut(text, findPeriods(text, today)))
+function isPeriod(text: string, today: string): boolean {
+  const periods = findPeriods(text, today)
+  return periods.length > 0 && !/[\p{L}\d]/u.test(blankOut(text, periods).replace(/[那呢]/g, ''))
+}
 
-function speaksOfMoney({ database, book }: Asked, text: string): boolean {
-  const categories = openJournal(database, book).listLive('category')
+/** 这个月餐饮 says no more than what is looked for. */
+function isName(asked: Asked, text: string): boolean {
+  const words = blankOut(text, findPeriods(text, asked.today)).replace(/^[\s的]+|\s+$/g, '')
+  return readNames(asked).categories.some(({ name }) => name.toLowerCase() === words)
+}
+
+function speaksOfMoney(asked: Asked, text: string): boolean {
+  const { categories } = readNames(asked)
   const isKnown = (type: CategoryRow['type']) => Boolean(findCategory(text, type, categories))
   return Boolean(readPurpose(text, false)) || isKnown('EXPENSE') || isKnown('INCOME')
 }

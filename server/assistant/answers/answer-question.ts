@@ -1,5 +1,4 @@
 import { addDays, monthAfter, monthOf, readMonth } from '@/ledger/dates'
-import { openJournal } from '../../books/journal'
 import { adviseOn } from '../figures/advise'
 import type { Asked } from '../figures/asked'
 import { compare } from '../figures/compare'
@@ -13,7 +12,7 @@ import type { Answer } from './answer'
 import { pairUp } from './pair-up'
 import { findPeriods } from './periods'
 import { readDetails, readType, type Wish } from './read-question'
-import { findSubjects } from './subject'
+import { findSubjects, readNames } from './subject'
 
 interface Topic {
   /** In lower case. */
@@ -33,21 +32,26 @@ export async function answerQuestion(asked: Asked, wish: Wish): Promise<Answer> 
   return /口径|范围/.test(asked.message) ? { ...answer, content: `${answer.content}\n${BASIS}` } : answer
 }
 
-function readTopic({ database, book, message, today }: Asked, wish: Wish): Topic {
+function readTopic(asked: Asked, wish: Wish): Topic {
+  const { message, today } = asked
   const text = plainText(message)
   const quotes = [...text.matchAll(QUOTED)].map(({ index, 0: { length } }) => ({
     start: index,
     end: index + length,
   }))
   const periods = findPeriods(blankOut(text, quotes), today)
-  const journal = openJournal(database, book)
-  const names = { categories: journal.listLive('category'), accounts: journal.listLive('account') }
+  const names = readNames(asked)
+  const type = readType(text)
+  // Expenses and incomes may have categories of the same name.
+  names.categories.sort((a, b) => Number(b.type === type) - Number(a.type === type))
   const takesAnyWord = wish !== 'CHECK_UP' && wish !== 'ADVICE'
   return {
     text,
     periods: periods.map(({ value }) => value),
     // The share of one category is seen beside the others.
-    subjects: /占比|比例/.test(text) ? [] : findSubjects(blankOut(message, periods), names, takesAnyWord),
+    subjects: /占比|比例|百分之/.test(text)
+      ? []
+      : findSubjects(blankOut(message, periods), names, takesAnyWord),
   }
 }
 
@@ -60,7 +64,7 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
     return adviseOn(asked, period ?? lately)
   }
   if (wish === 'ITEM' && subject) return reckonItem(asked, subject, period ?? ALL, !period)
-  if (wish === 'COMPARE' || (periods.length > 1 && /哪/.test(text))) {
+  if ((wish === 'COMPARE' && subjects.length < 2) || periods.length > 1) {
     const pair = pairUp(periods, text, asked.today)
     const [month, former] = pair.map(monthIn)
     const isYearApart = month && former === monthAfter(month, -12)
@@ -89,7 +93,10 @@ async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }:
     const suggests = /建议/.test(text)
     return reportMonth(asked, month, { suggests, details: wish === 'CHECK_UP' ? [] : details })
   }
-  if (subjects.length < 2) return lookUp(asked, { period, type, subject: subjects[0], details })
+  if (subjects.length < 2) {
+    const [subject] = subjects
+    return lookUp(asked, { period, type, subject, details, looksBack: subject && !periods.length })
+  }
 
   const answers: string[] = []
   for (const subject of subjects) {

@@ -36,7 +36,8 @@ const LINES: Line[] = [
 
 const yuan = bookWith('CNY', LINES)
 const yen = bookWith('JPY', LINES)
-const ask = (message: string, { database, book } = yuan) => answerByRules(database, book, message, TODAY)
+const ask = (message: string, { database, book } = yuan) =>
+  answerByRules({ database, book, message, today: TODAY })
 
 /** The answer on one line: its card, and what it says. */
 const told = ({ card_type, content }: Answer) => `${card_type ?? ''} ${content.replaceAll('\n', ' ')}`
@@ -123,8 +124,45 @@ test.each([
   ['把昨天打车那笔删掉', '不能修改或删除'],
   ['今天天气多少度', '没有听懂。我能做的是： - 记一笔：「昨天打车 23.5」'],
   ['给我讲个笑话', '没有听懂'],
+  ['？', '没有听懂'],
+  ['2027-03', REPORT],
+  ['上个月比这个月多花多少', '2027年3月支出比2027年2月多 ¥4,356.00'],
+  ['为什么这个月花这么多', COMPARED],
+  ['这个月喝了几杯奶茶', '「奶茶」支出 **¥15.00**（1 笔）'],
+  ['房租交了没', '「房租」支出 **¥3,500.00**（1 笔）'],
+  ['昨天买了啥', '3月16日没有支出记录'],
+  ['钱都花哪去了', '- 住房 ¥3,500.00，占 67.6%'],
+  ['吃饭和打车哪个花得多', '「餐饮」支出 **¥308.00**（3 笔）。 2027年3月「打车」支出 **¥69.00**'],
+  ['年夜饭花了多少', '2027年3月没有「年夜饭」的支出记录。 全部记录「年夜饭」支出 **¥820.00**（1 笔）'],
+  ['1000块以上的支出有哪些', '不会按金额筛选'],
+  ['微信里有多少钱', '请看「资产」页'],
+  ['昨天那笔打车应该是30', '不能修改或删除'],
+  ['怎么理财', '不给投资建议'],
+  ['上个月5号花了多少', '2月5日支出 **¥820.00**（1 笔）'],
+  ['这个月和去年这个月比', REPORT],
+  ['这个月打车比上个月多吗', '没法对比。2027年3月「打车」支出 **¥69.00**（2 笔）'],
+  ['这个月报销了多少', '没有「报销」的收支记录'],
+  ['猫花了多少', '没有「猫」的支出记录'],
+  ['房租一年多少钱', '2027年「房租」支出 **¥3,500.00**（1 笔）'],
+  ['这个月餐饮', '「餐饮」支出 **¥308.00**（3 笔）'],
 ])('%s', async (message, answer) => {
   expect(told(await ask(message))).toContain(answer)
+})
+
+test.each([
+  [['这个月吃饭花了多少'], '那上个月呢', '2027年2月「餐饮」支出 **¥820.00**'],
+  [['这个月吃饭花了多少', '上个月呢'], '去年三月呢？', '2026年3月没有「餐饮」的支出记录'],
+  [['上个月花了多少', '打车 23.5', '谢谢'], '最大的一笔是什么', '- 2月5日 年夜饭 ¥820.00'],
+  [['上个月工资多少'], '奖金呢', '2027年2月没有「奖金」'],
+  [['这个月吃饭花了多少'], '和上个月比呢', '「餐饮」支出比2027年2月少 ¥512.00'],
+  [['上个月吃饭花了多少'], '本月和上月对比', COMPARED],
+  [['上个月花了多少'], '打车呢 20', 'TRANSACTION_DRAFT 3月17日'],
+  [['上个月花了多少'], '那就这样吧', '没有听懂'],
+  [['上个月花了多少'], '然后呢', '没有听懂'],
+  [[], '那上个月呢', 'FINANCIAL_REPORT 2027年2月支出'],
+])('after %j, %s', async (before, message, answer) => {
+  const { database, book } = yuan
+  expect(told(await answerByRules({ database, book, message, today: TODAY }, before))).toContain(answer)
 })
 
 test('amounts bear the digits of the currency', async () => {

@@ -12,6 +12,7 @@ import {
 import { ONE } from '@/ledger/figures'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
 import { readNumber } from '../reading/numbers'
+import { FEAST, feastIn } from './feasts'
 
 const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'
 
@@ -28,6 +29,12 @@ function quarter(year: number, count: number): Period {
   return spanOf([first, monthAfter(first, 2)], `${year}年第${'一二三四'[count - 1]}季度`)
 }
 
+const daysOf = (first: string, last: string): Period => ({
+  first,
+  last,
+  name: `${dayName(first)}至${dayName(last)}`,
+})
+
 const lastDays = (today: string, days: number): Period => ({
   first: addDays(today, 1 - days),
   last: today,
@@ -39,6 +46,18 @@ export const PERIOD_RULES: Rule[] = [
   [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
   [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
   [
+    // 圣诞礼物 are things that one buys.
+    new RegExp(
+      `(?:(20\\d\\d)年|(今年|去年|前年))?的?(${FEAST})(?:节|假期|长假|期间)*(?!的?(?:红包|礼))`,
+      'g',
+    ),
+    ([year, word, name], today) => {
+      if (year) return feastIn(Number(year), name!)
+      const latest = feastIn(yearOf(word!, today), name!)
+      return word || !latest || latest.first <= today ? latest : feastIn(readMonth(today).year - 1, name!)
+    },
+  ],
+  [
     /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
     () => ALL,
   ],
@@ -47,22 +66,33 @@ export const PERIOD_RULES: Rule[] = [
     ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
   ],
   [
+    // The second day is in the month of the first.
+    new RegExp(`(?:(上上|上|本|这)个?月|${N}月)的?${N}[日号]?(?:到|至|[-~])${N}[日号]`, 'g'),
+    ([which, month, first, last], today) => {
+      const present = monthOf(today)
+      const named = month ? monthOfNumber(yearOfMonth(countOf(month), today), countOf(month)) : undefined
+      const of = named ? monthOf(named.first) : monthAfter(present, monthsBack(which!))
+      return daysOf(dayIn(of, countOf(first!)), dayIn(of, countOf(last!)))
+    },
+  ],
+  [
+    /(去年|前年)的?(?:这个?|本)月/g,
+    ([year], today) => monthPeriod(monthText(yearOf(year!, today), readMonth(today).month)),
+  ],
+  [
     new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])份?`, 'g'),
     ([year, month], today) => monthOfNumber(yearOf(year!, today), countOf(month!)),
   ],
   [
     new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)份?`, 'g'),
-    ([month], today) => {
-      const { year, month: present } = readMonth(today)
-      return monthOfNumber(countOf(month!) > present ? year - 1 : year, countOf(month!))
-    },
+    ([month], today) => monthOfNumber(yearOfMonth(countOf(month!), today), countOf(month!)),
   ],
   [
-    /(上上|上|本|这|当)个?月/g,
-    ([which], today) => monthPeriod(monthAfter(monthOf(today), { 上上: -2, 上: -1 }[which!] ?? 0)),
+    new RegExp(`(上上|上|本|这|当)个?月(?!的?${N}[日号])`, 'g'),
+    ([which], today) => monthPeriod(monthAfter(monthOf(today), monthsBack(which!))),
   ],
   [
-    new RegExp(`(?:最近|近|过去)${N}个?(天|日|周|个月|月|年)`, 'g'),
+    new RegExp(`(?:最近|近|过去|这)${N}个?(天|日|周|个月|月|年)`, 'g'),
     ([count, unit], today) => {
       if (unit!.includes('月')) {
         const months = `最近 ${countOf(count!)} 个月`
@@ -99,6 +129,11 @@ export const PERIOD_RULES: Rule[] = [
       return spanOf([monthText(year, first), monthText(year, last)], `${year}年${half}半年`)
     },
   ],
+  [
+    // 房租一年多少, 年收入多少.
+    /(?<!年的?)全年|一年(?=.{0,3}(?:多少|花|要))|(?<![\d\p{Script=Han}])年(?=收入|支出)/gu,
+    (_, today) => yearPeriod(readMonth(today).year),
+  ],
   [/(今年|本年|去年|前年)(?!同)/g, ([year], today) => yearPeriod(yearOf(year!, today))],
   [new RegExp(`(20\\d\\d)(?!年? ?${N}月|-?\\d)年?`, 'g'), ([year]) => yearPeriod(Number(year))],
   [
@@ -122,6 +157,14 @@ export const PERIOD_RULES: Rule[] = [
 
 function yearOf(word: string, today: string): number {
   return readMonth(today).year + ({ 去年: -1, 前年: -2 }[word] ?? 0)
+}
+
+const monthsBack = (word: string) => ({ 上上: -2, 上: -1 })[word] ?? 0
+
+/** A month without a year is the last one that has begun. */
+function yearOfMonth(month: number, today: string): number {
+  const { year, month: present } = readMonth(today)
+  return month > present ? year - 1 : year
 }
 
 const monthOfNumber = (year: number, month: number) =>

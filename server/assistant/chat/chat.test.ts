@@ -71,9 +71,16 @@ test('what was cleared, or is older than 30 days, is nowhere on the disk', async
     )
   const secret = `生日礼物${'保密'.repeat(900)}`
   const { answer } = await say(person, secret)
+  // What the chat hands over to be looked through is its own words, too.
+  await say(person, '求婚戒指 9000，打车 20')
+  const { status } = await person.post('/api/v1/ai/text-drafts', {
+    book_id: person.bookId,
+    text: '求婚戒指 9000，打车 20',
+  })
+  expect(status).toBe(200)
   expect(find('生日礼物')).not.toEqual([])
   expect((await person.delete(inChat(person, `sessions/${answer.session_id}/clear`))).status).toBe(200)
-  expect(find('生日礼物')).toEqual([])
+  expect([...find('生日礼物'), ...find('求婚戒指')]).toEqual([])
   expect((await person.get(inChat(person, 'messages'))).body).toEqual([])
 
   expect((await say(person, '求婚戒指')).answer.session_id).toBe(answer.session_id)

@@ -4,14 +4,24 @@ import type { App } from '../../requests/routes'
 const KEPT_MS = 30 * 24 * 60 * 60_000
 const HOUR_MS = 60 * 60_000
 
+/** With its messages go the drafts that were made of them elsewhere. */
 export function clearConversation(database: Database, conversation: string) {
-  database.run('DELETE FROM chat_questions WHERE conversation_id = ?', conversation)
+  database.transaction(() => {
+    database.run(
+      `DELETE FROM ai_drafts WHERE kind = 'text' AND (user_id, book_id, request ->> 'text') IN (
+         SELECT user_id, book_id, content FROM conversations JOIN chat_questions ON conversation_id = conversations.id
+         WHERE conversations.id = ?)`,
+      conversation,
+    )
+    database.run('DELETE FROM chat_questions WHERE conversation_id = ?', conversation)
+  })
   database.eraseDeleted()
 }
 
 export function forgetOldMessages(database: Database) {
   const oldest = new Date(Date.now() - KEPT_MS).toISOString()
   database.run('DELETE FROM chat_questions WHERE asked_at < ?', oldest)
+  database.run(`DELETE FROM ai_drafts WHERE kind = 'text' AND created_at < ?`, oldest)
   database.eraseDeleted()
 }
 

@@ -8,12 +8,15 @@ import type { Asked } from '../figures/asked'
 import { answerByModel } from '../model/answer-by-model'
 import { chooseModel, type Model, type Task } from '../model/choose-model'
 import type { ModelMessage } from '../model/complete'
-import { ModelFailure } from '../model/model-failure'
+import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
 
-/** How much of a conversation a model needs to understand what follows from it. */
+/** How much of a conversation is needed to understand what follows from it. */
 const FORMER_QUESTIONS = 3
+
+/** What was said longer ago, a short question doesn't lean on. */
+const LATELY_MS = 60 * 60_000
 
 const REMARKS = {
   FAILED: '\n\nAI 模型这次没有答上来，以上由内置规则回答。',
@@ -31,8 +34,9 @@ export async function writeAnswer(
 ): Promise<AiChatMessage> {
   const asked = { database, book, message: question.content, today: formatLocalDate() }
   const { task, lack = 'FAILED' } = chooseModel(database, model, '', book.user_id)
-  const written = task && (await tryModel(asked, task, question, onText))
-  const answer = written?.answer ?? (await answerByRules(database, book, question.content, asked.today))
+  const before = listFormer(database, question, FORMER_QUESTIONS)
+  const written = task && (await tryModel(asked, task, before, onText))
+  const answer = written?.answer ?? (await answerByRules(asked, saidLately(before, question)))
 
   return database.transaction(() => {
     const message: AiChatMessage = {
@@ -53,18 +57,15 @@ export async function writeAnswer(
   })
 }
 
-async function tryModel(asked: Asked, task: Task, question: ChatQuestion, onText: (text: string) => void) {
-  const before = listFormer(asked.database, question, FORMER_QUESTIONS).flatMap(
-    ({ content, answer }): ModelMessage[] => [
-      { role: 'user', content },
-      { role: 'assistant', content: answer!.content },
-    ],
-  )
-  try {
-    return await answerByModel(asked, task, { before, onText })
-  } catch (error) {
-    if (error instanceof ModelFailure) console.warn(error.message)
-    else console.error('A model could not be answered:', error)
-    return undefined
-  }
+const saidLately = (before: ChatQuestion[], { asked_at }: ChatQuestion) =>
+  before
+    .filter((former) => Date.parse(asked_at) - Date.parse(former.asked_at) < LATELY_MS)
+    .map(({ content }) => content)
+
+function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: (text: string) => void) {
+  const before = former.flatMap(({ content, answer }): ModelMessage[] => [
+    { role: 'user', content },
+    { role: 'assistant', content: answer!.content },
+  ])
+  return answerByModel(asked, task, { before, onText }).catch(reportFailure)
 }

@@ -13,6 +13,7 @@ import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
 import { bookRecords } from '../../records/book-records'
+import { Refusal } from '../../requests/refusal'
 import { names, takes, type App } from '../../requests/routes'
 import { closeDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
@@ -69,7 +70,9 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
         if (request.answer_id) closeDraftList(database, book, request.answer_id)
         const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
         const items = changeItems(result!.items, body.items, book.currency)
-        return bookRecords(database, book, recordsOf(items, surroundings, body.default_account_id))
+        const records = recordsOf(items, surroundings, body.default_account_id)
+        if (!records.length) throw new Refusal(422, '请至少勾选一笔')
+        return bookRecords(database, book, records)
       })
     },
   )

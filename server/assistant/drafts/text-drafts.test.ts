@@ -107,6 +107,8 @@ test('nobody else sees a draft, and what can not be booked books nothing', async
     status: 422,
     body: { detail: '请选择真实的日历日期' },
   })
+  const none = items.map(({ candidate_id }: { candidate_id: string }) => ({ candidate_id, included: false }))
+  expect((await person.post(`${path}/commit`, { version: 1, items: none })).status).toBe(422)
   expect((await listRecords(person)).total_count).toBe(0)
   expect((await ask(person, '今天天气不错')).status).toBe(422)
   expect(await ask(person, DAY, { execution_mode: 'cloud' })).toMatchObject({

@@ -9,6 +9,7 @@ import { findDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
 import { draftByModel } from '../model/answer-by-model'
 import { chooseModel, type Model } from '../model/choose-model'
+import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { readSentence } from '../reading/read-sentence'
 import { addDraft, findRequested, latestJob, type Draft } from './drafts'
@@ -64,7 +65,7 @@ export const textWorker =
     const { text: message, execution_mode } = request
     const { task } = chooseModel(database, model, 'transaction_text_parse', user_id)
     const asked = { database, book, message, today: formatLocalDate() }
-    const read = task && (await draftByModel(asked, task).catch(() => undefined))
+    const read = task && (await draftByModel(asked, task).catch(reportFailure))
     const drafts = read && draftsIn(read.answer)
     if (drafts) {
       return {

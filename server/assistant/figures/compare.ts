@@ -2,7 +2,7 @@ import { dayName } from '@/ledger/date-names'
 import { tellAmount } from '../../accounting/amounts'
 import type { Answer } from '../answers/answer'
 import type { Asked } from './asked'
-import type { Subject } from './look-up'
+import { lookUp, type Subject } from './look-up'
 import type { Period } from './period'
 import { isEmpty } from './report-month'
 import { sumUp, type Sum } from './summary'
@@ -11,17 +11,23 @@ const MOST_CHANGES = 3
 
 /** Sets two periods side by side. */
 export async function compare(
-  { database, book, today }: Asked,
+  asked: Asked,
   [now, former]: [Period, Period],
   subject?: Subject,
 ): Promise<Answer> {
+  const { database, book, today } = asked
   const summaries = [
     await sumUp(database, book, now, subject?.selection),
     await sumUp(database, book, former, subject?.selection),
   ] as const
   const about = subject ? `「${subject.name}」的` : ''
-  const empty = [now, former].filter((_, index) => isEmpty(summaries[index]!)).map(({ name }) => name)
-  if (empty.length) return { content: `${empty.join('和')}没有${about}收支记录，没法对比。` }
+  const empty = [now, former].filter((_, index) => isEmpty(summaries[index]!))
+  if (empty.length) {
+    const nothing = `${empty.map(({ name }) => name).join('和')}没有${about}收支记录，没法对比。`
+    const other = [now, former].find((period) => !empty.includes(period))
+    const found = other && (await lookUp(asked, { period: other, subject, details: [] }))
+    return { content: nothing + (found?.content ?? '') }
+  }
 
   const { currency } = book
   const [a, b] = summaries
@@ -36,7 +42,7 @@ export async function compare(
   const isUnfinished = now.first <= today && today < now.last
   return {
     content: [
-      `${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
+      `${now.name}${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
       `| | ${now.name} | ${former.name} | 变化 |`,
       '|---|---|---|---|',
       ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),

@@ -9,7 +9,7 @@ import { amountsSaid } from '../reading/amounts-said'
 import { composeDraft } from '../reading/compose-draft'
 import { meansCurrency } from '../reading/currencies'
 import { findCategory, otherCategory } from '../reading/find-category'
-import type { Surroundings } from '../reading/read-sentence'
+import { readSentence, type Surroundings } from '../reading/read-sentence'
 import type { Asked } from './asked'
 import { draftRecords, readSurroundings, showDrafts } from './draft-records'
 
@@ -38,12 +38,15 @@ export const DraftWishes = Type.Object({ records: Type.Array(DraftWish, { minIte
 export function draftAsTold(asked: Asked, records: DraftWishes['records']): Answer {
   const surroundings = readSurroundings(asked)
   const said = readableAmounts(asked, surroundings.currency)
+  const read = readSentence(asked.message, surroundings).drafts ?? []
   const drafts: SentenceDraft[] = []
   for (const record of records) {
     const place = said.indexOf(readFigure(record.amount)!)
     if (place < 0) return draftRecords(asked)
     said.splice(place, 1)
-    drafts.push(draftOf(record, asked.message, surroundings))
+    const same = read.findIndex(({ amount }) => amount === Number(record.amount))
+    const [byRules] = same < 0 ? [] : read.splice(same, 1)
+    drafts.push(draftOf(record, asked.message, surroundings, byRules))
   }
   return showDrafts(asked, drafts)
 }
@@ -54,8 +57,14 @@ function readableAmounts({ message, today }: Asked, currency: string) {
     .map(({ value }) => value)
 }
 
-function draftOf(record: DraftWishes['records'][number], message: string, surroundings: Surroundings) {
-  const { type, amount, day, time, notes = '' } = record
+/** What the model leaves open, the rules may have read. */
+function draftOf(
+  record: DraftWishes['records'][number],
+  message: string,
+  surroundings: Surroundings,
+  byRules?: SentenceDraft,
+) {
+  const { type, amount, notes = '', day = byRules?.trans_date, time = byRules?.trans_time } = record
   const { today, now, currency, categories } = surroundings
   const accounts = everydayAccounts(surroundings.accounts)
   const own = message.includes(notes) ? notes : ''
@@ -73,9 +82,12 @@ function draftOf(record: DraftWishes['records'][number], message: string, surrou
       category: category ?? findCategory(own, type, categories) ?? otherCategory(type, categories),
       account:
         accounts.find(({ name }) => name === record.account) ??
+        accounts.find(({ id }) => id === byRules?.account_id) ??
         accounts.find(({ id }) => id === surroundings.usual?.[type]) ??
         accounts[0],
       notes: own,
+      tags: byRules?.tags,
+      merchant: byRules?.merchant,
       ambiguities: [],
     },
     currency,

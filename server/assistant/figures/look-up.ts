@@ -3,7 +3,7 @@ import { tellAmount } from '../../accounting/amounts'
 import type { Answer } from '../answers/answer'
 import type { Asked } from './asked'
 import { DETAILS, type Detail } from './details'
-import type { Period } from './period'
+import { ALL, type Period } from './period'
 import { sumUp, type Selection, type Summary } from './summary'
 
 /** What a question is about beside a period, and what it is called. */
@@ -18,25 +18,35 @@ export interface LookUp {
   type?: CategoryRow['type']
   subject?: Subject
   details: Detail[]
+  /** Where the period has nothing, the whole book may. */
+  looksBack?: boolean
 }
 
 const TYPES = ['EXPENSE', 'INCOME'] as const
 const NAMES = { EXPENSE: '支出', INCOME: '收入' }
 
 /** Adds up or lists the records of a period. */
-export async function lookUp(
+export async function lookUp(asked: Asked, wanted: LookUp): Promise<Answer> {
+  const found = await tellSums(asked, wanted)
+  if (found) return { content: found }
+  const { period, type, subject, looksBack } = wanted
+  const about = subject ? `「${subject.name}」的` : ''
+  const nothing = `${period.name}没有${about}${type ? NAMES[type] : '收支'}记录。`
+  const earlier = looksBack && (await tellSums(asked, { ...wanted, period: ALL, details: ['LATEST'] }))
+  return { content: earlier ? `${nothing}\n${earlier}` : nothing }
+}
+
+/** Nothing where no record is found. */
+async function tellSums(
   { database, book, today }: Asked,
   { period, type, subject, details }: LookUp,
-): Promise<Answer> {
+): Promise<string | undefined> {
   const { currency } = book
   const summary = await sumUp(database, book, period, subject?.selection)
-  const wanted = type ? [type] : TYPES
-  const about = subject ? `「${subject.name}」` : ''
-  const types = wanted.filter((one) => summary[one].count)
-  if (!types.length) {
-    return { content: `${period.name}没有${about && `${about}的`}${type ? NAMES[type] : '收支'}记录。` }
-  }
+  const types = (type ? [type] : TYPES).filter((one) => summary[one].count)
+  if (!types.length) return undefined
 
+  const about = subject ? `「${subject.name}」` : ''
   const days = daysOf(summary, period, today)
   const sums = types.map((one) => {
     const { amount, count } = summary[one]
@@ -45,14 +55,12 @@ export async function lookUp(
   const balance = summary.INCOME.amount - summary.EXPENSE.amount
   if (types.length > 1) sums.push(`结余 **${tellAmount(balance, currency)}**`)
   const [main] = types
-  return {
-    content: [
-      `${period.name}${about}${sums.join('，')}。`,
-      ...details
-        .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
-        .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency })),
-    ].join('\n'),
-  }
+  return [
+    `${period.name}${about}${sums.join('，')}。`,
+    ...details
+      .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
+      .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency })),
+  ].join('\n')
 }
 
 /** The whole of a book begins with its first record, and no period goes beyond today. */

@@ -23,6 +23,12 @@ const draft = (message: string, ...amounts: string[]) =>
 test('a model drafts records, but no amount of its own', async () => {
   const drafted = await draft('昨天跟小美去那个啥，150', '150')
   expect(drafted.card_data).toMatchObject({ amount: 150, category_name: '娱乐', account_name: '微信' })
+  // What it leaves open the sentence says.
+  expect((await draft('昨天支付宝打车23.5 #出差', '23.5')).card_data).toMatchObject({
+    trans_date: '2027-03-16',
+    account_name: '支付宝',
+    tags: ['出差'],
+  })
   // The rules have read these.
   expect((await draft('昨天打车23.5', '25')).card_data).toMatchObject({ amount: 23.5, category_name: '交通' })
   expect((await draft('打车 30', '30', '30')).card_data).toMatchObject({ amount: 30, category_name: '交通' })

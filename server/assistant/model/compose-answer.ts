@@ -41,9 +41,10 @@ export async function composeAnswer(
   return { ...chooseCard(found), content: words.trim() + remark }
 }
 
-async function tellsRecord({ database, book, message, today }: Asked): Promise<boolean> {
+async function tellsRecord(asked: Asked): Promise<boolean> {
+  const { message, today } = asked
   if (isQuestion(plainText(message)) || !amountsSaid(message, today).length) return false
-  return isDraft(await answerByRules(database, book, message, today))
+  return isDraft(await answerByRules(asked))
 }
 
 /** What was drafted, where nothing else was wanted. It speaks for itself, and says what to look at before it is booked. */

@@ -5,6 +5,12 @@ export class ModelFailure extends Error {
   }
 }
 
+/** Where the rules help out, operators still hear why. */
+export function reportFailure(error: unknown): undefined {
+  if (error instanceof ModelFailure) console.warn(error.message)
+  else console.error('A model could not be answered:', error)
+}
+
 /** Of other errors nothing is told on: an address may hold a password. */
 export function asModelFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error

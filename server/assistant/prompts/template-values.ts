@@ -34,7 +34,7 @@ export function templateValues(
 }
 
 function bookValues(database: Database, book: Membership, month: string): TemplateValues {
-  const latest = latestRecords(database, book)
+  const latest = latestRecords(database, book, month)
   return {
     book_name: book.name,
     currency: book.currency,
@@ -44,14 +44,15 @@ function bookValues(database: Database, book: Membership, month: string): Templa
   }
 }
 
-/** The latest expenses and incomes, the newest first. */
-function latestRecords(database: Database, book: Membership): TransactionRow[] {
+/** The latest expenses and incomes up to a month, the newest first. */
+function latestRecords(database: Database, book: Membership, month: string): TransactionRow[] {
   const rows = database.all<{ payload: string }>(
     `SELECT payload FROM live
      WHERE book_id = ? AND entity_type = 'transaction'
-       AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0)
+       AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0) AND trans_date <= ?
      ORDER BY trans_date DESC LIMIT ?`,
     book.id,
+    `${month}-31`,
     LATEST,
   )
   return rows.map(({ payload }) => JSON.parse(payload))

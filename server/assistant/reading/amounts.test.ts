@@ -21,6 +21,9 @@ test.each([
   ['早餐8午餐25晚餐40', ['8', '25', '40']],
   ['早餐8包子20豆浆5', ['8', '20', '5']],
   ['水8块2瓶', ['8']],
+  ['早5午15晚20', ['5', '15', '20']],
+  ['九块九包邮', ['9.9']],
+  ['苹果两块五一斤', ['2.5']],
   ['3个人吃饭200', ['200']],
   ['买了2斤苹果15', ['15']],
   ['iphone 15手机壳39', ['39']],
@@ -36,9 +39,12 @@ test.each([
   expect(findAmounts(text).map(({ value }) => writeFigure(value))).toEqual(amounts)
 })
 
-test.each(['20多块', '几十块', '二三十块', '20-30块', '三十几'])('%s is no exact amount', (text) => {
-  expect(findAmounts(text)).toMatchObject([{ isVague: true }])
-})
+test.each(['20多块', '几十块', '二三十块', '20-30块', '三十几', '不到100', '快200了'])(
+  '%s is no exact amount',
+  (text) => {
+    expect(findAmounts(text)).toMatchObject([{ isVague: true }])
+  },
+)
 
 test.each([
   ['20美元', '美元'],
@@ -46,6 +52,7 @@ test.each([
   ['usd 20', 'usd'],
   ['980日元', '日元'],
   ['20刀', '刀'],
+  ['20块美金', '美金'],
 ])('%s says its currency', (text, currency) => {
   expect(findAmounts(text)).toMatchObject([{ currency }])
 })

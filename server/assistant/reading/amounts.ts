@@ -11,33 +11,38 @@ export interface Amount extends Found<Figure> {
   isVague: boolean
 }
 
-/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. */
-const ENDS_HERE = '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱]))'
+/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
+const ENDS_HERE =
+  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还整]|包邮|一[斤个只条件杯瓶份张盒袋碗双根串]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
   `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<cents>[\\d一二三四五六七八九])分(?!钟))?)`
-const UNIT = `(?:元(?!宝|旦|宵)|块)钱?|圆|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落)|分钱`
+const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落))钱?|圆|大洋|分钱`
 
 const AMOUNT = new RegExp(
   `(?:(?<sign>${CURRENCY_SIGN}) ?)?(?<number>${NUMBER})(?<vague>[多几](?!少)|来(?=[块元]))?` +
-    `(?: ?(?:(?<currency>${CURRENCY_NAME})|(?<unit>${UNIT}))多?${CHANGE}?)?`,
+    `(?: ?(?:(?<currency>${CURRENCY_NAME})|(?<unit>${UNIT}))多?${CHANGE}?(?: ?(?!刀)(?<kind>${CURRENCY_NAME}))?)?`,
   'gu',
 )
 
 /** What the units of the smaller coins are worth. */
-const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分钱: ONE / 100n }
+const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分: ONE / 100n }
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
 const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
 /** As in a4 or 尾号1234. */
-const IN_A_NAME = /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|\d[.-]) ?)$/
+const IN_A_NAME =
+  /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
+const PAID = /(?:[花付交用]了|花费) ?$/
+/** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
+const MEAL = /(?<![今明昨前])[早午晚] ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
-/** Whoever eats 一块 eats together, 三元 is a dairy, and 1. begins a list. */
+/** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
 const NO_MONEY =
-  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|100均|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|100均|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {
@@ -46,7 +51,7 @@ export function findAmounts(text: string): Amount[] {
 }
 
 function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
-  const { sign, number = '', vague, currency, unit } = match.groups!
+  const { sign, number = '', vague, currency, unit, kind } = match.groups!
   const [start, end] = [match.index, match.index + match[0].length]
   const before = text.slice(0, start)
   if (!sign && !unit && !currency && !isBareAmount(number, before, text.slice(end))) return undefined
@@ -55,24 +60,27 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
   return {
     start,
     end,
-    value: (whole * (COINS[unit!] ?? ONE)) / ONE + readChange(match.groups!, unit),
-    currency: sign ?? currency,
+    value: (whole * (COINS[unit?.[0] ?? ''] ?? ONE)) / ONE + readChange(match.groups!, unit),
+    currency: sign ?? currency ?? kind,
     isVague:
-      Boolean(vague) || match[0].endsWith('多') || /(?:[几数一二三四五六七八九]|\d[-~到至])$/.test(before),
+      Boolean(vague) ||
+      match[0].endsWith('多') ||
+      /(?:[几数一二三四五六七八九]|\d[-~到至]|不到|将近|快)$/.test(before),
   }
 }
 
 /** Without 元 or 块 a number can be anything. Spoken ones have tens at least: words are full of 一 and 三. */
 function isBareAmount(number: string, before: string, rest: string): boolean {
+  if (MEAL.test(before)) return true
   if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
   if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
   if (/\d/.test(number)) return true
-  return number.length > 1 && /[十百千万]/.test(number) && SPOKEN_ENDS.test(rest)
+  return number.length > 1 && /[十百千万]/.test(number) && (SPOKEN_ENDS.test(rest) || PAID.test(before))
 }
 
 function readChange(groups: Record<string, string | undefined>, unit = ''): Figure {
   const { change, spoken, half, cents } = groups
-  const coin = COINS[unit] ?? ONE
+  const coin = COINS[unit[0] ?? ''] ?? ONE
   if (cents) return readChange({ ...groups, cents: undefined }, unit) + readNumber(cents)! / 100n
   if (half) return coin / 2n
   if (spoken) return (readNumber(spoken)! * coin) / ONE / 10n

@@ -1,14 +1,21 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
 import { ONE } from '@/ledger/figures'
+import { MEASURE } from './measure-words'
 import { readNumber } from './numbers'
 
-/** Something found in a text, and where. */
-export interface Found<Value> {
+/** A stretch of a text. */
+export interface Place {
   start: number
   end: number
+}
+
+/** Something found in a text, and where. */
+export interface Found<Value> extends Place {
   value: Value
 }
+
+export const isIn = (place: Place) => (found: Place) => place.start <= found.start && found.start < place.end
 
 const N = '([0-9]{1,2}|[一二三四五六七八九十]{1,3})'
 /** 3号线, 95号油 and 20日元 are no days, and 三日游 is none either. */
@@ -28,8 +35,9 @@ const RULES: Rule[] = [
     new RegExp(`(去年|前年|今年)?${N}月(?:份的?)?${N}(?:${DAY}|(?=\\s|$))`, 'g'),
     ([year, month, day], today) => {
       const years = { 去年: -1, 前年: -2, 今年: 0 }[year!]
-      const date = (back: number) => dateOf(readMonth(today).year + back, countOf(month), countOf(day))
-      return years === undefined ? nearest([date(0), date(-1)], today) : date(years)
+      return years === undefined
+        ? nearestDay(countOf(month), countOf(day), today)
+        : dateOf(readMonth(today).year + years, countOf(month), countOf(day))
     },
   ],
   [
@@ -48,17 +56,24 @@ const RULES: Rule[] = [
   ],
   [
     /(?<![\d./])(\d{1,2})\/(\d{1,2})(?![\d/.])/g,
-    ([month, day], today) => {
-      const date = (year: number) => dateOf(year, Number(month), Number(day))
-      const { year } = readMonth(today)
-      return nearest([date(year), date(year - 1)], today)
-    },
+    ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [
-    /(大前|前|昨|今|明|大后|(?<!以)后)(?:天|日|晚上?|夜|早上?|儿)|(刚)(?:刚|才)/g,
+    // 3.16 打车 20 and 03-16 打车 20 are lines of a list; in 3.5 早餐 the number was paid.
+    new RegExp(
+      `(?<=^|\\n)(\\d{1,2})(?:\\.|(?<=\\d\\d)-(?=\\d\\d))(\\d{1,2})(?= *(?!${MEASURE}|[元块毛百千万])\\p{Script=Han}[^\\n]*\\d[元块]? *(?:$|\\n))`,
+      'gu',
+    ),
+    ([month, day], today) => nearestDay(Number(month), Number(day), today),
+  ],
+  [
+    /(大前|前|昨|今|明|大后|(?<!以)后)(?:天|日|晚上?|夜|早上?|儿个?)|(刚)(?:刚|才)/g,
     ([word, just], today) => addDays(today, WORDS[word || just!]!),
   ],
-  [new RegExp(`${N}天(?:以|之)?前`, 'g'), ([days], today) => addDays(today, -countOf(days))],
+  [
+    new RegExp(`${N}(天|个?(?:周|星期|礼拜))(?:以|之)?前`, 'g'),
+    ([count, unit], today) => addDays(today, -countOf(count) * (unit === '天' ? 1 : 7)),
+  ],
   [
     /(上上|上|这|本|下)?个?(?:周|星期|礼拜)([一二三四五六日天末])/g,
     ([week, name], today) => {
@@ -102,9 +117,12 @@ const latest = (dates: (string | undefined)[], today: string) =>
   dates.find((date) => date && date <= today) ?? dates.find(Boolean)
 
 /** In March, 3月5日 may lie a few days ahead, but 12月25日 has been. */
-function nearest(dates: (string | undefined)[], today: string): string | undefined {
+function nearestDay(month: number, day: number, today: string): string | undefined {
+  const { year } = readMonth(today)
   const distance = (date: string) => Math.abs(Date.parse(date) - Date.parse(today))
-  return dates.filter((date) => date !== undefined).sort((a, b) => distance(a) - distance(b))[0]
+  return [dateOf(year, month, day), dateOf(year - 1, month, day)]
+    .filter((date) => date !== undefined)
+    .sort((a, b) => distance(a) - distance(b))[0]
 }
 
 /** Nothing for a day that no calendar has. */

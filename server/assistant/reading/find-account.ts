@@ -1,14 +1,13 @@
 import { BANK_ALIASES } from '@/ledger/matching/bank-aliases'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
 import type { AccountRow } from '@/ledger/types'
+import type { Place } from './days'
 
-export interface NamedAccount {
+export interface NamedAccount extends Place {
   /** Nothing when the book has none, or several, that it can mean. */
   account?: AccountRow
   /** What the sentence calls it. */
   name: string
-  start: number
-  end: number
 }
 
 const names = BANK_ALIASES.flatMap(([, aliases]) => aliases.split(' ')).filter((name) => !/^[a-z]/.test(name))
@@ -19,10 +18,9 @@ const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
 const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡'
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
 
-const HINT = new RegExp(
-  `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`,
-  'u',
-)
+const BY = String.raw`(?:都|全)?(?:是|用的?|刷的?|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\s?`
+
+const HINT = new RegExp(`${BY}(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`, 'u')
 
 /** What the book's own names don't say. */
 const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '支付宝余额' }
@@ -30,24 +28,34 @@ const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '�
 /** The account that a sentence names as the one that paid, or was paid. */
 export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {
   const own = accounts
-    .filter(({ name }) => name.length > 1 && text.includes(name.toLowerCase()))
+    .filter((account) => account.name.length > 1 && isNamed(account, text))
     .sort((a, b) => b.name.length - a.name.length)[0]
   if (own) {
     const name = own.name.toLowerCase()
     const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-    const phrase = new RegExp(
-      `(?:都|全)?(?:是|用|刷|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\\s?${escaped}(?:${TAIL})?${PAID}`,
-      'u',
-    )
+    const phrase = new RegExp(`${BY}${escaped}${CARD}?(?:${TAIL})?${PAID}`, 'u')
     const match = phrase.exec(text)!
     return { account: own, name: own.name, start: match.index, end: match.index + match[0].length }
   }
   const match = HINT.exec(text)
   if (!match) return undefined
   const hint = match.groups!.hint!
-  const account = matchAccountStrict(MEANINGS[hint] ?? hint, accounts) ?? onlyOfKind(hint, accounts)
+  const fitting = accounts.filter((account) => isOfKind(account, hint))
+  const account = matchAccountStrict(MEANINGS[hint] ?? hint, fitting) ?? onlyOfKind(hint, fitting)
   return { account, name: hint, start: match.index, end: match.index + match[0].length }
 }
+
+/** 招商银行信用卡 is not the account 招商银行 from which one draws cash. */
+function isNamed(account: AccountRow, text: string): boolean {
+  const name = account.name.toLowerCase()
+  const place = text.indexOf(name)
+  return place >= 0 && isOfKind(account, text.slice(place, place + name.length + CREDIT.length))
+}
+
+const CREDIT = '信用卡'
+
+const isOfKind = ({ name, type }: AccountRow, hint: string) =>
+  !hint.includes(CREDIT) || type === 'CREDIT_CARD' || name.includes(CREDIT)
 
 function onlyOfKind(hint: string, accounts: AccountRow[]): AccountRow | undefined {
   const kind = { 现金: 'CASH', 信用卡: 'CREDIT_CARD' }[hint]

@@ -1,4 +1,4 @@
-import type { Found } from './days'
+import { isIn, type Found } from './days'
 import type { Item } from './items'
 import { usualTime } from './times'
 
@@ -26,6 +26,3 @@ export function followTime({ text, days, times }: Told, firstDay: string) {
     return former
   }
 }
-
-export const isIn = (range: { start: number; end: number }) => (found: Found<unknown>) =>
-  range.start <= found.start && found.start < range.end

@@ -1,32 +1,26 @@
 import type { Amount } from './amounts'
+import { isIn, type Place } from './days'
 
 /** One thing that was paid: its amount, and the stretch of text that tells of it. */
-export interface Item {
+export interface Item extends Place {
   amount: Amount
-  start: number
-  end: number
 }
 
 export const SEPARATOR = /[,，;；。、！!？?：:\n+]+/
 const SAYS_SOMETHING = /\p{Script=Han}|[a-z]{2}/u
 /** Words around an amount that don't tell what it was for. */
 const FILLING =
-  /花了?|用了?|付了?|出了?|消费|支出|支付|总共|一共|合计|共|是|了|大概|大约|差不多|左右|的|钱|元|块|我|只|aa制?(?:下来|后)?|每人|人均|平摊|均摊|实际|实付|到手价?|[券折]后|最后/g
+  /花费?了?|用了?|付了?|出了?|消费|支出|支付|总共|一共|合计|总计|共计|加起来|共|是|了|大概|大约|差不多|左右|的|钱|元|块|我|只|aa制?(?:下来|后)?|每人|人均|平摊|均摊|实际|实付|到手价?|(?:满|打\S{0,3})?[券折减]后|打完折|最后|不对|[说记]?错了|应该/g
 const OF_ALL = /^ *(?:这些|以上)?(?:都|全部|全是|一共|总共|合计|总计|共计|加起来)/
 
-/** Tells the things apart that were paid with these amounts. */
-export const findItems = (text: string, paid: Amount[], amounts: Amount[]): Item[] =>
-  joinClauses(splitClauses(text, amounts), paid, text)
+/** Tells the things apart that were paid with these amounts. `when` says where the text, now blank there, named a time. */
+export const findItems = (text: string, paid: Amount[], amounts: Amount[], when: Place[]): Item[] =>
+  joinClauses(splitClauses(text, amounts), paid, text, when)
 
 /** Whether a stretch of text tells what something was for. */
 export const tellsOf = (text: string) => SAYS_SOMETHING.test(text.replace(FILLING, ''))
 
-interface Clause {
-  start: number
-  end: number
-}
-
-function splitClauses(text: string, amounts: Amount[]): Clause[] {
+function splitClauses(text: string, amounts: Amount[]): Place[] {
   const cuts = [...text.matchAll(new RegExp(SEPARATOR, 'g'))].filter(
     ({ index }) => !amounts.some(({ start, end }) => start <= index && index < end),
   )
@@ -36,20 +30,22 @@ function splitClauses(text: string, amounts: Amount[]): Clause[] {
 }
 
 /** Every clause without an amount belongs to one that has: mostly to the next, which then says little itself. */
-function joinClauses(clauses: Clause[], amounts: Amount[], text: string): Item[] {
+function joinClauses(clauses: Place[], amounts: Amount[], text: string, when: Place[]): Item[] {
   const items: Item[] = []
   let waiting: number | undefined
   for (const clause of clauses) {
-    const own = amounts.filter(({ start }) => clause.start <= start && start < clause.end)
+    const own = amounts.filter(isIn(clause))
     const words = text.slice(clause.start, clause.end)
+    const tellsWhenOnly = !SAYS_SOMETHING.test(words) && when.some(isIn(clause))
     if (own.length) {
       const parts = splitClause(clause, own, text)
       if (waiting !== undefined) parts[0]!.start = waiting
       items.push(...parts)
       waiting = undefined
-    } else if (SAYS_SOMETHING.test(words) && !OF_ALL.test(words)) {
+    } else if (tellsWhenOnly || (SAYS_SOMETHING.test(words) && !OF_ALL.test(words))) {
       const next = amounts.find(({ start }) => start >= clause.end)
-      const leads = next && (!items.length || saysLittle(text, clauses, next))
+      // 周六：超市 186；周日：聚餐 260.
+      const leads = next && (tellsWhenOnly || !items.length || saysLittle(text, clauses, next))
       if (leads) waiting ??= clause.start
       else if (items.length) items.at(-1)!.end = clause.end
     }
@@ -57,23 +53,19 @@ function joinClauses(clauses: Clause[], amounts: Amount[], text: string): Item[]
   return items
 }
 
-function saysLittle(text: string, clauses: Clause[], amount: Amount): boolean {
+function saysLittle(text: string, clauses: Place[], amount: Amount): boolean {
   const clause = clauses.find(({ start, end }) => start <= amount.start && amount.start < end)!
   const words = text.slice(clause.start, amount.start) + text.slice(amount.end, clause.end)
   return !tellsOf(words)
 }
 
-/** 早餐8午餐25 names things first, 8块早餐25块午餐 amounts. Between two amounts without words the last one was paid. */
-function splitClause({ start, end }: Clause, amounts: Amount[], text: string): Item[] {
+/** 早餐8午餐25 names things first, 8块早餐25块午餐 amounts. */
+function splitClause({ start, end }: Place, amounts: Amount[], text: string): Item[] {
   const says = (from: number, to: number) => tellsOf(text.slice(from, to))
-  const apart = amounts.filter((amount, index) => {
-    const next = amounts[index + 1]
-    return !next || says(amount.end, next.start)
-  })
-  const amountsFirst = apart.length > 1 && !says(start, apart[0]!.start)
-  return apart.map((amount, index) => ({
+  const amountsFirst = amounts.length > 1 && !says(start, amounts[0]!.start)
+  return amounts.map((amount, index) => ({
     amount,
-    start: index ? (amountsFirst ? amount.start : apart[index - 1]!.end) : start,
-    end: index === apart.length - 1 ? end : amountsFirst ? apart[index + 1]!.start : amount.end,
+    start: index ? (amountsFirst ? amount.start : amounts[index - 1]!.end) : start,
+    end: index === amounts.length - 1 ? end : amountsFirst ? amounts[index + 1]!.start : amount.end,
   }))
 }

@@ -18,6 +18,7 @@ test.each([
   ['十五', '15'],
   ['二十三', '23'],
   ['三点五', '3.5'],
+  ['二十三点五', '23.5'],
   ['9', '9'],
 ])('%s is %s', (text, value) => {
   expect(new RegExp(NUMBER).exec(text)?.[0]).toBe(text)

@@ -10,7 +10,7 @@ const SPOKEN = '[零〇一二两三四五六七八九]'
 const SCALE = '[十百千万]|[kw](?![a-z])'
 
 /** A number in lower-case text, written in whichever way. */
-export const NUMBER = String.raw`(?:${WRITTEN}|${SPOKEN}(?:点${SPOKEN}+)?|(?=十))(?:(?:${SCALE})零?(?:${WRITTEN}|${SPOKEN})?)*`
+export const NUMBER = String.raw`(?:${WRITTEN}|${SPOKEN}(?:点${SPOKEN}+)?|(?=十))(?:(?:${SCALE})零?(?:${WRITTEN}|${SPOKEN}(?:点${SPOKEN}+)?)?)*`
 
 const PARTS = new RegExp(`${WRITTEN}|${SPOKEN}点${SPOKEN}+|${SPOKEN}|${SCALE}`, 'g')
 

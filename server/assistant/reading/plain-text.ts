@@ -1,3 +1,5 @@
+import type { Place } from './days'
+
 // All of this keeps the length of the text, so that what is found can be cut from the original.
 
 /** One form for what keyboards write in two: full-width digits and letters, a 。 for a point, capitals. */
@@ -9,7 +11,7 @@ export const plainText = (text: string) =>
     .replace(/[A-Z]/g, (letter) => letter.toLowerCase())
 
 /** The text without some of its stretches. */
-export function blankOut(text: string, stretches: { start: number; end: number }[]): string {
+export function blankOut(text: string, stretches: Place[]): string {
   const letters = text.split('')
   for (const { start, end } of stretches) letters.fill(' ', start, end)
   return letters.join('')

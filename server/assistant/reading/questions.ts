@@ -23,5 +23,12 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
   }
 }
 
+export const ASKED = '这像是一个问题，请在 AI 助理里问我。要记账，请说清用途和金额。'
+
+export const NOT_SPENT = '听起来这笔钱还没有花，花了再告诉我。每月固定的账，可以用「定时记账」自动记。'
+
+/** One of several can't be booked, and none of them is lost without a word. */
+export const askAgain = (told: string, reason: string) => `「${told}」这一笔：${reason}其余几笔请再说一次。`
+
 export const askForAmount = (currency: string) =>
   `没有听到金额，这一笔是多少钱？可以这样说：「昨天打车 ${currencyExponent(currency) ? '23.5' : '980'}」`

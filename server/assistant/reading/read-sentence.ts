@@ -3,17 +3,18 @@ import { Failure } from '@/ledger/failure'
 import { normalizeTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import { asks } from './asks'
 import { composeDraft, type Understanding } from './compose-draft'
-import { findDays } from './days'
+import { findDays, isIn } from './days'
 import { findAccount } from './find-account'
-import { followTime, isIn, type Told } from './follow-time'
+import { followTime, type Told } from './follow-time'
 import { findItems, type Item } from './items'
 import { MEASURE } from './measure-words'
 import { merchantIn, tidyNotes } from './notes'
 import { findPaid } from './paid-amounts'
 import { blankOut, plainText } from './plain-text'
-import { readPurpose } from './purpose'
-import { askAbout, askForAmount, WHERE_ELSE } from './questions'
+import { isNotSpent, readPurpose } from './purpose'
+import { ASKED, askAbout, askAgain, askForAmount, NOT_SPENT, WHERE_ELSE } from './questions'
 import { readKind, type Kind } from './read-kind'
 import { readMinor } from './read-minor'
 import { findTimes } from './times'
@@ -35,12 +36,15 @@ export type Understood =
   { drafts: SentenceDraft[]; question?: undefined } | { drafts?: undefined; question: string }
 
 const LONGEST_SENTENCE = 1000
+/** More than these nobody could book together. */
+const MOST_RECORDS = 50
 
 /** Understands what someone spent or earned, in the words in which they would tell a friend. */
 export function readSentence(sentence: string, surroundings: Surroundings): Understood {
   const { today, currency } = surroundings
   if (sentence.length > LONGEST_SENTENCE) return { question: '这段话太长了，请分几次说。' }
   const text = plainText(sentence)
+  if (asks(text)) return { question: ASKED }
   // 比昨天多 20 tells of today.
   const days = findDays(text, today).filter(({ start }) => text[start - 1] !== '比')
   const times = findTimes(text)
@@ -49,16 +53,26 @@ export function readSentence(sentence: string, surroundings: Surroundings): Unde
   if (found.doubt) return { question: askAbout(found) }
   if (!paid.length)
     return { question: WHERE_ELSE[readPurpose(text, true) ?? 'EXPENSE'] ?? askForAmount(currency) }
+  if (paid.length > MOST_RECORDS) return { question: `一次最多记 ${MOST_RECORDS} 笔，请分几次说。` }
+  if (isNotSpent(text)) return { question: NOT_SPENT }
 
   const unsaid = total ? blankOut(sentence, [total]) : sentence
   const read = itemReader(unsaid, { text, days, times }, surroundings)
-  try {
-    return { drafts: findItems(plain, paid, amounts).map(read) }
-  } catch (error) {
-    if (error instanceof Failure) return { question: error.message }
-    throw error
+  const items = findItems(plain, paid, amounts, [...days, ...times])
+  const drafts: SentenceDraft[] = []
+  for (const item of items) {
+    try {
+      drafts.push(read(item))
+    } catch (error) {
+      if (!(error instanceof Failure)) throw error
+      const told = sentence.slice(item.start, item.end).replace(EDGES, '')
+      return { question: items.length > 1 ? askAgain(told, error.message) : error.message }
+    }
   }
+  return { drafts }
 }
+
+const EDGES = /^[\s,，;；。、]+|[\s,，;；。、]+$/g
 
 /** Reads one item after the other, since each leans on those before it. */
 function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
@@ -108,8 +122,8 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
   }
 }
 
-const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})\\s*$`)
-const OF_ALL = /(?<=^|[,，;；。、\s])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
+const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})?\\s*$`)
+const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 /** 牛奶 32 和面包 15: the second is 面包. */
 const AND = /^\s*(?:和|跟|加上|以及|还有)/
 const TAG = /#([^\s#,，。;；]+)/g

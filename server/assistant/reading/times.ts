@@ -4,8 +4,8 @@ import type { Found } from './days'
 import { readNumber } from './numbers'
 
 const N = '(\\d{1,2}|[一二两三四五六七八九十]{1,3})'
-/** 一点点 is a brand, 一点 a little, and 三点五元 an amount. */
-const OCLOCK = `(?<!\\d)(?!一点(?![半钟]))${N}[点时](?!点|[零一二三四五六七八九\\d]+(?:元|块|万|千))(半|[一三]刻|${N}分?)?钟?`
+/** 一点点 is a brand, 一点 a little, and 三点五 an amount: minutes have two digits. */
+const OCLOCK = `(?<!\\d)(?!一点(?![半钟]))${N}[点时](?!点|[一二三四五六七八九](?![十分刻])|[零一二三四五六七八九\\d]+(?:元|块|万|千))(半|[一三]刻|${N}分?)?钟?`
 const CLOCK = new RegExp(`(?<![\\d:])(\\d{1,2}):(\\d{2})(?::\\d{2})?(?!\\d)|${OCLOCK}`, 'g')
 
 const AFTERNOON = /[下傍]午?|晚|夜/
