@@ -11,7 +11,7 @@ import { Refusal } from '../../../requests/refusal'
 import type { Draft } from '../../drafts/drafts'
 import type { Worker } from '../../drafts/jobs'
 import { composeDraft, recordOf } from '../../reading/compose-draft'
-import type { ReadPicture } from '../read-pictures'
+import type { ReadPicture, Writing } from '../read-pictures'
 import { chooseAccount, readEach, type Pictures } from '../request-reading'
 import { isWhole, markDuplicates, sourceOf } from './mark-duplicates'
 import { mergePayments } from './merge-payments'
@@ -22,12 +22,20 @@ export type Payments = (PaymentRead & { id: string })[]
 export const screenshotWorker =
   (database: Database, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>) => {
-    const { pictures, currency } = await readEach({ database, read }, draft, 'scattered')
-    const { today } = draft.request
-    const payments = mergePayments(pictures.map((lines) => readPayments(lines, today, currency)))
+    const pictures = await readEach(database, draft, async (picture, currency) => {
+      const readAs = async (writing: Writing) =>
+        readPayments(await read(picture, writing), draft.request.today, currency)
+      const payments = await readAs('scattered')
+      const isPale = 2 * countDays(payments) < payments.length
+      const others = isPale ? await readAs('pale') : []
+      return countDays(others) > countDays(payments) ? others : payments
+    })
+    const payments = mergePayments(pictures)
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
     return { result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })) }
   }
+
+const countDays = (payments: PaymentRead[]) => payments.filter(({ day }) => day).length
 
 /** The payments, and what the book knows of them by now. */
 export function describeBatch(
