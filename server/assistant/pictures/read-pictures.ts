@@ -7,11 +7,11 @@ import { pictureArea } from './picture-area'
 import { piecesIn, type Piece } from './pieces'
 
 const WRITINGS = {
-  /** Receipts have lines. */
-  lines: { tessedit_pageseg_mode: '6', thresholding_method: '0' },
+  /** Receipts have lines, and shadows on their photos: each place is judged by what is around it. */
+  lines: { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' },
   /** In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
   scattered: { tessedit_pageseg_mode: '11', thresholding_method: '0' },
-  /** Pale grey beside black passes for paper, unless each place is judged by what is around it. */
+  /** Beside black, a pale grey passes for paper in them. */
   pale: { tessedit_pageseg_mode: '11', thresholding_method: '2', thresholding_kfactor: '0.1' },
 }
 export type Writing = keyof typeof WRITINGS
@@ -90,7 +90,14 @@ async function openReader() {
         user_defined_dpi: '300',
         debug_file: '/dev/null',
       })
-      const reading = worker.recognize(picture, {}, { blocks: true, text: false })
+      const reading = worker.recognize(
+        picture,
+        {},
+        {
+          blocks: true,
+          text: false,
+        },
+      )
       const { data } = await Promise.race([reading, dying])
       return (data.blocks ?? [])
         .flatMap(({ paragraphs }) => paragraphs)
