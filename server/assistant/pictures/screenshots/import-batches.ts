@@ -26,8 +26,9 @@ export const screenshotWorker =
       const readAs = async (writing: Writing) =>
         readPayments(await read(picture, writing), draft.request.today, currency)
       const payments = await readAs('scattered')
-      const isPale = 2 * countDays(payments) < payments.length
-      const others = isPale ? await readAs('pale') : []
+      if (countDays(payments) >= 0.75 * payments.length) return payments
+      // Light lists write their days in a pale grey.
+      const others = await readAs('pale')
       return countDays(others) > countDays(payments) ? others : payments
     })
     const payments = mergePayments(pictures)
