@@ -14,7 +14,7 @@ import { composeDraft, recordOf } from '../../reading/compose-draft'
 import type { ReadPicture, Writing } from '../read-pictures'
 import { chooseAccount, readEach, type Pictures } from '../request-reading'
 import { isWhole, markDuplicates, sourceOf } from './mark-duplicates'
-import { mergePayments } from './merge-payments'
+import { fillAmounts, mergePayments } from './merge-payments'
 import { readPayments, type PaymentRead } from './read-payments'
 
 export type Payments = (PaymentRead & { id: string })[]
@@ -22,19 +22,28 @@ export type Payments = (PaymentRead & { id: string })[]
 export const screenshotWorker =
   (database: Database, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>) => {
-    const pictures = await readEach(database, draft, async (picture, currency) => {
-      const readAs = async (writing: Writing) =>
-        readPayments(await read(picture, writing), draft.request.today, currency)
-      const payments = await readAs('scattered')
-      if (countDays(payments) >= 0.75 * payments.length) return payments
-      // Light lists write their days in a pale grey.
-      const others = await readAs('pale')
-      return countDays(others) > countDays(payments) ? others : payments
-    })
+    const pictures = await readEach(database, draft, (picture, currency) =>
+      readThoroughly(async (writing) =>
+        readPayments(await read(picture, writing), draft.request.today, currency),
+      ),
+    )
     const payments = mergePayments(pictures)
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
     return { result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })) }
   }
+
+/**
+ * Light lists write their days in a pale grey, which needs a look of its own. It also shows some amounts that the first one
+ * could not tell.
+ */
+async function readThoroughly(readAs: (writing: Writing) => Promise<PaymentRead[]>): Promise<PaymentRead[]> {
+  const payments = await readAs('scattered')
+  const lacksDays = countDays(payments) < 0.75 * payments.length
+  if (!lacksDays && payments.every(({ amount_minor }) => amount_minor)) return payments
+  const others = await readAs('pale')
+  const isFuller = others.length >= payments.length && countDays(others) > countDays(payments)
+  return isFuller ? fillAmounts(others, payments) : fillAmounts(payments, others)
+}
 
 const countDays = (payments: PaymentRead[]) => payments.filter(({ day }) => day).length
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Piece } from '../pieces'
-import { mergePayments } from './merge-payments'
+import { fillAmounts, mergePayments } from './merge-payments'
 import { readPayments } from './read-payments'
 
 const TODAY = '2027-01-02'
@@ -158,4 +158,18 @@ test('what two pictures show is one payment, and what one of them shows twice is
   expect(mergePayments([second, first])).toHaveLength(3)
   expect(mergePayments([first])).toHaveLength(3)
   expect(mergePayments([[{ ...ride, amount_minor: undefined }], second])).toEqual(second)
+})
+
+test('what one reading lacks is taken from another, if it can only be the same', () => {
+  const [ride, shop] = ['09:05', '08:01'].map((time) => ({
+    merchant: '',
+    day: '2026-12-28',
+    time,
+    kind: 'EXPENSE' as const,
+    amount_minor: 1860,
+  }))
+  const unread = { ...ride!, amount_minor: undefined }
+  expect(fillAmounts([unread, shop!], [ride!])).toEqual([ride, shop])
+  expect(fillAmounts([unread, ride!], [ride!])).toEqual([unread, ride])
+  expect(fillAmounts([unread], [ride!, ride!])).toEqual([unread])
 })
