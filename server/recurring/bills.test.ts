@@ -93,6 +93,18 @@ test('a bill moves on when its charge is recorded, whenever and however it is ca
   expect(await starts()).toEqual({ 宽带: '2027-08-08', 'iCloud+': '2027-06-22', 健身房: '2027-05-22' })
 })
 
+test('a bill that has risen is the same one, and what is charged beside it another', async () => {
+  const { person, at, record, detect } = await openBook(...BROADBAND)
+  const [{ id }] = (await detect()).body.items
+  await person.patch(at(`/${id}`), { merchant_name: '家里的网' })
+  vi.setSystemTime(new Date('2027-08-10T12:00:00+08:00'))
+  await record(...['06', '07', '08'].flatMap((month) => [`${month}-08 13900 宽带`, `${month}-09 30000 宽带`]))
+  expect((await detect()).body.items).toMatchObject([
+    { amount_median: 300, next_window: { start: '2027-09-09' } },
+    { id, merchant_name: '家里的网', amount_median: 139, next_window: { start: '2027-09-08' }, version: 3 },
+  ])
+})
+
 test('what was deleted is never proposed again, at no price', async () => {
   const { person, at, detect, list, record } = await openBook(...BROADBAND)
   const [bill] = (await detect()).body.items

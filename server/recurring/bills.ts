@@ -92,15 +92,18 @@ export function changeBill(
   if (version !== undefined && version !== bill.version) {
     throw new Refusal(409, '这项周期账单已在别处修改，请重新打开后再试')
   }
-  const changed = {
-    ...bill,
-    ...readDetails(details, book.currency),
+  const read = readDetails(details, book.currency)
+  return updateBill(database, bill, {
+    ...read,
+    // Charges of a bill that was found are known by what the records say, whatever people call it.
+    ...(read.merchant_name && !bill.created_by_ai && { payee: payeeKey(payeeIn(read.merchant_name)) }),
     ...(action && { state: STATES[action] }),
     ...(action === 'resume' && resumeWindow(bill)),
-    version: bill.version + 1,
-  }
-  // Charges of a bill that was found are known by what the records say, whatever people call it.
-  if (!bill.created_by_ai) changed.payee = payeeKey(payeeIn(changed.merchant_name))
+  })
+}
+
+export function updateBill(database: Database, bill: Bill, changes: Partial<NewBill>): Bill {
+  const changed = { ...bill, ...changes, version: bill.version + 1 }
   database.run(
     `UPDATE recurring_bills SET version = @version, merchant_name = @merchant_name, payee = @payee,
        amount_minor = @amount_minor, cadence = @cadence, next_start = @next_start, next_end = @next_end,

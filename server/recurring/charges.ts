@@ -65,4 +65,5 @@ function startAfter(charge: Charge, bill: Bill, start: string): string {
   return isItsCharge ? dueAfterCharge(charge.day, start, bill.cadence) : start
 }
 
-const lookoutOf = ({ next_start, cadence }: Bill) => addDays(next_start!, -slackOf(cadence))
+/** The first day on which the next charge may come. */
+export const lookoutOf = ({ next_start, cadence }: Bill) => addDays(next_start!, -slackOf(cadence))

@@ -1,7 +1,6 @@
 import type { SlicedWork } from '@/ledger/slices'
-import type { BillCadence } from '@/protocol/recurring-bills'
 import { payeeKey } from './payee'
-import { findRhythm } from './rhythm'
+import { findRhythm, type Rhythm } from './rhythm'
 
 /** An expense, as far as it tells of a bill. */
 export interface Charge {
@@ -11,13 +10,10 @@ export interface Charge {
   payee: string[]
 }
 
-export interface FoundBill {
+export interface FoundBill extends Rhythm {
   merchant_name: string
   payee: string
   amount_minor: number
-  cadence: BillCadence
-  /** The day of the next charge. */
-  due: string
 }
 
 /** Prices rise, and a line costs a little more in one month than in the other. */

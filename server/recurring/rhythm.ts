@@ -65,6 +65,8 @@ export const dueAfterCharge = (day: string, due: string, cadence: BillCadence) =
 
 export interface Rhythm {
   cadence: BillCadence
+  /** The day from which on it was charged like this. */
+  since: string
   /** The day of the next charge. */
   due: string
 }
@@ -74,7 +76,7 @@ export function findRhythm(days: string[], today: string): Rhythm | undefined {
   for (const cadence of CADENCES) {
     const latest = sinceLastPause(days.slice(-MOST_CHARGES), cadence)
     const due = readDue(latest, cadence) ?? readDue(latest, cadence, 1)
-    if (due) return isOver(due, cadence, today) ? undefined : { cadence, due }
+    if (due) return isOver(due, cadence, today) ? undefined : { cadence, since: latest[0]!, due }
   }
 }
 

@@ -4,11 +4,13 @@ import { currencyExponent } from '@/ledger/money'
 
 /** An amount as a picture shows it. */
 export interface AmountRead {
-  /** In the smallest unit. Several where it is not sure that the point was read. */
+  /** In the smallest unit. Several where the point may be lost. */
   meanings: number[]
+  /** Not without a point: what follows or precedes it may be lost, too. */
+  isClear: boolean
 }
 
-const AMOUNT = /(?<![\d.])(-?)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(?![\d.])/g
+const AMOUNT = /(?<![\d.])(-?)(?!0\d)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(?![\d.])/g
 
 /** All amounts in a text that its currency could have. Longer figures are codes and telephones. */
 export function findAmounts(text: string, currency: string): AmountRead[] {
@@ -17,9 +19,8 @@ export function findAmounts(text: string, currency: string): AmountRead[] {
     const figures = whole.replaceAll(',', '')
     if (figures.length > 7 || cents.length > digits) return []
     const minor = Number(figures + cents.padEnd(digits, '0')) * (sign ? -1 : 1)
-    const lacksPoint = digits > 0 && !cents && figures.length > digits
-    return [{ meanings: lacksPoint ? [minor, minor / 10 ** digits] : [minor] }]
+    const isClear = !digits || Boolean(cents)
+    const mayLackPoint = !isClear && figures.length > digits
+    return [{ meanings: mayLackPoint ? [minor, minor / 10 ** digits] : [minor], isClear }]
   })
 }
-
-export const isClear = ({ meanings }: AmountRead) => meanings.length === 1

@@ -11,6 +11,14 @@ const FULL = /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})(?!\d*[.,]\d)/
 const WITHOUT_YEAR = /(?<=^|\p{L}{2} )(\d{1,2})(?:月|[-/])(\d{1,2})(?:日|(?=\d\d:)|(?!\d))/u
 const TIME = /([01]\d|2[0-3]):([0-5]\d)/
 const WORDS: Record<string, number> = { 今: 0, 昨: -1, 前: -2 }
+const WEEKDAY = /(?:星期|周)[一二三四五六日天]/
+const ALL = new RegExp(
+  [FULL, WITHOUT_YEAR, TIME, /[今昨前]天/, WEEKDAY].map(({ source }) => source).join('|'),
+  'gu',
+)
+
+/** What a text says besides days and times. */
+export const withoutMoments = (text: string) => text.replace(ALL, ' ')
 
 /** The day and the time in a text of a list. Without a year it is the latest such day `until` then. */
 export function readMoment(text: string, today: string, until = today): MomentRead {

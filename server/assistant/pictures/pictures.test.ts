@@ -153,7 +153,7 @@ test('payments are booked from a screenshot, which knows them the next time', as
 test('a picture that can not be read gets a sentence, and the next one is read', async () => {
   const [person, stranger] = [await household.register(), await household.register()]
   const blank = Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR42mP4DwABAQEAHLCMmQAAAABJRU5ErkJggg==',
+    'iVBORw0KGgoAAAANSUhEUgAAAEAAAABAAQAAAACCEkxzAAAAEklEQVR42mP4DwUMo4xRBukMAOPT/hAC2mzjAAAAAElFTkSuQmCC',
     'base64',
   )
   const outcome = async (kind: 'receipt' | 'import', content: Buffer) => {

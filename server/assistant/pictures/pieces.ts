@@ -49,14 +49,21 @@ const tidy = (piece: Piece): Piece => ({ ...piece, text: plainPieceText(piece.te
 
 function isBeside(left: Piece, right: Piece): boolean {
   const [height, gap] = [heightOf(left), right.left - left.right]
-  const isAtLevel = isWithin(middleOf(right), left) && isWithin(middleOf(left), right)
-  return isAtLevel && gap > -height / 2 && gap < 2.5 * height && !isIcon(left, right)
+  const isClose = gap > -height / 2 && gap < 2.5 * height
+  return isAtLevel(left, right) && isClose && !isIcon(left, right) && !isAmountOf(left, right)
 }
+
+export const isAtLevel = (one: Piece, other: Piece) =>
+  isWithin(middleOf(one), other) && isWithin(middleOf(other), one)
 
 const isWithin = (middle: number, { top, bottom }: Piece) => middle > top && middle < bottom
 
 /** Icons are taken for a character or two, much taller than the text beside them. */
 const isIcon = (left: Piece, right: Piece) => left.text.length < 3 && heightOf(left) > 1.5 * heightOf(right)
+
+/** A long name reaches up to its amount. */
+const isAmountOf = (left: Piece, right: Piece) =>
+  /\p{L}{2}/u.test(left.text) && /^[^\p{L}\d]{0,3}[\d,;:]+\.\d\d$/u.test(right.text)
 
 /** One form for full-width signs, and no blanks inside names, times and amounts: 滴 滴 出 行 is 滴滴出行. */
 const plainPieceText = (text: string) =>

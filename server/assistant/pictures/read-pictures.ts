@@ -6,8 +6,15 @@ import type { App } from '../../requests/routes'
 import { pictureArea } from './picture-area'
 import { piecesIn, type Piece } from './pieces'
 
-/** Receipts have lines. In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
-const ARRANGEMENTS = { lines: '6', scattered: '11' }
+const WRITINGS = {
+  /** Receipts have lines, and shadows on their photos: each place is judged by what is around it. */
+  lines: { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' },
+  /** In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
+  scattered: { tessedit_pageseg_mode: '11', thresholding_method: '0' },
+  /** Beside black, a pale grey passes for paper in them. */
+  pale: { tessedit_pageseg_mode: '11', thresholding_method: '2', thresholding_kfactor: '0.1' },
+}
+export type Writing = keyof typeof WRITINGS
 
 const IDLE = 30_000
 /** More than any phone's photo has. Unpacked, each takes some bytes. */
@@ -16,7 +23,7 @@ const WORDS = createRequire(import.meta.url).resolve(
   '@tesseract.js-data/chi_sim/4.0.0_best_int/chi_sim.traineddata.gz',
 )
 
-export type ReadPicture = (picture: Buffer, arrangement: keyof typeof ARRANGEMENTS) => Promise<Piece[][]>
+export type ReadPicture = (picture: Buffer, writing: Writing) => Promise<Piece[][]>
 
 /**
  * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and up to 400 MB,
@@ -35,12 +42,12 @@ export function createPictureReader(app: App): ReadPicture {
     await opened?.then(({ terminate }) => terminate()).catch(() => {})
   }
 
-  const read: ReadPicture = async (picture, arrangement) => {
+  const read: ReadPicture = async (picture, writing) => {
     if (pictureArea(picture) > MOST_POINTS) throw new Failure('有一张图片太大，请截小一点再试')
     clearTimeout(idle)
     try {
       const { recognize } = await (reader ??= openReader())
-      const lines = await recognize(picture, ARRANGEMENTS[arrangement])
+      const lines = await recognize(picture, WRITINGS[writing])
       idle = setTimeout(close, IDLE).unref()
       return lines
     } catch (error) {
@@ -50,8 +57,8 @@ export function createPictureReader(app: App): ReadPicture {
     }
   }
 
-  return (picture, arrangement) => {
-    const reading = former.then(() => read(picture, arrangement))
+  return (picture, writing) => {
+    const reading = former.then(() => read(picture, writing))
     former = reading.catch(() => {})
     return reading
   }
@@ -76,12 +83,21 @@ async function openReader() {
   const worker = await Promise.race([opening, dying])
   return {
     terminate: () => worker.terminate(),
-    async recognize(picture: Buffer, tessedit_pageseg_mode: string) {
+    async recognize(picture: Buffer, parameters: object) {
       await worker.setParameters({
-        tessedit_pageseg_mode: tessedit_pageseg_mode as never,
+        ...parameters,
+        // Screenshots say a lower one, and then the first figure of a line passes for dirt: 12月 becomes 2月.
+        user_defined_dpi: '300',
         debug_file: '/dev/null',
       })
-      const reading = worker.recognize(picture, {}, { blocks: true, text: false })
+      const reading = worker.recognize(
+        picture,
+        {},
+        {
+          blocks: true,
+          text: false,
+        },
+      )
       const { data } = await Promise.race([reading, dying])
       return (data.blocks ?? [])
         .flatMap(({ paragraphs }) => paragraphs)

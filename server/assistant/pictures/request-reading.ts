@@ -9,8 +9,6 @@ import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
 import { addDraft, findRequested, latestJob, type Draft } from '../drafts/drafts'
 import type { Jobs } from '../drafts/jobs'
-import type { Piece } from './pieces'
-import type { ReadPicture } from './read-pictures'
 
 /** Which pictures are to be read, and the day on which 昨天 was said in them. */
 export interface Pictures {
@@ -46,20 +44,28 @@ export function requestReading(
 }
 
 /** Reads the pictures of a draft, one after the other, for as long as its owner is in the book. */
-export async function readEach(
-  { database, read }: { database: Database; read: ReadPicture },
+export async function readEach<Read>(
+  database: Database,
   { user_id, book_id, request }: Draft<Pictures>,
-  arrangement: Parameters<ReadPicture>[1],
-): Promise<{ pictures: Piece[][][]; currency: string }> {
-  const pictures: Piece[][][] = []
+  readOne: (picture: Buffer, currency: string) => Promise<Read>,
+): Promise<Read[]> {
+  const pictures: Read[] = []
   for (const id of request.attachment_ids) {
     const attachment = findAttachment(database, id)
     if (!attachment) throw new Failure(LOST)
-    pictures.push(await read(attachment.content, arrangement))
+    const { currency } = requireOwnersBook(database, { user_id, book_id })
+    pictures.push(await readOne(attachment.content, currency))
   }
+  return pictures
+}
+
+export function requireOwnersBook(
+  database: Database,
+  { user_id, book_id }: Pick<Draft, 'user_id' | 'book_id'>,
+) {
   const book = findMembership(database, user_id, book_id)
   if (!book) throw new Failure('你已不在这个账本中')
-  return { pictures, currency: book.currency }
+  return book
 }
 
 /** The account that was chosen, else the first for everyday money. */

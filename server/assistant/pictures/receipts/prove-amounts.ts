@@ -1,10 +1,12 @@
-import { isClear, type AmountRead } from '../amounts-read'
+import type { AmountRead } from '../amounts-read'
 
 export interface Sums {
   items: AmountRead[]
   total?: AmountRead
   /** What was taken off between the items and the total. */
   discount: number
+  /** Without any on the whole receipt, there is none to lose. */
+  hasPoints: boolean
 }
 
 export interface Proven {
@@ -15,15 +17,12 @@ export interface Proven {
 /** More amounts without a point than this are a bad picture, and would take long to try. */
 const MOST_DOUBTS = 12
 
-/**
- * Whatever could be meant in two ways counts only where exactly one of them makes the items add up to the total. Receipts
- * without any point have none to lose.
- */
-export function proveAmounts({ items, total, discount }: Sums): Proven {
+/** An amount without a point counts only where exactly one meaning makes the items add up to the total. */
+export function proveAmounts({ items, total, discount, hasPoints }: Sums): Proven {
   const all = total ? [...items, total] : items
-  if (!all.some(isClear)) return { items: items.map(first), total: total ? first(total) : null }
-  const doubts = all.filter((amount) => !isClear(amount))
-  const known = (amount: AmountRead) => (isClear(amount) ? first(amount) : null)
+  if (!hasPoints) return { items: items.map(first), total: total ? first(total) : null }
+  const doubts = all.filter(({ isClear }) => !isClear)
+  const known = (amount: AmountRead) => (amount.isClear ? first(amount) : null)
   const unproven = { items: items.map(known), total: total ? known(total) : null }
   if (!total || !doubts.length || doubts.length > MOST_DOUBTS) return unproven
 

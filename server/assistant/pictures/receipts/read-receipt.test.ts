@@ -36,11 +36,38 @@ test('a receipt tells where, when, what and how much', () => {
   })
 })
 
+test('a dinner is paid when it ends, for what is left after all that is taken off', () => {
+  const receipt = read(`ER ee
+    老王家常菜馆
+    取餐号 0872
+    开台时间:2026/12/30 22:02
+    结账时间:2026/12/31 00:47
+    宫保鸡丁  1  42.00
+    青岛啤酒  K,  36.00
+    米饭
+    2.00 x 4  8.00
+    可乐
+    4.00 X 工  4.00
+    消费合计  90.00
+    折扣(9折)  -9.00
+    抹零  -1.00
+    实付金额  80.00`)
+  expect(receipt).toMatchObject({ merchant_name: '老王家常菜馆', paid_total: 8000, trans_date: '2026-12-31' })
+  expect(receipt.items).toEqual([
+    ['宫保鸡丁', 4200],
+    ['青岛啤酒', 3600],
+    ['米饭', 800],
+    ['可乐', 400],
+  ])
+  expect(read('市一医院\n挂号费 25.00\n合计 25.00\n医保统筹支付 20.00\n个人支付 5.00').paid_total).toBe(500)
+})
+
 test.each([
   ['proven by the total', '牛奶 13.00\n面包 1337\n合计 26.37', 2637, [1300, 1337]],
   ['proven after a discount', '牛奶 13.00\n面包 1337\n合计 26.37\n优惠 6.37\n实付 20.00', 2000, [1300, 1337]],
   ['a total that its items prove', '牛奶 13.00\n面包 13.37\n合计 2637', 2637, [1300, 1337]],
   ['a dear thing without cents', '手机 3999\n手机壳 29.90\n合计 4028.90', 402890, [399900, 2990]],
+  ['a total that was read in part', '牛奶 13.00\n面包 13.37\n合计 7', null, [1300, 1337]],
   ['no total', '牛奶 13.00\n面包 1337', null, [1300, null]],
   ['a total that does not fit', '牛奶 13.00\n面包 1337\n合计 30.00', 3000, [1300, null]],
   ['two ways to add up', '牛奶 1300\n面包 1300\n水 1.00\n合计 1314.00', 131400, [null, null, 100]],

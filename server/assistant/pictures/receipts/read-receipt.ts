@@ -14,8 +14,8 @@ export interface ReceiptRead {
 
 /** What tells of the amount that was paid, the surest first. */
 const TOTALS = [
-  /实付|应付|应收|需付|付款金额|支付金额|实际支付/,
-  /合计|总计|总额|总金额|消费金额|共计|总价/,
+  /实付|应付|应收|需付|付款金额|支付金额|实际支付|个人(?:现金)?支付/,
+  /合计|总计|总额|总金额|消费金额|共计|总价|^.计(?= )/,
   /微信|支付宝|银联|刷卡|云闪付/,
   /小计/,
 ]
@@ -31,16 +31,25 @@ const LABEL = new RegExp(
 /** Between texts that stand far apart. */
 const COLUMN = '  '
 
-const END = new RegExp(`^[^\\p{L}]*(?:${[...TOTALS, RECEIVED].map(({ source }) => source).join('|')})`, 'u')
+const END = new RegExp(
+  `^[^\\p{L}]*(?:消费|商品|菜品|费用)?(?:${[...TOTALS, RECEIVED].map(({ source }) => source).join('|')})`,
+  'u',
+)
 
 const NO_ITEM =
-  /:|电话|地址|日期|时间|单号|流水|收银|工号|桌|会员|积分|余额|卡号|品名|单价|金额|人数|谢|欢迎|支付|现金|发票|税/
+  /:|号 ?\d|电话|地址|日期|时间|单号|流水|收银|工号|桌|会员|积分|余额|卡号|品名|单价|金额|人数|谢|欢迎|支付|现金|发票|税/
 const NO_MERCHANT =
   /欢迎|小票|收据|单据|票据|账单|结[账帐]单|消费单|客户联|存根|签购单|订单|取餐|外卖单|发票|收银|谢谢/
+/** A receipt may also tell when the table was taken, or the room. */
+const PAID_AT = /结[账帐]|支付时间|付款时间|交易时间|离店/
+/** 3.50 x 2, with the last figure taken for a letter now and then. */
+const HOW_MANY = /^[xX×*] ?\p{L}?$/u
+/** The edge of the paper is read as a few letters, too. */
+const TITLE = /\p{Script=Han}{2}|[A-Z](?:[A-Z]{2}|[\p{L}'&]{3})/u
 const NAMED_MERCHANT = /(?:商户名?称?|店名|门店|店铺)(?:名称)?: ?(\D.+)$/
 
 export function readReceipt(lines: Piece[][], today: string, currency: string): ReceiptRead {
-  const texts = lines.map((pieces) => pieces.map(({ text }) => text).join(COLUMN))
+  const texts = lines.map((pieces) => plainLine(pieces.map(({ text }) => text).join(COLUMN)))
   const end = texts.findIndex((text) => END.test(text) && !COUNT.test(text))
   const bought = itemsIn(texts.slice(0, end < 0 ? undefined : end), currency)
   const labelled = end < 0 ? [] : texts.slice(end).flatMap((text) => labelsIn(text, currency))
@@ -50,8 +59,11 @@ export function readReceipt(lines: Piece[][], today: string, currency: string): 
     ...bought.map(({ amount }) => amount).filter(isDiscount),
     ...labelled.filter(({ label }) => DISCOUNT.test(label)).map(({ amount }) => amount),
   ].reduce((sum, amount) => sum + sizeOf(amount), 0)
-  const proven = proveAmounts({ items: items.map(({ amount }) => amount), total, discount })
-  const printed = texts.map((text) => readFullDate(text)).find((moment) => moment && moment.day <= today)
+  const hasPoints = texts.some((text) => /\d\.\d\d(?!\d)/.test(text))
+  const proven = proveAmounts({ items: items.map(({ amount }) => amount), total, discount, hasPoints })
+  const printed = [...texts.filter((text) => PAID_AT.test(text)), ...texts]
+    .map((text) => readFullDate(text))
+    .find((moment) => moment && moment.day <= today)
   return {
     merchant_name: merchantIn(texts),
     paid_total: proven.total,
@@ -60,6 +72,9 @@ export function readReceipt(lines: Piece[][], today: string, currency: string): 
     items: items.map(({ raw_name }, index) => ({ raw_name, final_amount: proven.items[index]! })),
   }
 }
+
+/** Without the dirt behind an amount. */
+const plainLine = (text: string) => text.replace(/(?<=\d)[^\p{L}\d)]+$/u, '')
 
 interface Labelled {
   label: string
@@ -110,18 +125,17 @@ function splitLine(text: string) {
   const figures = /(?:(?:^| )(?:[x*×¥Y@]? ?-?[\d,.]+元?))+$/.exec(text)?.[0] ?? ''
   const name = text
     .slice(0, text.length - figures.length)
-    .replace(/^[\d\s.、*|]+(?=\D)/, '')
-    // Alone in a column, a letter is a figure that was not read.
-    .replace(/ {2}\S\s*$/, '')
-    .replaceAll(COLUMN, ' ')
-    .trim()
-  return { name: /\p{Script=Han}|\p{Letter}{2}/u.test(name) ? name : '', figures: figures.trim() }
+    .split(COLUMN)
+    .map((column) => column.replace(/^[\d\s.、*|]+(?=\D)/, '').trim())
+    // What follows in other columns are figures that were not read.
+    .find((column) => /\p{Script=Han}|\p{Letter}{2}/u.test(column) && !HOW_MANY.test(column))
+  return { name: name ?? '', figures: figures.trim() }
 }
 
 function merchantIn(texts: string[]): string {
   const named = texts.map((text) => NAMED_MERCHANT.exec(text)?.[1]).find(Boolean)
   const title = texts
     .slice(0, 6)
-    .find((text) => /\p{Letter}{2}/u.test(text) && !NO_MERCHANT.test(text) && !/\d{4}|:/.test(text))
+    .find((text) => TITLE.test(text) && !NO_MERCHANT.test(text) && !/\d{4}|:/.test(text))
   return (named ?? title ?? '').replaceAll(COLUMN, ' ').trim().slice(0, 255)
 }

@@ -6,7 +6,7 @@ import type { Database } from '../../../database/database'
 import type { Draft } from '../../drafts/drafts'
 import type { Worker } from '../../drafts/jobs'
 import type { ReadPicture } from '../read-pictures'
-import { readEach, type Pictures } from '../request-reading'
+import { readEach, requireOwnersBook, type Pictures } from '../request-reading'
 import { readReceipt } from './read-receipt'
 
 /** What is known of a receipt, with what its owner has changed. */
@@ -16,7 +16,8 @@ export type Receipt = Pick<ReceiptDraft, 'merchant_name' | 'occurred_at_local' |
 export const receiptWorker =
   (database: Database, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>) => {
-    const { pictures, currency } = await readEach({ database, read }, draft, 'lines')
+    const pictures = await readEach(database, draft, (picture) => read(picture, 'lines'))
+    const { currency } = requireOwnersBook(database, draft)
     const receipt = readReceipt(pictures.flat(), draft.request.today, currency)
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
     const result: Receipt = {

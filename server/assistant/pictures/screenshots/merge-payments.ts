@@ -5,22 +5,36 @@ import type { PaymentRead } from './read-payments'
  * twice is two. Names are read a little differently each time, so they don't tell payments apart.
  */
 export function mergePayments(pictures: PaymentRead[][]): PaymentRead[] {
-  const whole = pictures.map((payments) => payments.filter(({ day }) => day))
   const merged: PaymentRead[] = []
-  for (const payments of whole) {
+  for (const payments of pictures) {
     const known = countEach(merged)
+    const others = pictures.filter((other) => other !== payments).flat()
     for (const payment of payments) {
+      if (others.some((other) => isPartOf(payment, other))) continue
       const left = known.get(paymentKey(payment)) ?? 0
       if (left) known.set(paymentKey(payment), left - 1)
       else merged.push(payment)
     }
   }
-  // At the edge of a picture a payment may be cut off from its day. The next one shows all of it.
-  const cut = pictures.flatMap((payments, index) => {
-    const others = new Set(whole.flatMap((other, place) => (place === index ? [] : other.map(sumKey))))
-    return payments.filter((payment) => !payment.day && !others.has(sumKey(payment)))
+  return merged
+}
+
+/** At the edge of a picture a payment may be cut off from its day, or lack its amount. Another one shows all of it. */
+function isPartOf(payment: PaymentRead, other: PaymentRead): boolean {
+  if (!other.day || !other.amount_minor || (payment.day && payment.amount_minor)) return false
+  return payment.day
+    ? payment.day === other.day && payment.time === other.time
+    : sumKey(payment) === sumKey(other)
+}
+
+/** Takes the amounts that one reading of a picture lacks from another one of the same picture. */
+export function fillAmounts(payments: PaymentRead[], others: PaymentRead[]): PaymentRead[] {
+  return payments.map((payment) => {
+    const atThatTime = ({ day, time }: PaymentRead) => day === payment.day && time === payment.time
+    const [same, ...more] = others.filter(atThatTime)
+    const isOnlyOne = !more.length && payments.filter(atThatTime).length === 1
+    return payment.amount_minor || !payment.time || !isOnlyOne ? payment : (same ?? payment)
   })
-  return [...merged, ...cut]
 }
 
 /** What a payment is known by: its minute, kind and amount. */

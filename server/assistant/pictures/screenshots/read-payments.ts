@@ -1,6 +1,7 @@
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
-import { readMoment, type MomentRead } from '../moments'
-import { heightOf, joinNeighbours, middleOf, type Piece } from '../pieces'
+import { readMoment, withoutMoments, type MomentRead } from '../moments'
+import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
+import { findOddWidths } from './odd-widths'
 
 /** A payment in the list of an app, as far as it could be read. */
 export interface PaymentRead extends MomentRead {
@@ -10,48 +11,109 @@ export interface PaymentRead extends MomentRead {
   amount_minor?: number
 }
 
-/** The comma between the thousands is easily taken for another sign, and signs for 一 and 十. */
-const AMOUNT = /^(?:(支出|收入) ?)?([-+—–−一十]?) ?[¥Y]? ?((?:\d{1,3}(?:[,.;:]\d{3})+|\d+)(?:\.\d+)?) ?元?$/
+/** The comma between the thousands is easily taken for another sign or two, and signs for characters. */
+const AMOUNT =
+  /^(?:(支出|收入) ?)?([-+—–−=一二十]?) ?[¥Y]? ?((?:\d{1,3}(?:[,.;:]{1,2}\d{3})+|\d+)(?:\.\d+)?) ?元?$/
 /** A sum over a month, or what was left on a card. */
 const BESIDE = /余额(?!宝)|支出.*收入|收入.*支出|^共?(?:支出|收入)|统计|合计/
-const MONTH = /(20\d\d)年(\d{1,2})月(?!\d)/
-const WEEKDAY = /(?:星期|周)[一二三四五六日天]/g
+const MONTH = /^[^\p{L}\d]*(20\d\d)年(\d{1,2})月(?!\d)/u
+const NAME = /\p{L}{2}/u
+/** No money was moved. */
+const UNPAID = /交易关闭|已关闭|已取消|支付失败|付款失败|未支付|待付款|待支付|等待付款/
+
+type Told = Piece & MomentRead
+
+interface List {
+  amounts: Piece[]
+  /** What else belongs to payments. */
+  texts: Told[]
+  dayOf: (piece: Told) => string | undefined
+}
+
+/** A payment among the others of its list. */
+interface Row {
+  at: number
+  own: Told[]
+  payment: PaymentRead
+}
 
 /** Reads the payments of a list from top to bottom. */
 export function readPayments(lines: Piece[][], today: string, currency: string): PaymentRead[] {
+  const list = readList(lines, today)
+  const rows = rowsOfAmounts(list, currency)
+  return [...rows, ...(rows.length ? rowsWithoutAmount(list, rows) : [])]
+    .sort((a, b) => a.at - b.at)
+    .map(({ payment }) => payment)
+}
+
+function readList(lines: Piece[][], today: string): List {
   const pieces = joinNeighbours(lines.flat()).sort((a, b) => middleOf(a) - middleOf(b))
   const center = Math.max(...pieces.map(({ right }) => right)) / 2
   const amounts = pieces.filter(({ text, left }) => left > center && AMOUNT.test(text))
   const told = pieces
     .filter((piece) => !amounts.includes(piece))
-    .map((piece) => ({ ...piece, ...readMoment(piece.text, today, lastDayOf(piece, pieces, today)) }))
+    .map((piece): Told => ({ ...piece, ...momentOf(piece, pieces, today) }))
 
-  const days = told.filter(({ text, day, time }) => day && !time && !NAME.test(text.replace(WEEKDAY, '')))
+  const days = told.filter(({ day, time }) => day && !time)
   // Most payments of a list tell their own day, or it stands above all that happened on it.
   const tellOwnDay =
     told.filter(({ day, time }) => day && time).length || (told.some(({ time }) => time) ? 0 : days.length)
   const headings = 2 * tellOwnDay > amounts.length ? [] : days
-  const texts = told.filter(
-    (piece) =>
-      !headings.includes(piece) && !MONTH.test(piece.text) && (piece.time || !BESIDE.test(piece.text)),
-  )
+  return {
+    // Beside a day stands what was spent on it.
+    amounts: amounts.filter((piece) => !headings.some((heading) => isAtLevel(heading, piece))),
+    texts: told.filter(
+      (piece) =>
+        !headings.includes(piece) && !MONTH.test(piece.text) && (piece.time || !BESIDE.test(piece.text)),
+    ),
+    dayOf: (piece) =>
+      piece.day ?? headings.filter((heading) => middleOf(heading) < middleOf(piece)).at(-1)?.day,
+  }
+}
 
+function rowsOfAmounts({ amounts, texts, dayOf }: List, currency: string): Row[] {
+  const odd = findOddWidths(amounts)
   const surroundings = surroundingsOf(amounts, texts)
   return amounts.map((amount, index) => {
     const [above, below] = surroundings[index]!
     const own = texts.filter((piece) => middleOf(piece) > above && middleOf(piece) < below)
-    const heading = headings.filter((piece) => middleOf(piece) < middleOf(amount)).at(-1)
-    const name = own.find(({ text, day, time }) => !day && !time && NAME.test(text))
-    return {
-      merchant: (name?.text ?? '').slice(0, 255),
-      day: own.find(({ day }) => day)?.day ?? heading?.day,
+    const { kind, amount_minor } = readAmount(amount.text, currency)
+    const payment: PaymentRead = {
+      merchant: nameIn(own),
+      day: own.find(({ day }) => day)?.day ?? dayOf(amount),
       time: own.find(({ time }) => time)?.time,
-      ...readAmount(amount.text, currency),
+      kind: own.some(({ text }) => UNPAID.test(text)) ? undefined : kind,
+      amount_minor: odd.has(amount) ? undefined : amount_minor,
     }
+    return { at: middleOf(amount), own, payment }
   })
 }
 
-const NAME = /\p{L}{2}/u
+/** Where an amount was not read at all, its payment still has a moment, which belongs to no other. */
+function rowsWithoutAmount({ texts, dayOf }: List, rows: Row[]): Row[] {
+  const left = texts.filter((text) => !rows.some(({ own }) => own.includes(text)))
+  return left.flatMap((moment) => {
+    const day = moment.time && dayOf(moment)
+    if (!day) return []
+    const own = left.filter((text) => {
+      const distance = middleOf(moment) - middleOf(text)
+      return distance > 0 && distance < 5 * heightOf(moment)
+    })
+    return [{ at: middleOf(moment), own, payment: { merchant: nameIn(own), day, time: moment.time } }]
+  })
+}
+
+function nameIn(texts: Told[]): string {
+  const name = texts.find(({ text, day, time }) => !day && !time && NAME.test(text))?.text ?? ''
+  // What did not fit ends in dots.
+  return name.replace(/[\s,.·…]+$/, '').slice(0, 255)
+}
+
+/** A day inside a name is a part of it. */
+function momentOf(piece: Piece, pieces: Piece[], today: string): MomentRead {
+  const moment = readMoment(piece.text, today, lastDayOf(piece, pieces, today))
+  return moment.time || !NAME.test(withoutMoments(piece.text).replace(/支出|收入/g, '')) ? moment : {}
+}
 
 /** In an older list the heading of its month tells the year. */
 function lastDayOf(piece: Piece, pieces: Piece[], today: string): string {
@@ -88,9 +150,9 @@ function surroundingsOf(amounts: Piece[], texts: Piece[]): [above: number, below
 function readAmount(text: string, currency: string): Pick<PaymentRead, 'kind' | 'amount_minor'> {
   const [, word, sign, figures = ''] = AMOUNT.exec(text)!
   const kind =
-    word === '收入' || '+十'.includes(sign || ' ') ? 'INCOME' : word || sign ? 'EXPENSE' : undefined
-  const isWhole = (figures.split('.')[1] ?? '').length === currencyExponent(currency)
-  return isWhole && /[1-9]/.test(figures)
-    ? { kind, amount_minor: toMinorUnits(figures.replace(/[,.;:](?=\d{3})/g, ''), currency) }
-    : { kind }
+    word === '收入' || '+十二'.includes(sign || ' ') ? 'INCOME' : word || sign ? 'EXPENSE' : undefined
+  const plain = figures.replace(/[,.;:]{1,2}(?=\d{3})/g, '')
+  const cents = plain.split('.')[1] ?? ''
+  const isWhole = cents.length === currencyExponent(currency) && !/^0\d/.test(plain)
+  return isWhole && /[1-9]/.test(plain) ? { kind, amount_minor: toMinorUnits(plain, currency) } : { kind }
 }

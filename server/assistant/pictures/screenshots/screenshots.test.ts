@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Piece } from '../pieces'
-import { mergePayments } from './merge-payments'
+import { fillAmounts, mergePayments } from './merge-payments'
 import { readPayments } from './read-payments'
 
 const TODAY = '2027-01-02'
@@ -14,13 +14,16 @@ function draw(text: string): Piece[][] {
     const piece = (words: string, at: number) => ({
       text: words,
       left: at,
-      right: at + 80,
+      right: at + widthOf(words),
       top,
       bottom: top + 16,
     })
     return [...(left ? [piece(left, 20)] : []), ...(right ? [piece(right, 300)] : [])]
   })
 }
+
+const WIDTHS = { ' ': 0, '-': 6, '.': 5, ',': 5 } as Record<string, number>
+const widthOf = (words: string) => [...words].reduce((width, sign) => width + (WIDTHS[sign] ?? 10), 0)
 
 const read = (text: string, currency = 'CNY') =>
   readPayments(draw(text), TODAY, currency).map(({ merchant, day, time, kind, amount_minor }) =>
@@ -80,6 +83,58 @@ describe('a list of payments', () => {
     ])
   })
 
+  test('may say what was spent on a day beside it, and name days in the names', () => {
+    const list = `2026年12月
+      今天 星期六   支出 ¥28.00
+      肯德基   -28.00
+      12:03
+
+      12月30日 星期三   支出 ¥519.90
+      信用卡还款-2025年1月账单   3,000.00
+      21:18
+
+      余额宝-2026.12.29-收益   +0.35
+      03:12
+
+      优衣库官方旗舰店 羽绒服...   -519.90
+      09:00   交易关闭`
+    expect(read(list)).toEqual([
+      '肯德基 2027-01-02 12:03 EXPENSE 2800',
+      '信用卡还款-2025年1月账单 2026-12-30 21:18 - 300000',
+      '余额宝-2026.12.29-收益 2026-12-30 03:12 INCOME 35',
+      '优衣库官方旗舰店羽绒服 2026-12-30 09:00 - 51990',
+    ])
+  })
+
+  test('has no amount where one was read wrongly, or not at all', () => {
+    const list = `美团外卖   -28.90
+      12月30日 18:05
+
+      滴滴出行   -159.38
+      12月30日 14:03
+
+      全家便利店   -7.00
+      12月30日 08:01
+
+      中国移动   呈 3SL3
+      12月29日 20:10
+
+      星巴克   -36.50
+      12月29日 12:02`
+    const lines = draw(list)
+    // The reader saw a figure that is not there.
+    lines.flat().find(({ text }) => text === '-159.38')!.text = '-1529.38'
+    expect(
+      readPayments(lines, TODAY, 'CNY').map(({ merchant, amount_minor }) => [merchant, amount_minor]),
+    ).toEqual([
+      ['美团外卖', 2890],
+      ['滴滴出行', undefined],
+      ['全家便利店', 700],
+      ['中国移动', undefined],
+      ['星巴克', 3650],
+    ])
+  })
+
   test('has no amount where its point was lost', () => {
     expect(read('瑞幸咖啡   -990\n12月26日 14:02')).toEqual(['瑞幸咖啡 2026-12-26 14:02 EXPENSE -'])
     expect(read('ローソン   -1,280\n12月26日 14:02', 'JPY')).toEqual([
@@ -102,4 +157,19 @@ test('what two pictures show is one payment, and what one of them shows twice is
   expect(mergePayments([first, second])).toEqual([shop, shop, ride])
   expect(mergePayments([second, first])).toHaveLength(3)
   expect(mergePayments([first])).toHaveLength(3)
+  expect(mergePayments([[{ ...ride, amount_minor: undefined }], second])).toEqual(second)
+})
+
+test('what one reading lacks is taken from another, if it can only be the same', () => {
+  const [ride, shop] = ['09:05', '08:01'].map((time) => ({
+    merchant: '',
+    day: '2026-12-28',
+    time,
+    kind: 'EXPENSE' as const,
+    amount_minor: 1860,
+  }))
+  const unread = { ...ride!, amount_minor: undefined }
+  expect(fillAmounts([unread, shop!], [ride!])).toEqual([ride, shop])
+  expect(fillAmounts([unread, ride!], [ride!])).toEqual([unread, ride])
+  expect(fillAmounts([unread], [ride!, ride!])).toEqual([unread])
 })

@@ -1,5 +1,6 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import type { RecurringBill } from '@/protocol/recurring-bills'
 import { setActiveBook } from '@/storage/active-book'
@@ -58,6 +59,16 @@ test('a read that failed is no empty list, and another book has other bills', as
   bills = { items: [], total: 0 }
   setActiveBook('book-2')
   await sees('暂未配置周期账单与固定支出')
+})
+
+test('the server hears of what was recorded a moment ago before it is asked', async () => {
+  await createTransaction({ type: 'EXPENSE', amount: '25', trans_date: '2027-01-01' })
+  const sent = open()
+  await sees('视频会员')
+  const paths = sent.map(({ path }) => path)
+  const synced = paths.findIndex((path) => path.startsWith('/api/sync/'))
+  expect(paths.slice(synced + 1)).toContain('/api/v1/insights')
+  expect(synced).toBeGreaterThan(-1)
 })
 
 test('a bill is changed as it stands now, and what the server refuses is taken back', async () => {

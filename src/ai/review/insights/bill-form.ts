@@ -22,7 +22,7 @@ export function readBillForm(form: BillForm, edited?: RecurringBill) {
   const { amount: typed, cadence, next_date: day } = form
   const merchant_name = form.merchant_name.trim()
   if (!merchant_name) throw new Failure('请输入商户或周期项目名称')
-  const amount = Number.parseFloat(typed)
+  const amount = Number.parseFloat(typed.replaceAll(',', ''))
   if (!(amount > 0)) throw new Failure('请输入有效的金额')
   // A window of several days stays one, as long as nobody chooses another day.
   const isChosen = day && day !== edited?.next_window?.start

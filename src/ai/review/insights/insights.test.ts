@@ -55,8 +55,8 @@ test('bills are found by name, state and amount', () => {
 })
 
 test('a bill is read as it was typed, and keeps a window of several days that nobody has touched', () => {
-  const form = { ...billForm(bill()), amount: '12.5元' }
-  expect(readBillForm(form, bill())).toMatchObject({ amount: 12.5, next_window: undefined })
+  const form = { ...billForm(bill()), amount: '1,212.5元' }
+  expect(readBillForm(form, bill())).toMatchObject({ amount: 1212.5, next_window: undefined })
   const day = '2027-02-01'
   expect(readBillForm({ ...form, next_date: day }, bill()).next_window).toEqual({ start: day, end: day })
   expect(() => readBillForm({ ...form, amount: '0' })).toThrow('请输入有效的金额')

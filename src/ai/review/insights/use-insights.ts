@@ -9,6 +9,7 @@ import {
   fetchRecurringBills,
   updateRecurringBill,
 } from '@/link/assistant/insights'
+import { sendWaiting } from '@/link/sync/send-first'
 import type { SpendingInsights } from '@/protocol/insights'
 import type { RecurringBill, RecurringBillQuota } from '@/protocol/recurring-bills'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
@@ -27,6 +28,7 @@ export function useInsights(review: Review) {
   const loadInsightsMode = () =>
     run(async (current) => {
       const { id } = await current(resolveReviewBook())
+      await current(sendWaiting())
       const left = fetchRecurringBillQuota().catch(() => quota.value)
       const found = await current(Promise.all([fetchInsights(id), fetchRecurringBills(id), left]))
       insights.value = found[0]
@@ -44,6 +46,7 @@ export function useInsights(review: Review) {
         )
       }
       const { id } = await current(resolveReviewBook())
+      await current(sendWaiting())
       const found = await current(detectRecurringBills(id))
       bills.value = found.items
       quota.value = found.quota

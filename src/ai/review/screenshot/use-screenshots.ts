@@ -5,6 +5,7 @@ import {
   fetchImportBatch,
   uploadAttachments,
 } from '@/link/assistant/pictures'
+import { sendWaiting } from '@/link/sync/send-first'
 import type { ImportBatch, ImportCandidate } from '@/protocol/picture-drafts'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
@@ -46,6 +47,8 @@ export function useScreenshots(review: Review) {
         failed: '批量识别未完成',
         tooLong: '识别还在进行。稍后再点「开始批量解析账单」，会接着查看结果。',
       })
+      // A payment may have been typed a moment ago.
+      await current(sendWaiting())
       batch.value = await current(fetchImportBatch(batch_id))
       candidates.value = batch.value.candidates.map((candidate) => ({
         ...candidate,
