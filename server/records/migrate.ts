@@ -1,10 +1,10 @@
 import { Failure } from '@/ledger/failure'
-import type { TransactionRow } from '@/ledger/types'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
 import { isTransferLeg } from '../sync/book-transfer'
-import { inPortions } from './portions'
+import { bringBackAccount } from '../sync/record-rules'
+import { inPortions, recordsByDay } from './portions'
 
 // The records of one category or account go over to another. Opening balances stay where they are.
 
@@ -18,8 +18,8 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  const records = readRecords(database, book, start_date, (row) => row.category_id === sourceId)
-  await inPortions(database, records, ({ id }) => {
+  await inPortions(database, recordsByDay(database, book, start_date), ({ id, category_id }) => {
+    if (category_id !== sourceId) return
     // Someone may have changed it since it was read.
     const row = journal.findLive('transaction', id)
     if (row?.category_id !== sourceId) return
@@ -40,8 +40,8 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  const records = readRecords(database, book, start_date, (row) => row.account_id === sourceId)
-  await inPortions(database, records, ({ id }) => {
+  await inPortions(database, recordsByDay(database, book, start_date), ({ id, account_id }) => {
+    if (account_id !== sourceId) return
     const row = journal.findLive('transaction', id)
     if (row?.account_id !== sourceId) return
     const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
@@ -49,6 +49,8 @@ export async function migrateAccount(database: Database, book: BookOf, migration
       kept += 1
       return
     }
+    // Somebody may have deleted it since, as long as it was empty.
+    bringBackAccount(journal, targetId)
     // Both legs of a transfer have one version.
     const version = Math.max(...legs.map((leg) => leg.version!)) + 1
     for (const leg of legs) {
@@ -58,23 +60,4 @@ export async function migrateAccount(database: Database, book: BookOf, migration
     moved += 1
   })
   return { moved, kept }
-}
-
-/** The records from a day on, read day by day while one goes through them: all at once would take too long. */
-function* readRecords(
-  database: Database,
-  book: BookOf,
-  firstDay = '',
-  isMeant: (row: TransactionRow) => boolean,
-) {
-  const journal = openJournal(database, book)
-  const days = database.all<{ trans_date: string }>(
-    `SELECT DISTINCT trans_date FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date >= ? ORDER BY trans_date`,
-    book.id,
-    firstDay,
-  )
-  for (const { trans_date } of days) {
-    yield* journal.listDays(trans_date, trans_date).filter((row) => !row.is_initial && isMeant(row))
-  }
 }
