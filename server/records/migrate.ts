@@ -18,10 +18,10 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  await inPortions(database, recordsByDay(database, book, start_date), ({ id, category_id }) => {
-    if (category_id !== sourceId) return
+  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+    if (read.category_id !== sourceId) return
     // Someone may have changed it since it was read.
-    const row = journal.findLive('transaction', id)
+    const row = journal.findLive('transaction', read.id)
     if (row?.category_id !== sourceId) return
     const category = { category_id: targetId, category_name: target.name, category_icon: target.icon_key }
     journal.write('transaction', 'UPDATE', { ...row, ...category, version: row.version! + 1 })
@@ -40,9 +40,9 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  await inPortions(database, recordsByDay(database, book, start_date), ({ id, account_id }) => {
-    if (account_id !== sourceId) return
-    const row = journal.findLive('transaction', id)
+  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+    if (read.account_id !== sourceId) return
+    const row = journal.findLive('transaction', read.id)
     if (row?.account_id !== sourceId) return
     const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
     if (legs.some(({ account_id }) => account_id === targetId)) {
@@ -54,7 +54,7 @@ export async function migrateAccount(database: Database, book: BookOf, migration
     // Both legs of a transfer have one version.
     const version = Math.max(...legs.map((leg) => leg.version!)) + 1
     for (const leg of legs) {
-      const account = leg.id === id ? { account_id: targetId, account_name: target.name } : {}
+      const account = leg.id === row.id ? { account_id: targetId, account_name: target.name } : {}
       journal.write('transaction', 'UPDATE', { ...leg, ...account, version })
     }
     moved += 1

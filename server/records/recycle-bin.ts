@@ -9,6 +9,8 @@ import { inPortions } from './portions'
 
 const KEPT_MS = 30 * 24 * 60 * 60_000
 
+const oldest = () => Date.now() - KEPT_MS
+
 /** Without those that were cleared with the whole book. */
 const DELETED = `FROM changes
   WHERE book_id = ? AND changed_at > ? AND replaced_by IS NULL AND action = 'DELETE'
@@ -17,7 +19,6 @@ const DELETED = `FROM changes
 /** The records of a book that were deleted in the last 30 days. */
 export function openRecycleBin(database: Database, book: BookOf) {
   const journal = openJournal(database, book)
-  const oldest = () => Date.now() - KEPT_MS
 
   /** Those deleted last come first. */
   const list = () => read(oldest(), 'ORDER BY seq DESC')
