@@ -175,16 +175,17 @@ test('a deleted settlement does not come back once its debt was settled again', 
   expect(await balances()).toEqual([-1, 2, -1])
 })
 
-test('whoever comes after a month was settled owes nothing for it', async () => {
-  const { path, people, book, spend, balances, settle, report } = await openFamilyBook(2)
-  const code = await invite({ ...people[0]!, bookId: book.id })
-  await spend(0, 9000)
-  await join(await household.register(), code)
-  expect(await balances()).toEqual([60, -30, -30])
-  await people[0]!.delete(`${path}/members/${(await report()).members[2]!.user_id}`)
-  await settle(people[1]!)
-  await join(await household.register(), code)
-  expect(await balances()).toEqual([0, 0])
+test('whoever comes or goes after a month was settled changes no debt of the others', async () => {
+  const { path, people, book, spend, balances, settle, report } = await openFamilyBook(3)
+  const come = async () =>
+    join(await household.register(), await invite({ ...people[0]!, bookId: book.id }, { max_uses: 1 }))
+  await spend(0, 12000)
+  await come()
+  expect(await balances()).toEqual([90, -30, -30, -30])
+  await settle(people[0]!)
+  await come()
+  for (const { user } of people.slice(1)) await people[0]!.delete(`${path}/members/${user.id}`)
+  expect((await balances()).sort()).toEqual([-30, -30, 0, 60])
   expect((await report('2026-06')).members).toHaveLength(3)
 })
 

@@ -23,18 +23,18 @@ interface Share {
 
 /**
  * What a month has cost is shared by those who take part, and everybody has paid what they recorded. Whoever has left
- * still counts in the months in which they paid something, and whoever came after a month was settled owes nothing for it.
+ * still counts in the months in which they paid something. Once anything was settled for a month, those who come or go
+ * later change nothing about it.
  */
 export function settlementOf(database: Database, bookId: string, month: string): Settlement {
   const payments = readPayments(database, bookId, month)
   const repayments = readRepayments(database, bookId, month)
   const settled = sumUp(repayments)
-  const firstSettled = repayments[0]?.created_at
   const members = listMembers(database, bookId).filter(
-    ({ user_id, joined_at, left_at }) =>
-      payments.has(user_id) ||
-      settled.has(user_id) ||
-      (!left_at && (!firstSettled || joined_at <= firstSettled)),
+    (member) =>
+      payments.has(member.user_id) ||
+      settled.has(member.user_id) ||
+      wasThere(member, repayments[0]?.created_at),
   )
   // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
   const participants = members
@@ -51,6 +51,10 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
   return { total, participants: participants.length, shares, transfers: evenOut(balances) }
 }
+
+/** Without a time: whether they are in the book now. */
+const wasThere = ({ joined_at, left_at }: Member, time?: string) =>
+  time ? joined_at <= time && (!left_at || left_at > time) : !left_at
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
 function partOf(total: bigint, parts: number, index: number): bigint {
