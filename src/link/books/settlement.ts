@@ -1,7 +1,9 @@
+import type { Outcome } from '@/protocol/records'
 import type { SettlementReport, SettleRequest } from '@/protocol/settlement'
 import { serverPath, withQuery } from '../requests/addresses'
 import { askServer, detailOr, get, post } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
+import { pullDeltaChanges } from '../sync/pull-changes'
 
 /** How a month stands between the people of a book; without a month, the present one. */
 export const fetchBookSettlement = (bookId: string, month?: string) =>
@@ -11,9 +13,10 @@ export const fetchBookSettlement = (bookId: string, month?: string) =>
     detailOr('获取AA结算报表失败'),
   )
 
-export const settleBook = (bookId: string, settled: SettleRequest) =>
-  askServer<{ message: string }>(
-    apiFetch,
-    post<SettleRequest>(serverPath`/api/books/${bookId}/settle`, settled),
-    detailOr('结清结算失败'),
-  )
+export async function settleBook(bookId: string, settled: SettleRequest) {
+  const path = serverPath`/api/books/${bookId}/settle`
+  const outcome = await askServer<Outcome>(apiFetch, post(path, settled), detailOr('结清结算失败'))
+  // The server has written the record, and it arrives like those of others.
+  void pullDeltaChanges()
+  return outcome
+}
