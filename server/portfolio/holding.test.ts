@@ -61,6 +61,30 @@ test("a day's change counts on that day only, and what comes back as it was show
   })
 })
 
+test('an emptied field is empty afterwards, and one that is not named stays', () => {
+  const wealth = {
+    symbol: '8198',
+    name: '天天盈',
+    asset_class: 'WEALTH',
+    holding_units: 100,
+    cost_price: 1,
+  } as const
+  const holding = bought({
+    ...wealth,
+    issuer: '招银理财',
+    risk_level: 'R2',
+    seven_day_apy: 1.8,
+    daily_yield_10k: 0.5,
+  })
+  const emptied = changeHolding(holding, { name: '', issuer: ' ', seven_day_apy: '' }, '2026-05-01')
+  expect(emptied).toMatchObject({
+    name: '天天盈',
+    risk_level: 'R2',
+    daily_yield_10k: holding.daily_yield_10k,
+  })
+  expect([emptied.issuer, emptied.seven_day_apy]).toEqual([undefined, undefined])
+})
+
 test('as long as there is no other trade, a correction also corrects the first purchase', () => {
   const wrong = bought({ ...FUND, holding_units: 100, cost_price: 3 })
   const right = changeHolding(wrong, { holding_units: 200, first_purchase_date: '2026-04-01' }, '2026-05-02')

@@ -80,7 +80,7 @@ export function newHolding(fields: HoldingFields, today: string): Holding {
   return changeHolding(bought, fields, today)
 }
 
-/** Changes what the fields name. What comes back as it was shown is no news. */
+/** Changes what the fields name; what came empty was emptied. What comes back as it was shown is no news. */
 export function changeHolding(former: Holding, fields: HoldingFields, today: string): Holding {
   const grown = grow(former, today)
   const position = positionAfter(grown, grown.asset_class, fields)
@@ -88,8 +88,8 @@ export function changeHolding(former: Holding, fields: HoldingFields, today: str
     ...grown,
     ...position,
     ...givenTexts(fields),
-    seven_day_apy: readFigure(fields.seven_day_apy) ?? former.seven_day_apy,
-    daily_yield_10k: readYield(fields.daily_yield_10k) ?? former.daily_yield_10k,
+    ...('seven_day_apy' in fields && { seven_day_apy: readFigure(fields.seven_day_apy) }),
+    ...('daily_yield_10k' in fields && { daily_yield_10k: readYield(fields.daily_yield_10k) }),
   }
   const isCorrected = position.units !== grown.units || position.total_cost !== grown.total_cost
   return assertInRange({
@@ -239,12 +239,16 @@ function readYield(value: HoldingFields['daily_yield_10k']): Figure | undefined 
   return earned
 }
 
-const TEXTS = ['symbol', 'name', 'issuer', 'risk_level', 'invest_type', 'redeem_type'] as const
+const OPTIONAL_TEXTS = ['issuer', 'risk_level', 'invest_type', 'redeem_type'] as const
 
 function givenTexts(fields: HoldingFields): Partial<Holding> {
-  const given = TEXTS.map((name) => [name, fields[name]?.trim()]).filter(([, text]) => text)
+  const names = (['symbol', 'name'] as const).filter((name) => fields[name]?.trim())
+  const given = [...names, ...OPTIONAL_TEXTS.filter((name) => name in fields)]
   const date = fields.first_purchase_date
-  return { ...Object.fromEntries(given), ...(date && { first_purchase_date: validateDate(date) }) }
+  return {
+    ...Object.fromEntries(given.map((name) => [name, fields[name]?.trim() || undefined])),
+    ...(date && { first_purchase_date: validateDate(date) }),
+  }
 }
 
 function assertInRange(holding: Holding): Holding {
