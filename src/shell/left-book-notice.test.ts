@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { announce } from '@/platform/events'
-import { confirmDialog, globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
+import { confirmDialog, globalDialog, showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { installLeftBookNotice } from './left-book-notice'
 
 /** What follows from a press has happened by then. */
@@ -28,4 +28,15 @@ test.each([
   confirmDialog()
   await aMoment()
   expect(shown()).toBe(false)
+})
+
+test('it waits for whoever is typing an answer', async () => {
+  onTestFinished(installLeftBookNotice())
+  const name = showAppPrompt('创建新账本')
+  announce('books:left', { name: '旅行', changes: 0, pictures: 0 })
+  globalDialog.inputValue = '装修'
+  confirmDialog()
+  expect(await name).toBe('装修')
+  await aMoment()
+  expect(globalDialog.title).toBe('已离开账本')
 })

@@ -15,18 +15,21 @@ function describe({ name, changes, pictures }: LeftBook): string {
 }
 
 /**
- * Whoever hears of it because they pressed something also reads, a moment later, that this was not done. That takes the
- * place of the notice, which comes back after it.
+ * It interrupts nobody who is answering a question. And whoever hears of it because they pressed something reads a moment
+ * later that this was not done, which takes the place of the notice: so it comes back.
  */
 async function tellUntilRead(message: string) {
-  await showAppAlert(message, '已离开账本', '👋')
-  if (!globalDialog.visible) return
-  await new Promise<void>((resolve) => {
+  do {
+    if (globalDialog.visible) await dialogClosed()
+    await showAppAlert(message, '已离开账本', '👋')
+  } while (globalDialog.visible)
+}
+
+const dialogClosed = () =>
+  new Promise<void>((resolve) => {
     watch(
       () => globalDialog.visible,
       () => resolve(),
       { once: true },
     )
   })
-  await tellUntilRead(message)
-}
