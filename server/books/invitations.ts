@@ -60,7 +60,7 @@ export function join(database: Database, userId: string, request: JoinRequest): 
   database.run(
     `INSERT INTO members (book_id, user_id, role, is_settlement_participant, joined_at)
      VALUES (@book_id, @user_id, @role, @is_settlement_participant, @now)
-     ON CONFLICT DO UPDATE SET role = excluded.role, left_at = NULL,
+     ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
        is_settlement_participant = excluded.is_settlement_participant,
        can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
     {

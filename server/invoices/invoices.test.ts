@@ -19,7 +19,10 @@ test('of all titles of a person one is the default at most, and nobody else has 
   const list = async (): Promise<InvoiceTitle[]> => (await person.get('/api/invoices')).body
   const shown = async () => (await list()).map(({ name, is_default }) => `${name}${is_default ? '*' : ''}`)
   for (const name of ['甲', '乙', '丙']) {
-    await person.post('/api/invoices', title({ name, is_default: name === '丙' ? 0 : 1 }))
+    const sent = title({ name, is_default: name === '丙' ? 0 : 1 })
+    await person.post('/api/invoices', sent)
+    // The answer was lost, and they press again.
+    await person.post('/api/invoices', sent)
   }
   expect(await shown()).toEqual(['乙*', '甲', '丙'])
   const [second, first, third] = await list()

@@ -19,27 +19,29 @@ export function openInvoiceTitles(database: Database, userId: string) {
       .map(({ title, ...stored }) => ({ ...JSON.parse(title), ...stored }))
 
   function add(fields: InvoiceFields) {
-    const id = randomUUID()
     database.transaction(() => {
-      database.run(
-        `INSERT INTO invoice_titles (id, user_id, title, created_at) VALUES (?, ?, '{}', ?)`,
-        id,
-        userId,
-        new Date().toISOString(),
-      )
-      change(id, fields)
+      const query = 'SELECT id FROM invoice_titles WHERE user_id = ? AND title = ?'
+      // Whoever got no answer presses again, and means the same title.
+      const known = database.get<{ id: string }>(query, userId, write(fields))
+      const id = known?.id ?? randomUUID()
+      if (!known) {
+        database.run(
+          'INSERT INTO invoice_titles (id, user_id, title, created_at) VALUES (?, ?, ?, ?)',
+          id,
+          userId,
+          write(fields),
+          new Date().toISOString(),
+        )
+      }
+      if (fields.is_default) makeDefault(id)
     })
   }
 
-  function change(
-    id: string,
-    { title_type, name, tax_no, address_phone, bank_account, is_default }: InvoiceFields,
-  ) {
+  function change(id: string, fields: InvoiceFields) {
     assertOwn(id)
-    const title = JSON.stringify({ title_type, name, tax_no, address_phone, bank_account })
     database.transaction(() => {
-      database.run('UPDATE invoice_titles SET title = ?, is_default = 0 WHERE id = ?', title, id)
-      if (is_default) makeDefault(id)
+      database.run('UPDATE invoice_titles SET title = ?, is_default = 0 WHERE id = ?', write(fields), id)
+      if (fields.is_default) makeDefault(id)
     })
   }
 
@@ -59,3 +61,6 @@ export function openInvoiceTitles(database: Database, userId: string) {
 
   return { list, add, change, makeDefault, remove }
 }
+
+const write = ({ title_type, name, tax_no, address_phone, bank_account }: InvoiceFields) =>
+  JSON.stringify({ title_type, name, tax_no, address_phone, bank_account })

@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest'
+import { setImmediate } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { openJournal } from '../books/journal'
+import { bookWith, type Line } from '../testing/book-with'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
+import { clearRecords } from './clear-records'
+import { migrateCategory } from './migrate'
 
 const household = await startHousehold()
 const person = await household.register('correct horse')
@@ -31,3 +36,39 @@ async function liveRecords() {
   }
   return [...live]
 }
+
+/** A book of several days, and a slow machine: each record takes up a portion of its own. */
+function openSlowBook() {
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 15))
+  onTestFinished(() => void vi.restoreAllMocks())
+  const days = Array.from({ length: 8 }, (_, index): Line => [`2026-05-0${index + 1}`, '餐饮', '5'])
+  const { database, book } = bookWith('CNY', days)
+  return { database, book, ...openJournal(database, book) }
+}
+
+test('what somebody records while a book is being cleared stays', async () => {
+  const { database, book, listLive, write } = openSlowBook()
+  const last = listLive('transaction').at(-1)!
+  const clearing = clearRecords(database, book)
+  await setImmediate()
+  write('transaction', 'CREATE', { ...last, id: 'new' })
+  write('transaction', 'UPDATE', { ...last, notes: '面条', version: 2 })
+  await clearing
+  expect(listLive('transaction').map(({ id }) => id)).toEqual(['new'])
+})
+
+test('others are heard while a book is searched for records to move', async () => {
+  const { database, book, listLive } = openSlowBook()
+  const idOf = (name: string) => listLive('category').find((row) => row.name === name)!.id
+  let heard = 0
+  const moving = migrateCategory(database, book, {
+    source_category_id: idOf('交通'),
+    target_category_id: idOf('水果'),
+  }).then(() => (heard = -heard))
+  while (heard >= 0 && heard < 100) {
+    await setImmediate()
+    if (heard >= 0) heard += 1
+  }
+  expect(await moving).toBeLessThan(-5)
+})

@@ -1,13 +1,15 @@
-import type { Journal } from '../books/journal'
+import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
-import { inPortions } from './portions'
+import { inPortions, recordsByDay } from './portions'
 
 /** Deletes the records that a book holds when it begins, for good; opening balances are none. */
-export function clearRecords(database: Database, journal: Journal) {
-  const records = journal.listLive('transaction').filter(({ is_initial }) => !is_initial)
-  return inPortions(database, records, ({ id }) => {
-    const row = journal.findLive('transaction', id)
-    if (!row) return
+export function clearRecords(database: Database, book: BookOf) {
+  const journal = openJournal(database, book)
+  const begin = journal.latestSeq()
+  return inPortions(database, recordsByDay(database, book), ({ id }) => {
+    const { action, seq, row } = journal.find('transaction', id)!
+    // Someone has deleted it since it was read, or recorded it meanwhile.
+    if (action === 'DELETE' || (action === 'CREATE' && seq > begin)) return
     journal.write('transaction', 'DELETE', {
       ...row,
       version: row.version! + 1,

@@ -1,10 +1,10 @@
 import { Failure } from '@/ledger/failure'
-import type { TransactionRow } from '@/ledger/types'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
 import { isTransferLeg } from '../sync/book-transfer'
-import { inPortions } from './portions'
+import { bringBackAccount } from '../sync/record-rules'
+import { inPortions, recordsByDay } from './portions'
 
 // The records of one category or account go over to another. Opening balances stay where they are.
 
@@ -18,10 +18,10 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  const records = readRecords(database, book, start_date, (row) => row.category_id === sourceId)
-  await inPortions(database, records, ({ id }) => {
+  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+    if (read.category_id !== sourceId) return
     // Someone may have changed it since it was read.
-    const row = journal.findLive('transaction', id)
+    const row = journal.findLive('transaction', read.id)
     if (row?.category_id !== sourceId) return
     const category = { category_id: targetId, category_name: target.name, category_icon: target.icon_key }
     journal.write('transaction', 'UPDATE', { ...row, ...category, version: row.version! + 1 })
@@ -40,41 +40,24 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  const records = readRecords(database, book, start_date, (row) => row.account_id === sourceId)
-  await inPortions(database, records, ({ id }) => {
-    const row = journal.findLive('transaction', id)
+  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+    if (read.account_id !== sourceId) return
+    const row = journal.findLive('transaction', read.id)
     if (row?.account_id !== sourceId) return
     const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
     if (legs.some(({ account_id }) => account_id === targetId)) {
       kept += 1
       return
     }
+    // Somebody may have deleted it since, as long as it was empty.
+    bringBackAccount(journal, targetId)
     // Both legs of a transfer have one version.
     const version = Math.max(...legs.map((leg) => leg.version!)) + 1
     for (const leg of legs) {
-      const account = leg.id === id ? { account_id: targetId, account_name: target.name } : {}
+      const account = leg.id === row.id ? { account_id: targetId, account_name: target.name } : {}
       journal.write('transaction', 'UPDATE', { ...leg, ...account, version })
     }
     moved += 1
   })
   return { moved, kept }
-}
-
-/** The records from a day on, read day by day while one goes through them: all at once would take too long. */
-function* readRecords(
-  database: Database,
-  book: BookOf,
-  firstDay = '',
-  isMeant: (row: TransactionRow) => boolean,
-) {
-  const journal = openJournal(database, book)
-  const days = database.all<{ trans_date: string }>(
-    `SELECT DISTINCT trans_date FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date >= ? ORDER BY trans_date`,
-    book.id,
-    firstDay,
-  )
-  for (const { trans_date } of days) {
-    yield* journal.listDays(trans_date, trans_date).filter((row) => !row.is_initial && isMeant(row))
-  }
 }

@@ -1,4 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
+import type { TransactionRow } from '@/ledger/types'
+import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
 
 /** To write it to the disk takes as long again, and more. */
@@ -24,5 +26,22 @@ export async function inPortions<Item>(
       }
     })
     await setImmediate()
+  }
+}
+
+/**
+ * The records of a book from a day on, read day by day while one goes through them: all at once would take too long.
+ * Opening balances are none.
+ */
+export function* recordsByDay(database: Database, book: BookOf, firstDay = ''): Iterable<TransactionRow> {
+  const journal = openJournal(database, book)
+  const days = database.all<{ trans_date: string }>(
+    `SELECT DISTINCT trans_date FROM live
+     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date >= ? ORDER BY trans_date`,
+    book.id,
+    firstDay,
+  )
+  for (const { trans_date } of days) {
+    yield* journal.listDays(trans_date, trans_date).filter(({ is_initial }) => !is_initial)
   }
 }

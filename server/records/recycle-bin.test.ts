@@ -27,7 +27,8 @@ const idsOf = (rows: { id: string }[]) => rows.map(({ id }) => id)
 test('a deleted record comes back as it was, once', async () => {
   const { record, event, push, pull, ask, deleted, remove, restore, balances } = await openBin()
   const [lunch, tea] = [record({ notes: '午饭' }), record({ notes: '奶茶' })]
-  await push(event('transaction', 'CREATE', lunch), event('transaction', 'CREATE', tea))
+  // Only whoever clears the whole book says so of its records.
+  await push(event('transaction', 'CREATE', { ...lunch, is_cleared: 1 }), event('transaction', 'CREATE', tea))
   await remove(lunch.id, tea.id)
   expect(idsOf(await deleted())).toEqual([tea.id, lunch.id])
 

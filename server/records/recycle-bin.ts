@@ -2,24 +2,34 @@ import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
+import { isSettledAgain } from '../settlement/settled-again'
 import { isTransferLeg } from '../sync/book-transfer'
 import { bringBackAccount } from '../sync/record-rules'
 import { inPortions } from './portions'
 
 const KEPT_MS = 30 * 24 * 60 * 60_000
 
-/** The records of a book that were deleted in the last 30 days, without those that were cleared with the whole book. */
+const oldest = () => Date.now() - KEPT_MS
+
+/** Without those that were cleared with the whole book. */
+const DELETED = `FROM changes
+  WHERE book_id = ? AND changed_at > ? AND replaced_by IS NULL AND action = 'DELETE'
+    AND entity_type = 'transaction' AND is_cleared IS NULL`
+
+/** The records of a book that were deleted in the last 30 days. */
 export function openRecycleBin(database: Database, book: BookOf) {
   const journal = openJournal(database, book)
 
   /** Those deleted last come first. */
-  const list = () => find(Date.now() - KEPT_MS, 'ORDER BY seq DESC')
+  const list = () => read(oldest(), 'ORDER BY seq DESC')
 
-  function find(since: number, which: string, ...values: string[]): TransactionRow[] {
-    const query = `SELECT payload FROM changes
-      WHERE book_id = ? AND changed_at > ? AND replaced_by IS NULL AND action = 'DELETE'
-        AND entity_type = 'transaction' AND is_cleared IS NULL ${which}`
-    const rows = database.all<{ payload: string }>(query, book.id, since, ...values)
+  function read(since: number, which: string, ...values: string[]): TransactionRow[] {
+    const rows = database.all<{ payload: string }>(
+      `SELECT payload ${DELETED} ${which}`,
+      book.id,
+      since,
+      ...values,
+    )
     return rows.map(({ payload }) => JSON.parse(payload))
   }
 
@@ -27,26 +37,34 @@ export function openRecycleBin(database: Database, book: BookOf) {
   function restore(id: string) {
     const former = journal.find('transaction', id)
     if (former && former.action !== 'DELETE') return
-    const [row] = find(Date.now() - KEPT_MS, 'AND entity_id = ?', id)
+    const [row] = read(oldest(), 'AND entity_id = ?', id)
     if (!row) throw new Refusal(404, '这笔流水已不在回收站里')
-    bringBack(row)
+    if (!bringBack(row)) throw new Refusal(409, '这笔差额后来已经另行结清，恢复它会重复计算')
   }
 
-  /** Tells how many came back. The two legs of a transfer are one. */
-  async function restoreAll(): Promise<number> {
+  /** Tells how many came back, and how many stay since they would settle a debt twice. The two legs of a transfer are one. */
+  async function restoreAll() {
     let restored = 0
-    await inPortions(database, list(), ({ id }) => {
+    const kept = new Set<string>()
+    const ids = database.all<{ entity_id: string }>(
+      `SELECT entity_id ${DELETED} ORDER BY seq DESC`,
+      book.id,
+      oldest(),
+    )
+    await inPortions(database, ids, ({ entity_id }) => {
       // It came back with its other leg, or someone else was faster.
-      const former = journal.find('transaction', id)!
-      if (former.action !== 'DELETE') return
-      bringBack(former.row)
-      restored += 1
+      const { action, row } = journal.find('transaction', entity_id)!
+      if (action !== 'DELETE') return
+      if (bringBack(row)) restored += 1
+      else kept.add(row.batch_id ?? row.id)
     })
-    return restored
+    return { restored, kept: kept.size }
   }
 
-  function bringBack(row: TransactionRow) {
-    const rows = isTransferLeg(row) ? find(0, 'AND batch_id = ?', row.batch_id!) : [row]
+  /** False for a debt that was settled again. */
+  function bringBack(row: TransactionRow): boolean {
+    const rows = isTransferLeg(row) ? read(0, 'AND batch_id = ?', row.batch_id!) : [row]
+    if (rows.some((record) => isSettledAgain(database, book.id, record))) return false
     const version = Math.max(...rows.map((leg) => leg.version!)) + 1
     database.transaction(() => {
       for (const { is_deleted: _, ...record } of rows) {
@@ -54,6 +72,7 @@ export function openRecycleBin(database: Database, book: BookOf) {
         journal.write('transaction', 'CREATE', { ...record, version })
       }
     })
+    return true
   }
 
   return { list, restore, restoreAll }

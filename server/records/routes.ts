@@ -41,7 +41,7 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     async ({ book, body, user, login }) => {
       assertMay(book, 'clear')
       await confirmPassword(trials, { login, user }, body.password)
-      await clearRecords(database, openJournal(database, book))
+      await clearRecords(database, book)
       return { message: `「${book.name}」的记账流水已清空` }
     },
   )
@@ -59,8 +59,9 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.post('/api/transactions/restore-all', async ({ book }): Promise<Outcome> => {
     assertMay(book, 'delete')
-    const restored = await openRecycleBin(database, book).restoreAll()
-    return { message: restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水' }
+    const { restored, kept } = await openRecycleBin(database, book).restoreAll()
+    const outcome = restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水'
+    return { message: kept ? `${outcome}；${kept} 笔结清没有恢复，因为差额后来已经另行结清` : outcome }
   })
 
   app.post('/api/transactions/batch-migrate', takes(Migration), async ({ book, body }): Promise<Outcome> => {

@@ -148,6 +148,47 @@ test.each([
   expect(await balances()).toEqual([25, -25])
 })
 
+test('a deleted settlement does not come back once its debt was settled again', async () => {
+  const { book, people, devices, spend, balances, settle, settlements } = await openFamilyBook(3)
+  const [{ event, push }] = devices as [(typeof devices)[number]]
+  const restore = (way: string) => people[0]!.post(`/api/transactions/${way}?book_id=${book.id}`)
+  const remove = async (id: string) => push(event('transaction', 'DELETE', { id }))
+  await spend(0, 9000)
+  await settle(people[1]!)
+  const [first] = await settlements()
+  await remove(first!.id)
+  // While the debt is open, the record may well come back.
+  expect((await restore(`restore/${first!.id}`)).status).toBe(200)
+  await remove(first!.id)
+
+  for (const person of people.slice(1)) await settle(person)
+  expect(await balances()).toEqual([0, 0, 0])
+  expect(await restore(`restore/${first!.id}`)).toMatchObject({
+    status: 409,
+    body: { detail: '这笔差额后来已经另行结清，恢复它会重复计算' },
+  })
+  const [lunch] = await spend(1, 300)
+  await remove(lunch!)
+  expect((await restore('restore-all')).body.message).toBe(
+    '已恢复 1 笔流水；1 笔结清没有恢复，因为差额后来已经另行结清',
+  )
+  expect(await balances()).toEqual([-1, 2, -1])
+})
+
+test('whoever comes or goes after a month was settled changes no debt of the others', async () => {
+  const { path, people, book, spend, balances, settle, report } = await openFamilyBook(3)
+  const come = async () =>
+    join(await household.register(), await invite({ ...people[0]!, bookId: book.id }, { max_uses: 1 }))
+  await spend(0, 12000)
+  await come()
+  expect(await balances()).toEqual([90, -30, -30, -30])
+  await settle(people[0]!)
+  await come()
+  for (const { user } of people.slice(1)) await people[0]!.delete(`${path}/members/${user.id}`)
+  expect((await balances()).sort()).toEqual([-30, -30, 0, 60])
+  expect((await report('2026-06')).members).toHaveLength(3)
+})
+
 test('whoever has left still counts in the months in which they paid', async () => {
   const { path, people, spend, report } = await openFamilyBook(3)
   await spend(1, 9000)

@@ -23,13 +23,18 @@ interface Share {
 
 /**
  * What a month has cost is shared by those who take part, and everybody has paid what they recorded. Whoever has left
- * still counts in the months in which they paid something.
+ * still counts in the months in which they paid something. Once anything was settled for a month, those who come or go
+ * later change nothing about it.
  */
 export function settlementOf(database: Database, bookId: string, month: string): Settlement {
   const payments = readPayments(database, bookId, month)
-  const settled = readSettled(database, bookId, month)
+  const repayments = readRepayments(database, bookId, month)
+  const settled = sumUp(repayments)
   const members = listMembers(database, bookId).filter(
-    ({ user_id, left_at }) => !left_at || payments.has(user_id) || settled.has(user_id),
+    (member) =>
+      payments.has(member.user_id) ||
+      settled.has(member.user_id) ||
+      wasThere(member, repayments[0]?.created_at),
   )
   // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
   const participants = members
@@ -46,6 +51,10 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
   return { total, participants: participants.length, shares, transfers: evenOut(balances) }
 }
+
+/** Without a time: whether they are in the book now. */
+const wasThere = ({ joined_at, left_at }: Member, time?: string) =>
+  time ? joined_at <= time && (!left_at || left_at > time) : !left_at
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
 function partOf(total: bigint, parts: number, index: number): bigint {
@@ -68,19 +77,30 @@ function readPayments(database: Database, bookId: string, month: string): Map<st
   return new Map(sums.map(({ creator_id, total }) => [creator_id, readExactSum(total)]))
 }
 
-/** What each person has given the others for the month since, less what they got, as far as the records still stand. */
-function readSettled(database: Database, bookId: string, month: string): Map<string, bigint> {
-  const transfers = database.all<{ from_user_id: string; to_user_id: string; amount_minor: number }>(
+/** What one person has given another for the month, as far as the record still stands. */
+interface Repayment {
+  from_user_id: string
+  to_user_id: string
+  amount_minor: number
+  created_at: string
+}
+
+/** The first ones come first. */
+export const readRepayments = (database: Database, bookId: string, month: string): Repayment[] =>
+  database.all(
     // CROSS: the few settlements first, rather than all records of the book.
-    `SELECT from_user_id, to_user_id, amount_minor
+    `SELECT from_user_id, to_user_id, amount_minor, payload ->> 'created_at' AS created_at
      FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
-     WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction'`,
+     WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction' ORDER BY created_at`,
     bookId,
     month,
   )
+
+/** What each person has given the others, less what they got. */
+function sumUp(repayments: Repayment[]): Map<string, bigint> {
   const settled = new Map<string, bigint>()
   const add = (id: string, amount: bigint) => settled.set(id, (settled.get(id) ?? 0n) + amount)
-  for (const { from_user_id, to_user_id, amount_minor } of transfers) {
+  for (const { from_user_id, to_user_id, amount_minor } of repayments) {
     add(from_user_id, BigInt(amount_minor))
     add(to_user_id, -BigInt(amount_minor))
   }

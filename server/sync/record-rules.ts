@@ -8,8 +8,10 @@ import { Rejection } from './booking'
 
 const isRecordRow = isLike(RecordRow)
 
-/** What a device keeps or sends beside the record itself. Who made it is never for a device to say. */
-const BESIDE = new Set('sync_status transfer related_ids creator_id creator_name creator_emoji'.split(' '))
+/** What a device keeps or sends beside the record itself. Who made it, and that it went with its whole book, is never for a device to say. */
+const BESIDE = new Set(
+  'sync_status transfer related_ids creator_id creator_name creator_emoji is_cleared'.split(' '),
+)
 
 export function recordFields(payload: TransactionPayload): TransactionRow {
   const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))

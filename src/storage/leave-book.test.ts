@@ -33,10 +33,11 @@ test('a book goes with everything, and what was never confirmed lies in the arch
   await fillBook(here, 'trip')
   await fillBook(here, 'home')
   const before = await everything(here)
-  expect(await here.countUnsent('trip')).toBe(3)
+  const unsent = { changes: 2, pictures: 1 }
+  expect(await here.countUnsent('trip')).toEqual(unsent)
 
-  expect(await here.leaveBook('trip')).toBe(2)
-  expect(await here.leaveBook('trip')).toBe(0)
+  expect(await here.leaveBook('trip')).toEqual(unsent)
+  expect(await here.leaveBook('trip')).toEqual({ changes: 0, pictures: 0 })
 
   const left = await everything(here)
   const { recovery_archive: archive, local_attachments: pictures, ...ledger } = left
@@ -49,7 +50,7 @@ test('a book goes with everything, and what was never confirmed lies in the arch
   ])
   expect(pictures.map(({ book_id, status }) => [book_id, status])).toEqual([
     ['home', 'PENDING'],
-    ['trip', 'REFUSED'],
+    ['trip', 'LEFT'],
   ])
   for (const name of BACKUP_STORES.filter((store) => !['recovery_archive', 'meta'].includes(store))) {
     expect(ofHome(left[name])).toEqual(ofHome(before[name]))

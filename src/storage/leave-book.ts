@@ -20,45 +20,57 @@ const STORES: StoreName[] = [
   'projection_rows',
 ]
 
+/** How much of what was done in a book the server has not confirmed. */
+export interface Unsent {
+  changes: number
+  pictures: number
+}
+
 /**
  * Takes the ledger of a book from this device, for someone who is no longer a member. Their changes that the server has
- * not confirmed go into the archive; gives how many those were.
+ * not confirmed go into the archive.
  */
-export const leaveBook = (bookId: string): Promise<number> =>
+export const leaveBook = (bookId: string): Promise<Unsent> =>
   runInSessionQueue((store) => archiveAndRemove(store, bookId), notifyOutboxChanged)
 
-/** How many changes and pictures of the book the server lacks. */
-export const countUnsent = (bookId: string): Promise<number> =>
+/** What would be lost to the others if the person left now. */
+export const countUnsent = (bookId: string): Promise<Unsent> =>
   withSessionStore((store) =>
-    store.trackedTransaction(['outbox', 'local_attachments'], 'readonly', async (transaction) => {
-      const [events, pictures] = await Promise.all([
-        transaction.count('outbox', 'book_id', bookId),
-        waitingPictures(transaction, bookId),
-      ])
-      return events + pictures.length
-    }),
+    store.trackedTransaction(['outbox', 'conflicts', 'local_attachments'], 'readonly', async (transaction) =>
+      countOf(await readUnsent(transaction, bookId)),
+    ),
   )
 
-function archiveAndRemove(store: LocalStore, bookId: string): Promise<number> {
+function archiveAndRemove(store: LocalStore, bookId: string): Promise<Unsent> {
   return store.trackedTransaction(STORES, 'readwrite', async (transaction) => {
-    const [queued, reviews, pictures] = await Promise.all([
-      transaction.allBy('outbox', 'book_id', bookId),
-      transaction.allBy('conflicts', 'book_id', bookId),
-      waitingPictures(transaction, bookId),
-    ])
-    const events = unconfirmedEvents(queued, reviews)
+    const unsent = await readUnsent(transaction, bookId)
+    const { queued, reviews, events, pictures } = unsent
     if (events.length) {
       const id = `left:${crypto.randomUUID()}`
       transaction.add('recovery_archive', { id, book_id: bookId, events, created_at: Date.now() })
     }
     for (const { sync_id } of queued) transaction.delete('outbox', sync_id)
     for (const { id } of reviews) transaction.delete('conflicts', id)
-    // They stay, for the archived changes that name them.
-    for (const picture of pictures) transaction.put('local_attachments', { ...picture, status: 'REFUSED' })
+    for (const picture of pictures) transaction.put('local_attachments', { ...picture, status: 'LEFT' })
     removeLedger(transaction, bookId)
-    return events.length
+    return countOf(unsent)
   })
 }
+
+async function readUnsent(transaction: StoreTransaction, bookId: string) {
+  const [queued, reviews, waiting] = await Promise.all([
+    transaction.allBy('outbox', 'book_id', bookId),
+    transaction.allBy('conflicts', 'book_id', bookId),
+    transaction.allBy('local_attachments', 'status', 'PENDING'),
+  ])
+  const pictures = waiting.filter(({ book_id }) => book_id === bookId)
+  return { queued, reviews, events: unconfirmedEvents(queued, reviews), pictures }
+}
+
+const countOf = ({ events, pictures }: { events: unknown[]; pictures: unknown[] }): Unsent => ({
+  changes: events.length,
+  pictures: pictures.length,
+})
 
 /** Open reviews hold refused changes that the outbox no longer does. */
 function unconfirmedEvents(queued: OutboxEvent[], reviews: ConflictReview[]): OutboxEvent[] {
@@ -75,11 +87,6 @@ function removeLedger(transaction: StoreTransaction, bookId: string) {
   const { keys, families } = ledgerKeysOf(bookId)
   for (const key of keys) transaction.meta.delete(key)
   for (const family of families) transaction.meta.deleteFamily(family)
-}
-
-async function waitingPictures(transaction: StoreTransaction, bookId: string) {
-  const pictures = await transaction.allBy('local_attachments', 'status', 'PENDING')
-  return pictures.filter((picture) => picture.book_id === bookId)
 }
 
 /** The keys that begin with the book. An empty list sorts behind every text. */

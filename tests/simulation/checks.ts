@@ -94,7 +94,7 @@ export function createChecks(household: Household, model: Model) {
     const balances = new Map(accounts.map((account) => [account.id, Number(account.current_balance_minor)]))
     compare('a record on the server', readEntries(rows), book.entries)
     checkAuthors(rows, book)
-    const lost = await picturesOfGuest()
+    const lost = await lostPictures()
     for (const { pictures } of book.entries.values()) await checkPictures(id, pictures, lost)
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
@@ -117,11 +117,15 @@ export function createChecks(household: Household, model: Model) {
     }
   }
 
-  /** Whoever was removed may have had no time to send a picture after its record. */
-  async function picturesOfGuest() {
+  /**
+   * Whoever was removed may have had no time to send a picture after its record, and does so when they are back. Whoever may
+   * no longer record can't send it.
+   */
+  async function lostPictures() {
     const { app } = household.pages().find(({ device }) => device.owner === household.guest)!
     const pictures = await app.withSessionStore(app.allAttachments)
-    return pictures.filter(({ status }) => status === 'REFUSED').map(({ digest }) => digest)
+    const isLost = (status: string) => status === 'REFUSED' || (status === 'LEFT' && !household.isShared())
+    return pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest)
   }
 
   /** The address of a picture tells what is in it. */

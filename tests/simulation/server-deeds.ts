@@ -18,18 +18,29 @@ export function createServerDeeds({ chance, story }: World, household: Household
   const ofBook = (path: string) => `/api/transactions/${path}?book_id=${sharedBook()}`
   const book = () => model.books.get(sharedBook())!
 
-  async function restore() {
+  async function readBin(): Promise<Map<string, TransactionRow>> {
     const { answer } = await request('GET', ofBook('deleted'))
-    const things: string[] = answer.data.map((row: TransactionRow) => thingOf(row))
-    const expected = [...book().deleted.keys()]
+    return new Map(answer.data.map((row: TransactionRow) => [thingOf(row), row]))
+  }
+
+  async function restore() {
+    const bin = await readBin()
+    const [things, expected] = [[...bin.keys()], [...book().deleted.keys()]]
     if (things.sort().join() !== expected.sort().join()) {
       throw new Error(`The recycle bin holds ${things.join()} and should hold ${expected.join()}.`)
     }
     if (!things.length) return
-    const isAll = chance.happens(0.2)
-    const row: TransactionRow = chance.pick(answer.data)
-    await request('POST', ofBook(isAll ? 'restore-all' : `restore/${row.id}`))
-    for (const thing of isAll ? things : [thingOf(row)]) book().book(thing, book().deleted.get(thing)!)
+    const wanted = chance.happens(0.2) ? things : [chance.pick(things)]
+    const way = wanted === things ? 'restore-all' : `restore/${bin.get(wanted[0]!)!.id}`
+    await request('POST', ofBook(way))
+    const left = await readBin()
+    for (const thing of wanted) {
+      if (!left.has(thing)) book().book(thing, book().deleted.get(thing)!)
+      // A debt that was settled again stays settled once.
+      else if (!left.get(thing)!.business_kind!.startsWith('SETTLEMENT')) {
+        throw new Error(`${thing} does not come back.`)
+      }
+    }
   }
 
   async function migrate() {

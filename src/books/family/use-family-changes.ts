@@ -2,7 +2,6 @@ import { shallowRef, watch } from 'vue'
 import { leaveFamilyBook } from '@/link/books/leaving'
 import { joinFamilyBook, removeFamilyBookMember, updateFamilyBookMember } from '@/link/books/members'
 import { settleBook } from '@/link/books/settlement'
-import { syncNow } from '@/link/sync/sync-engine'
 import type { MemberPatch } from '@/protocol/members'
 import type { SettlementTransfer, SettleRequest } from '@/protocol/settlement'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -85,8 +84,6 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
   const settle = (payment: Omit<SettleRequest, 'month'>) =>
     change('结清失败', async (id) => {
       const { message } = await settleBook(id, { month: month.value, ...payment })
-      // The server has written the record, and it arrives like those of others.
-      void syncNow()
       return [message, '结清成功', '🎉']
     })
 

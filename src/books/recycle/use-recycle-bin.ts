@@ -47,7 +47,9 @@ export function useRecycleBin(tellRecovered: () => void) {
     if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
     const deed = async () => {
       const { message } = await restoreAllTransactions()
-      entries.value = []
+      // Some may have to stay.
+      entries.value = undefined
+      void load()
       tellRecovered()
       void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
     }

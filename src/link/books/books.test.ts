@@ -10,7 +10,8 @@ import {
   switchBook,
 } from './books'
 import { logout } from '../login/change-login'
-import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
+import { lineCut } from '../sync/test-sync-server'
+import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '../test-household'
 
 const HOME = { id: 'home', name: '家', currency: 'CNY' }
 const TRIP = { id: 'trip', name: '旅行', currency: 'JPY', is_default: 1 }
@@ -57,6 +58,13 @@ test('a list that was asked for before a book was created does not drop that boo
   await createBook('旅行')
   list.settle([HOME])
   expect((await refreshed).map(({ id }) => id)).toEqual(['home', 'trip'])
+})
+
+test('a book whose creation was never answered is in the list all the same', async () => {
+  await signInHere({ bookId: 'home' })
+  answerRequests({ 'GET /api/books': [HOME, TRIP], 'POST /api/books': lineCut })
+  await expect(createBook('旅行')).rejects.toThrow('Failed to fetch')
+  await until(() => getCachedBooks().length === 2)
 })
 
 test('a list that arrives after the user has left is not kept', async () => {

@@ -67,7 +67,13 @@ const askForMembers = ({ id }: Book) =>
 
 export async function createBook(name: string): Promise<Book> {
   const request = post<NewBook>('/api/books', { name })
-  const book = await askServer<Book>(sessionFetch, request, '创建账本失败', '账号或账本已切换')
+  const book = await askServer<Book>(sessionFetch, request, '创建账本失败', '账号或账本已切换').catch(
+    (error) => {
+      // Only the answer may be lost: whoever finds the book in the list does not create another one.
+      void loadBookList()
+      throw error
+    },
+  )
   storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
   return book
 }

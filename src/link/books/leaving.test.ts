@@ -1,7 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { listBookRows } from '@/storage/views'
 import { createTransaction } from '../records/entries'
+import { runSyncCycle } from '../sync/sync-cycle'
 import { lineCut, startSyncServer } from '../sync/test-sync-server'
 import { emptyDevice, signInHere } from '../test-household'
 import { leaveFamilyBook } from './leaving'
@@ -26,6 +28,23 @@ test('whoever leaves a book sends their last changes first', async () => {
   expect(await leaveFamilyBook('trip')).toEqual(gone)
   expect(server.feed).toMatchObject([{ payload: { notes: '午饭' } }])
   expect([getActiveBookId(), listBookRows('trip')]).toEqual(['home', []])
+})
+
+test('whoever leaves while the last change is on its way waits for it', async () => {
+  void runSyncCycle()
+  await leaveFamilyBook('trip')
+  expect(server.feed).toMatchObject([{ payload: { notes: '午饭' } }])
+})
+
+test('what another page has recorded in the last moment is told of', async () => {
+  const told = vi.fn()
+  onTestFinished(listen('books:left', ({ detail }) => told(detail)))
+  server.answers['DELETE /api/books/trip/members/user-1'] = async () => {
+    await createTransaction({ type: 'EXPENSE', amount: '5', trans_date: '2024-05-06', notes: '奶茶' })
+    return gone
+  }
+  await leaveFamilyBook('trip')
+  expect(told).toHaveBeenCalledExactlyOnceWith({ name: 'trip', changes: 1, pictures: 0 })
 })
 
 test.each([

@@ -1,15 +1,13 @@
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
-import { leaveBook } from '@/storage/leave-book'
+import { leaveBook, type Unsent } from '@/storage/leave-book'
 import { removeCopiesOf } from '../copies/scoped-keys'
 import { shareInFlight } from '../requests/share-in-flight'
 import { turnFromBook, unlistBook } from './books'
 
-/** What a person reads about a book that is gone from their device. */
-export interface LeftBook {
+/** What a person reads about a book that is gone from their device, with what the server has not confirmed. */
+export interface LeftBook extends Unsent {
   name: string
-  /** Their last changes there that the server has not confirmed. */
-  changes: number
 }
 
 /** Takes a book whose member the person no longer is from this device, and tells them. Several refusals can say it at once. */
@@ -24,10 +22,10 @@ export async function removeBookHere(bookId: string): Promise<LeftBook | undefin
   const identity = captureIdentity()
   // First of all, so that whatever is on its way for the book is dropped when it arrives.
   turnFromBook(bookId)
-  const changes = await leaveBook(bookId)
+  const unsent = await leaveBook(bookId)
   if (!isIdentityCurrent(identity, false)) return undefined
   const book = unlistBook(bookId)
   removeCopiesOf(bookId)
   announce('books:updated')
-  return book || changes ? { name: book?.name ?? '', changes } : undefined
+  return book || unsent.changes ? { name: book?.name ?? '', ...unsent } : undefined
 }

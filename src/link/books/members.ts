@@ -6,14 +6,13 @@ import type {
   JoinRequest,
   MemberPatch,
 } from '@/protocol/members'
+import { serverPath } from '../requests/addresses'
 import { askServer, detailOr, get, post, remove } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 import { getCachedBooks, refreshBooks, switchBook } from './books'
 
-const bookPath = (bookId: string) => `/api/books/${encodeURIComponent(bookId)}`
-const memberPath = (bookId: string, userId: string) =>
-  `${bookPath(bookId)}/members/${encodeURIComponent(userId)}`
+const memberPath = (bookId: string, userId: string) => serverPath`/api/books/${bookId}/members/${userId}`
 
 /** Joins the book that a code invites to, and opens it. */
 export async function joinFamilyBook(
@@ -30,12 +29,12 @@ export async function joinFamilyBook(
 }
 
 export const fetchFamilyBookMembers = (bookId: string) =>
-  askServer<BookMember[]>(apiFetch, get(`${bookPath(bookId)}/members`), '获取账本成员失败')
+  askServer<BookMember[]>(apiFetch, get(serverPath`/api/books/${bookId}/members`), '获取账本成员失败')
 
 export const createBookInvitation = (bookId: string, invitation: InvitationRequest) =>
   askServer<BookInvitation>(
     apiFetch,
-    post(`${bookPath(bookId)}/invitations`, invitation),
+    post<InvitationRequest>(serverPath`/api/books/${bookId}/invitations`, invitation),
     detailOr('创建邀请码失败'),
   )
 

@@ -1,19 +1,22 @@
+import type { Outcome } from '@/protocol/records'
 import type { SettlementReport, SettleRequest } from '@/protocol/settlement'
+import { serverPath, withQuery } from '../requests/addresses'
 import { askServer, detailOr, get, post } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
-
-const bookPath = (bookId: string) => `/api/books/${encodeURIComponent(bookId)}`
+import { pullDeltaChanges } from '../sync/pull-changes'
 
 /** How a month stands between the people of a book; without a month, the present one. */
-export function fetchBookSettlement(bookId: string, month?: string): Promise<SettlementReport> {
-  const question = month ? `?${new URLSearchParams({ month })}` : ''
-  const path = `${bookPath(bookId)}/settlement${question}`
-  return askServer(apiFetch, get(path), detailOr('获取AA结算报表失败'))
-}
-
-export const settleBook = (bookId: string, settled: SettleRequest) =>
-  askServer<{ message: string }>(
+export const fetchBookSettlement = (bookId: string, month?: string) =>
+  askServer<SettlementReport>(
     apiFetch,
-    post(`${bookPath(bookId)}/settle`, settled),
-    detailOr('结清结算失败'),
+    get(withQuery(serverPath`/api/books/${bookId}/settlement`, { month })),
+    detailOr('获取AA结算报表失败'),
   )
+
+export async function settleBook(bookId: string, settled: SettleRequest) {
+  const path = serverPath`/api/books/${bookId}/settle`
+  const outcome = await askServer<Outcome>(apiFetch, post(path, settled), detailOr('结清结算失败'))
+  // The server has written the record, and it arrives like those of others.
+  void pullDeltaChanges()
+  return outcome
+}

@@ -3,6 +3,7 @@ import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { getSyncHealth } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
+import { leaveBook } from '@/storage/leave-book'
 import { resolveReceiptImage, saveReceiptAttachments, uploadPendingReceipts } from './receipts'
 import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
 import { lineCut } from './test-sync-server'
@@ -70,6 +71,18 @@ test('a picture that the server will never take waits no longer, is told of, and
   expect(await waiting()).toBe(0)
   expect(told.mock.calls).toEqual([[{ filename: 'a.jpg', refusal: '凭证必须是图片' }]])
   expect(await resolveReceiptImage(address!)).toMatchObject({ url: 'blob:shown' })
+})
+
+test('a picture that waited when its owner was removed from the book is sent once they are back', async () => {
+  await save('a')
+  await leaveBook('book-1')
+  const sent = answerRequests({ 'POST /api/v1/attachments': refusal(503) })
+  await uploadPendingReceipts()
+  expect([sent.length, await waiting()]).toEqual([0, 0])
+
+  localStorage.setItem('cq_cached_books:u:user-1', JSON.stringify([{ id: 'book-1' }]))
+  await uploadPendingReceipts()
+  expect([sent.length, await waiting()]).toEqual([1, 1])
 })
 
 describe('a picture that is shown', () => {

@@ -8,11 +8,13 @@ import {
   localAttachment,
   pendingAttachments,
   saveAttachments,
+  takeUpAttachments,
 } from '@/storage/store/attachments'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import type { LocalAttachment } from '@/storage/store/schema'
 import { LocalStore } from '@/storage/store/store'
+import { getCachedBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { getApiBase, serverPath } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
@@ -65,6 +67,11 @@ export const uploadPendingReceipts = () =>
     if (!mayUpload()) return
     await ensureRepositoryReady()
     await withAttachments(captureIdentity(), async (store, guard) => {
+      const isBack = await takeUpAttachments(
+        store,
+        getCachedBooks().map(({ id }) => id),
+      )
+      if (isBack) notifyAttachmentsChanged()
       for (const picture of await pendingAttachments(store)) {
         guard()
         if (!mayUpload()) return

@@ -109,9 +109,3 @@ export async function setCursor(store: LocalStore, bookId: string, seq: number) 
   if (!bookId || !Number.isSafeInteger(seq) || seq < 0) throw new Failure('同步游标无效')
   await store.trackedTransaction(['meta'], 'readwrite', ({ meta }) => meta.set(cursorKey(bookId), seq))
 }
-
-export async function deleteRow(store: LocalStore, bookId: string, id: string) {
-  await store.trackedTransaction(['transactions'], 'readwrite', (transaction) =>
-    transaction.delete('transactions', [bookId, id]),
-  )
-}

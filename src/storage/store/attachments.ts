@@ -31,6 +31,15 @@ export const pendingAttachments = (store: LocalStore) =>
     transaction.allBy('local_attachments', 'status', 'PENDING'),
   )
 
+/** Whoever is in these books again sends the images that were left there. Tells whether there were any. */
+export const takeUpAttachments = (store: LocalStore, bookIds: string[]): Promise<boolean> =>
+  store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
+    const left = await transaction.allBy('local_attachments', 'status', 'LEFT')
+    const images = left.filter(({ book_id }) => bookIds.includes(book_id))
+    for (const image of images) transaction.put('local_attachments', { ...image, status: 'PENDING' })
+    return images.length > 0
+  })
+
 export const allAttachments = (store: LocalStore) =>
   store.trackedTransaction(['local_attachments'], 'readonly', (transaction) =>
     transaction.all('local_attachments'),

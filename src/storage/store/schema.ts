@@ -24,8 +24,8 @@ export interface LocalAttachment {
   digest: string
   blob: Blob
   filename: string
-  /** `REFUSED`: the server will never take it, and it waits no longer. */
-  status: 'PENDING' | 'READY' | 'REFUSED'
+  /** `REFUSED`: the server will never take it. `LEFT`: it waits until the person is in its book again. */
+  status: 'PENDING' | 'READY' | 'REFUSED' | 'LEFT'
   created_at: number
 }
 
