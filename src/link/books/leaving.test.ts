@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getActiveBookId } from '@/storage/active-book'
 import { listBookRows } from '@/storage/views'
 import { createTransaction } from '../records/entries'
+import { syncNow } from '../sync/sync-engine'
 import { lineCut, startSyncServer } from '../sync/test-sync-server'
 import { emptyDevice, signInHere } from '../test-household'
 import { leaveFamilyBook } from './leaving'
@@ -26,6 +27,11 @@ test('whoever leaves a book sends their last changes first', async () => {
   expect(await leaveFamilyBook('trip')).toEqual(gone)
   expect(server.feed).toMatchObject([{ payload: { notes: '午饭' } }])
   expect([getActiveBookId(), listBookRows('trip')]).toEqual(['home', []])
+})
+
+test('also when they are on their way already', async () => {
+  void syncNow()
+  expect(await leaveFamilyBook('trip')).toEqual(gone)
 })
 
 test.each([

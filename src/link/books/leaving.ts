@@ -2,6 +2,7 @@ import { Failure } from '@/ledger/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { countUnsent } from '@/storage/leave-book'
 import { uploadPendingReceipts } from '../sync/receipts'
+import { cycleUnderWay } from '../sync/sync-cycle'
 import { syncNow } from '../sync/sync-engine'
 import { removeBookHere } from './left-book'
 import { removeFamilyBookMember } from './members'
@@ -10,6 +11,7 @@ import { removeFamilyBookMember } from './members'
 export async function leaveFamilyBook(bookId: string): Promise<{ message: string }> {
   if (await countUnsent(bookId)) {
     await uploadPendingReceipts()
+    await cycleUnderWay()
     await syncNow()
   }
   const unsent = await countUnsent(bookId)
