@@ -131,6 +131,13 @@ test('a picture is kept once it was seen, and what is no file of the release nev
   await expect(read(worker, 'assets/stray.svg')).rejects.toThrow('Failed to fetch')
 })
 
+test('a page that was on its way while the worker started has its files too', async () => {
+  const worker = await publish('one')
+  const late = openPage()
+  await introduce(late, worker, 'one')
+  expect(late.isControlled).toBe(true)
+})
+
 test('a full device still shows what the network brings', async () => {
   const worker = await publish('one')
   isFull = true

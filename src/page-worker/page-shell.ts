@@ -78,6 +78,7 @@ export function createPageShell(scope: WorkerScope, release: Release) {
       return reply?.postMessage(await measureSpare(message.free === true))
     }
     if (message?.type !== 'coinquill:client-entry' || !sender?.id) return
+    await scope.clients.claim()
     const entry = String(message.entry ?? '')
     clientEntries.set(sender.id, entry)
     sender.postMessage({ type: 'coinquill:shell-version', current: allowed.has(entry) })

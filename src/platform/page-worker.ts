@@ -18,7 +18,9 @@ const register = () =>
 export function connectServiceWorker(registration: ServiceWorkerRegistration) {
   const workers = navigator.serviceWorker
   const entry = document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? ''
-  const introduce = () => workers.controller?.postMessage({ type: 'coinquill:client-entry', entry })
+  // A page that was on its way while the worker started belongs to nobody yet, and asks to be taken along.
+  const introduce = () =>
+    (workers.controller ?? registration.active)?.postMessage({ type: 'coinquill:client-entry', entry })
 
   workers.addEventListener('controllerchange', introduce)
   workers.addEventListener('message', ({ source, data }) => {

@@ -135,6 +135,19 @@ test('a report that can not be read is no settled month', async () => {
   await shows('重新读取')
   expect(page.text()).toContain('妈妈')
   expect(page.text()).not.toContain('平账')
+
+  answerRequests({ [REPORT]: debtOf(1.5) })
+  window.dispatchEvent(new Event('online'))
+  await shows('KWD 1.500')
+})
+
+test('one leaves a book, and is never removed like others, also when the members could not be read', async () => {
+  const figures = { ...members[1]!, name: '妈妈', emoji: '👤', net_balance: 0, status: 'SETTLED' }
+  await open({ [MEMBERS]: refusal(500), [REPORT]: { ...debtOf(0), members: [figures] } })
+  await shows('已结清')
+  page.get('[aria-expanded]').element.dispatchEvent(new MouseEvent('click'))
+  await shows('退出')
+  expect(page.text()).not.toContain('移出')
 })
 
 test('the invitation begins empty, and says when it could not be copied', async () => {

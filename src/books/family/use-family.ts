@@ -5,6 +5,7 @@ import { withCurrencySign } from '@/ledger/money-text'
 import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { fetchFamilyBookMembers } from '@/link/books/members'
 import { fetchBookSettlement } from '@/link/books/settlement'
+import { storedUserId } from '@/platform/app-storage'
 import { listen } from '@/platform/events'
 import type { BookMember } from '@/protocol/members'
 import type { SettlementReport } from '@/protocol/settlement'
@@ -24,8 +25,8 @@ export function useFamily(isShown: () => boolean) {
   const report = shallowRef<SettlementReport>()
   const { busy: loading, failure, ask } = useRequest({ afterSync: load })
 
-  // Others record, too.
-  onScopeDispose(listen('sync:delta_applied', load))
+  // Others record, too, and what could not be read without a network can be read now.
+  for (const event of ['sync:delta_applied', 'online']) onScopeDispose(listen(event, load))
 
   function load() {
     if (!isShown() || !bookId.value) return
@@ -61,7 +62,7 @@ export function useFamily(isShown: () => boolean) {
       return report.value.members.map((figures) => ({
         ...figures,
         figures,
-        is_me: here.get(figures.user_id)?.is_me ?? false,
+        is_me: figures.user_id === storedUserId(),
         has_left: members.value !== undefined && !here.has(figures.user_id),
       }))
     }

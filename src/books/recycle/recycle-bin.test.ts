@@ -1,7 +1,8 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
-import { globalDialog } from '@/ui/dialogs/dialogs'
+import { setActiveBook } from '@/storage/active-book'
+import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import DataRecoveryModal from './DataRecoveryModal.vue'
 
 vi.mock('@/link/sync/pull-changes', () => ({ pullDeltaChanges: vi.fn(async () => ({})) }))
@@ -56,4 +57,18 @@ test('each record is restored by itself, once, and stays listed when that fails'
   await until(() => bin.findAll('li').length === 1)
   expect(bin.emitted('recovered')).toHaveLength(1)
   expect(sent.filter(({ path }) => path.endsWith('lunch'))).toHaveLength(1)
+})
+
+test('whoever agrees to bring everything back means the book that was asked about', async () => {
+  const sent = answerRequests({ [LIST]: { data: [{ ...LUNCH, id: 'lunch' }] } })
+  const bin = openBin()
+  await until(() => bin.text().includes('一键全量恢复'))
+  await bin
+    .findAll('button')
+    .find((button) => button.text() === '一键全量恢复')!
+    .trigger('click')
+  setActiveBook('book-2')
+  confirmDialog()
+  await until(() => sent.some(({ query }) => query.book_id === 'book-2'))
+  expect(sent.filter(({ method }) => method === 'POST')).toEqual([])
 })

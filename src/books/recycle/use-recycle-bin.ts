@@ -6,6 +6,7 @@ import {
   restoreAllTransactions,
   restoreTransaction,
 } from '@/link/records/recycle-bin'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { entryMoney } from '@/ui/money/money-text'
 import { useRequest } from '@/ui/use-request'
@@ -43,8 +44,9 @@ export function useRecycleBin(tellRecovered: () => void) {
   }
 
   async function restoreAll() {
+    const identity = captureIdentity()
     const question = `确认一键恢复回收站中的全部 ${entries.value?.length} 笔流水记录吗？`
-    if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
+    if (!(await showAppConfirm(question, '一键恢复', '🔄')) || !isIdentityCurrent(identity)) return
     const deed = async () => {
       const { message } = await restoreAllTransactions()
       // Some may have to stay.
