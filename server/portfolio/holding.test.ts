@@ -62,7 +62,7 @@ test("a day's change counts on that day only, and what comes back as it was show
 })
 
 test('an emptied field is empty afterwards, and one that is not named stays', () => {
-  const wealth = {
+  const plain = {
     symbol: '8198',
     name: '天天盈',
     asset_class: 'WEALTH',
@@ -70,7 +70,7 @@ test('an emptied field is empty afterwards, and one that is not named stays', ()
     cost_price: 1,
   } as const
   const holding = bought({
-    ...wealth,
+    ...plain,
     issuer: '招银理财',
     risk_level: 'R2',
     seven_day_apy: 1.8,

@@ -36,7 +36,18 @@ export function addPerson(database: Database, id: string) {
   const title = JSON.stringify({ name: `secret of ${id}` })
   insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })
   const draft = { user_id: id, book_id: id, kind: 'text', request_key: id, created_at: DAY }
-  const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [], told: `secret of ${id}` })
+  const item = {
+    candidate_id: id,
+    type: 'EXPENSE',
+    amount: '5',
+    occurred_at_local: DAY,
+    category_id: id,
+    account_id: id,
+    notes: `secret of ${id}`,
+    included: true,
+    ambiguities: [],
+  }
+  const result = JSON.stringify({ source: 'RULE_FALLBACK', items: [item] })
   insert(database, 'assistant_prompts', { user_id: id, prompt: `secret of ${id}` })
   fillBook(database, id)
   insert(database, 'ai_drafts', { id, ...draft, request: '{}', result })
