@@ -1,9 +1,9 @@
 import { watch } from 'vue'
+import { entryMoney } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
 import { globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
-import { entryMoney } from '@/ui/money/money-text'
 import { ledgerUsable } from './login-state'
 import { refreshAllViews } from './refresh-views'
 
