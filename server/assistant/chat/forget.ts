@@ -27,9 +27,15 @@ export function forgetOldMessages(database: Database) {
 
 /** As long as the server runs, messages disappear when their time has come. */
 export function ageMessages(app: App, database: Database) {
-  const forget = () => forgetOldMessages(database)
-  forget()
-  const timer = setInterval(forget, HOUR_MS)
+  forgetOldMessages(database)
+  const timer = setInterval(() => {
+    try {
+      forgetOldMessages(database)
+    } catch (error) {
+      // An hour later there may be room on the disk again. Nobody else would catch it, and the server would end.
+      console.error('Old messages could not be deleted:', error)
+    }
+  }, HOUR_MS)
   timer.unref()
   app.addHook('onClose', async () => clearInterval(timer))
 }
