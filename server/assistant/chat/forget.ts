@@ -1,7 +1,8 @@
+import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../../database/database'
 import type { App } from '../../requests/routes'
 
-const KEPT_MS = 30 * 24 * 60 * 60_000
+const KEPT_MS = 30 * DAY_MS
 const HOUR_MS = 60 * 60_000
 
 /** With its messages go the drafts that were made of them elsewhere. */

@@ -1,4 +1,5 @@
 import { deviceDate } from '@/ledger/calendar'
+import { DAY_MS } from '@/ledger/dates'
 import type { PortfolioHolding } from '@/protocol/vault'
 
 // Nobody keeps the history of these figures. The curve only gives an idea of how such a figure moves, and its last point
@@ -43,7 +44,6 @@ export interface MetricCurve {
 
 export const DRAWING = { width: 320, height: 120, left: 36, right: 310, top: 15, bottom: 95 }
 
-const DAY_MS = 24 * 60 * 60_000
 const PRICE_NAMES: Partial<Record<PortfolioHolding['asset_class'], [tab: string, label: string]>> = {
   STOCK: ['股价走势', '股价'],
   GOLD: ['金价走势', '金价'],
