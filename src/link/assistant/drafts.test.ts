@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '../test-household'
 import { createTextDraft } from './drafts'
@@ -17,6 +17,16 @@ test('a sentence whose answer was lost comes again with its key, and later with 
   const [first, again, other] = sent.map(({ headers }) => headers.get('Idempotency-Key'))
   expect(again).toBe(first)
   expect(other).not.toBe(first)
+})
+
+test('a sentence is understood although the device has no room for its key', async () => {
+  answerRequests({ 'POST /api/v1/ai/text-drafts': () => ({ version: 1 }) })
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', Object.create(localStorage, { setItem: { value: setItem } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await expect(createTextDraft('book-1', '早餐8')).resolves.toEqual({ version: 1 })
 })
 
 test('a draft never reaches another book', async () => {
