@@ -3,6 +3,10 @@ import { setActiveBook } from '@/storage/active-book'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '../test-household'
 import { createTextDraft } from './drafts'
 
+const refuseWrite = () => {
+  throw new DOMException('full', 'QuotaExceededError')
+}
+
 beforeEach(async () => {
   emptyDevice()
   await signInHere()
@@ -21,10 +25,7 @@ test('a sentence whose answer was lost comes again with its key, and later with 
 
 test('a sentence is understood although the device has no room for its key', async () => {
   answerRequests({ 'POST /api/v1/ai/text-drafts': () => ({ version: 1 }) })
-  const setItem = () => {
-    throw new DOMException('full', 'QuotaExceededError')
-  }
-  vi.stubGlobal('localStorage', Object.create(localStorage, { setItem: { value: setItem } }))
+  vi.stubGlobal('localStorage', Object.create(localStorage, { setItem: { value: refuseWrite } }))
   onTestFinished(() => void vi.unstubAllGlobals())
   await expect(createTextDraft('book-1', '早餐8')).resolves.toEqual({ version: 1 })
 })
