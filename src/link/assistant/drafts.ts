@@ -1,5 +1,6 @@
 import { sha256 } from '@/ledger/sha256'
 import { getUserKey } from '@/platform/app-storage'
+import { remember } from '@/platform/remember'
 import type {
   AiJob,
   AiTextDraft,
@@ -12,17 +13,11 @@ import type {
 import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, messageOr, post, within, type ServerRequest } from '../requests/ask-server'
+import { askServer, detailOr, get, keyedBy, messageOr, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 
 const LONGEST_READ = 10_000
-
-/** A request that comes again with the same key is done once. */
-export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
-  ...request,
-  headers: { 'Idempotency-Key': key },
-})
 
 /** For what is asked anew each time. */
 export const newKey = (kind: string) =>
@@ -71,8 +66,7 @@ export async function createTextDraft(
   const slot = `cq_text_request_${getUserKey()}_${await sha256(asked)}`
   assertSameBook(identity, '账号或账本已切换，请重新发起识别')
 
-  const used = key ?? localStorage.getItem(slot) ?? crypto.randomUUID()
-  localStorage.setItem(slot, used)
+  const used = remember(slot, key ?? localStorage.getItem(slot) ?? crypto.randomUUID())
   const body = { book_id: bookId, text, execution_mode: executionMode, answer_id: answerId }
   const draft = await askServer<AiTextDraft>(
     sessionFetch,
