@@ -93,8 +93,8 @@ const COFFEE = '2026-05-01,支出,12.50,早餐'
 test('each record answers for one line, whatever became of it since', async () => {
   const person = await household.register()
   const device = await openDevice(person)
-  // Typed by hand before the import.
-  await device.push(device.event('transaction', 'CREATE', device.record()))
+  // Typed by hand before the import, on a keyboard that ends each word with a space.
+  await device.push(device.event('transaction', 'CREATE', device.record({ notes: '早餐 ' })))
   expect(await upload(person, lines(COFFEE, COFFEE))).toMatchObject({ inserted_count: 1, skipped_count: 1 })
 
   const imported = (await recordsOf(person)).find(({ source_type }) => source_type === 'CSV_IMPORT')!
