@@ -39,8 +39,10 @@ test('a link to a template books it once, after a yes, however often the page is
   await expect(records).toHaveCount(1)
   await page.reload()
   await expect(records).toHaveCount(1)
-  // Links are followed by now.
-  await page.evaluate(() => window.dispatchEvent(new CustomEvent('app:open_budget')))
-  await expect(page.getByRole('dialog')).toHaveAccessibleName(/预算$/)
+  // Once the page answers the shell, it has followed its links, too.
+  await expect(async () => {
+    await page.evaluate(() => window.dispatchEvent(new CustomEvent('app:open_budget')))
+    await expect(page.getByRole('dialog')).toHaveAccessibleName(/预算$/, { timeout: 1_000 })
+  }).toPass()
   await expect(records).toHaveCount(1)
 })
