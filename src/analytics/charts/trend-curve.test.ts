@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { drawSlices } from './donut'
-import { areaUnder, nearestPoint, placeAverage, placePoints, sampleEntries, smoothPath } from './trend-curve'
+import {
+  areaUnder,
+  nearestPoint,
+  placeAverage,
+  placePoints,
+  presentEnd,
+  sampleEntries,
+  smoothPath,
+} from './trend-curve'
 import { tooltipPlace, trendDate, trendInsight } from './trend-texts'
 
 const trendOf = (...amounts: number[]) =>
@@ -37,6 +45,17 @@ test('the highest point is one that is worth something, and there is no average 
   ])
   expect(placeAverage({ trend: trendOf(100, 0), avg_amount: 50 })).toBe(64)
   expect(placeAverage({ trend: trendOf(0, 0), avg_amount: 0 })).toBeUndefined()
+})
+
+test.each([
+  [['2027-01', '2027-02', '2027-03'], [5, 0, 0], 160],
+  [['2027-02-18', '2027-02-19', '2027-02-20'], [0, 5, 0], 160],
+  [['2027-02-19 14:00', '2027-02-19 15:00', '2027-02-19 16:00'], [0, 0, 0], 12],
+  [['2027-02-20', '2027-02-21', '2027-02-22'], [0, 0, 5], 308],
+  [['2027-02-20', '2027-02-21'], [0, 0], 0],
+])('of %j with %j the present ends at %d', (dates, amounts, end) => {
+  const trend = dates.map((full_date, index) => ({ full_date, date_label: '', amount: amounts[index]! }))
+  expect(presentEnd(placePoints(trend), '2027-02-19 14:30:00')).toBe(end)
 })
 
 test.each([

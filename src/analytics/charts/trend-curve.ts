@@ -60,6 +60,10 @@ export function smoothPath(points: Place[]): string {
 
 const written = ({ x, y }: Place, between: string) => x.toFixed(1) + between + y.toFixed(1)
 
+/** Where the line has come to by now, unless something is booked for a later time. */
+export const presentEnd = (points: TrendPoint[], now: string) =>
+  points.filter(({ raw, amount }) => amount || raw.full_date <= now).at(-1)?.x ?? 0
+
 /** What lies under the line. */
 export const areaUnder = (points: Place[], line = smoothPath(points)) =>
   points.length
