@@ -189,6 +189,23 @@ test('whoever comes or goes after a month was settled changes no debt of the oth
   expect((await report('2026-06')).members).toHaveLength(3)
 })
 
+test('a member who was invited again still owes what they owed', async () => {
+  const { path, people, book, spend, settle, report } = await openFamilyBook(3)
+  const owed = async () =>
+    (await report()).settlement_transfers.map(({ from_user_id, amount }) => [from_user_id, amount])
+  await spend(0, 9000)
+  await settle(people[0]!)
+  const open = await owed()
+  const [[debtor]] = open as [[string, number]]
+  await people[0]!.delete(`${path}/members/${debtor}`)
+  expect(await owed()).toEqual(open)
+  await join(
+    people.find(({ user }) => user.id === debtor)!,
+    await invite({ ...people[0]!, bookId: book.id }),
+  )
+  expect(await owed()).toEqual(open)
+})
+
 test('whoever has left still counts in the months in which they paid', async () => {
   const { path, people, spend, report } = await openFamilyBook(3)
   await spend(1, 9000)
