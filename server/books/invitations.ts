@@ -16,7 +16,8 @@ interface Invitation {
   created_at: string
 }
 
-const PREFIX = 'FAM-'
+/** Codes that bring someone into a book begin with it. */
+export const FAMILY_PREFIX = 'FAM-'
 
 export function invite(database: Database, book: Membership, request: InvitationRequest): BookInvitation {
   const code = freeCode(database)
@@ -39,14 +40,14 @@ export function invite(database: Database, book: Membership, request: Invitation
 }
 
 function freeCode(database: Database): string {
-  const code = PREFIX + randomCode(6)
+  const code = FAMILY_PREFIX + randomCode(6)
   return database.get('SELECT 1 FROM invitations WHERE code = ?', code) ? freeCode(database) : code
 }
 
 /** Nothing for a code that invites nobody, or nobody any more. */
 export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
   const typed = request.invite_code.trim().toUpperCase()
-  const code = typed.startsWith(PREFIX) ? typed : PREFIX + typed
+  const code = typed.startsWith(FAMILY_PREFIX) ? typed : FAMILY_PREFIX + typed
   const invitation = database.get<Invitation>('SELECT * FROM invitations WHERE code = ?', code)
   if (!invitation) return
   const { book_id } = invitation
