@@ -57,12 +57,12 @@ export function join(database: Database, userId: string, request: JoinRequest): 
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
   assertNotOlder(database, userId, invitation)
 
+  // Whoever comes back may do everything again, and shares the costs as before: months that were settled stay so.
   database.run('UPDATE invitations SET uses_left = uses_left - 1 WHERE code = ?', code)
   database.run(
     `INSERT INTO members (book_id, user_id, role, is_settlement_participant, joined_at)
      VALUES (@book_id, @user_id, @role, @is_settlement_participant, @now)
      ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
-       is_settlement_participant = excluded.is_settlement_participant,
        can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
     {
       book_id,
