@@ -7,8 +7,8 @@ type Road = (path: string, options: RequestInit, switched?: string) => Promise<R
 /** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
 const PATIENCE = 15_000
 
-/** For what the server works on for a while. */
-const MUCH_PATIENCE = 10 * 60_000
+/** For what the server works on for a while. It finishes that by itself, and a repeat finds nothing left to do. */
+const MUCH_PATIENCE = 3 * 60_000
 
 export interface ServerRequest {
   path: string
