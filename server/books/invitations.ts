@@ -16,8 +16,13 @@ interface Invitation {
   created_at: string
 }
 
-/** Codes that bring someone into a book begin with it. */
-export const FAMILY_PREFIX = 'FAM-'
+const PREFIX = 'FAM-'
+
+/** The first code of a text, however it was copied: `fam 8k9p2w`, its letters alone, or the whole message that holds it. */
+const readCode = (typed: string) =>
+  PREFIX + (/(?:FAM[\s-]*)?([A-Z\d]{6})(?![A-Z\d])/.exec(typed.toUpperCase())?.[1] ?? '')
+
+export const isFamilyCode = (typed: string) => /^FAM[\s-]*[A-Z\d]{6}(?![A-Z\d])/i.test(typed)
 
 export function invite(database: Database, book: Membership, request: InvitationRequest): BookInvitation {
   const code = freeCode(database)
@@ -35,19 +40,19 @@ export function invite(database: Database, book: Membership, request: Invitation
   )
   return {
     invite_code: code,
-    share_text: `邀请你加入家庭账本「${book.name}」，和我一起记账：打开禾禾记账，在「口令加入」中输入 ${code}，${request.expire_days} 天内有效。`,
+    // The code comes first: where only its beginning fits, the message can still be pasted whole.
+    share_text: `${code} 是家庭账本「${book.name}」的邀请口令，${request.expire_days} 天内有效。打开禾禾记账，在「口令加入」中粘贴这条消息，就能和我一起记账。`,
   }
 }
 
 function freeCode(database: Database): string {
-  const code = FAMILY_PREFIX + randomCode(6)
+  const code = PREFIX + randomCode(6)
   return database.get('SELECT 1 FROM invitations WHERE code = ?', code) ? freeCode(database) : code
 }
 
 /** Nothing for a code that invites nobody, or nobody any more. */
 export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
-  const typed = request.invite_code.trim().toUpperCase()
-  const code = typed.startsWith(FAMILY_PREFIX) ? typed : FAMILY_PREFIX + typed
+  const code = readCode(request.invite_code)
   const invitation = database.get<Invitation>('SELECT * FROM invitations WHERE code = ?', code)
   if (!invitation) return
   const { book_id } = invitation

@@ -1,6 +1,6 @@
 import { PasswordLogin, Registration, type AuthConfig, type LoginResponse } from '@/protocol/people'
 import { FIRST_BOOK } from '../books/books'
-import { FAMILY_PREFIX } from '../books/invitations'
+import { isFamilyCode } from '../books/invitations'
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -66,7 +66,7 @@ export function signInRoutes(app: App, database: Database, trials: PasswordTrial
     if (!code) return undefined
     const inviter = database.get<{ id: string }>('SELECT id FROM users WHERE invite_code = ?', code)
     if (inviter) return inviter.id
-    if (code.startsWith(FAMILY_PREFIX)) {
+    if (isFamilyCode(code)) {
       throw new Refusal(422, '这是家庭账本的口令：请先留空注册，再到「我的账本」的「口令加入」中输入')
     }
     throw new Refusal(422, '邀请码不存在，请核对或留空')
