@@ -18,6 +18,12 @@ interface Invitation {
 
 const PREFIX = 'FAM-'
 
+/** The first code of a text, however it was copied: `fam 8k9p2w`, its letters alone, or the whole message that holds it. */
+const readCode = (typed: string) =>
+  PREFIX + (/(?:FAM[\s-]*)?([A-Z\d]{6})(?![A-Z\d])/.exec(typed.toUpperCase())?.[1] ?? '')
+
+export const isFamilyCode = (typed: string) => /^FAM[\s-]*[A-Z\d]{6}(?![A-Z\d])/i.test(typed)
+
 export function invite(database: Database, book: Membership, request: InvitationRequest): BookInvitation {
   const code = freeCode(database)
   database.run(
@@ -34,7 +40,8 @@ export function invite(database: Database, book: Membership, request: Invitation
   )
   return {
     invite_code: code,
-    share_text: `邀请你加入家庭账本「${book.name}」，和我一起记账：打开禾禾记账，在「口令加入」中输入 ${code}，${request.expire_days} 天内有效。`,
+    // The code comes first: where only its beginning fits, the message can still be pasted whole.
+    share_text: `${code} 是家庭账本「${book.name}」的邀请口令，${request.expire_days} 天内有效。打开禾禾记账，在「口令加入」中粘贴这条消息，就能和我一起记账。`,
   }
 }
 
@@ -45,8 +52,7 @@ function freeCode(database: Database): string {
 
 /** Nothing for a code that invites nobody, or nobody any more. */
 export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
-  const typed = request.invite_code.trim().toUpperCase()
-  const code = typed.startsWith(PREFIX) ? typed : PREFIX + typed
+  const code = readCode(request.invite_code)
   const invitation = database.get<Invitation>('SELECT * FROM invitations WHERE code = ?', code)
   if (!invitation) return
   const { book_id } = invitation
@@ -56,12 +62,12 @@ export function join(database: Database, userId: string, request: JoinRequest): 
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
   assertNotOlder(database, userId, invitation)
 
+  // Whoever comes back may do everything again, and shares the costs as before: months that were settled stay so.
   database.run('UPDATE invitations SET uses_left = uses_left - 1 WHERE code = ?', code)
   database.run(
     `INSERT INTO members (book_id, user_id, role, is_settlement_participant, joined_at)
      VALUES (@book_id, @user_id, @role, @is_settlement_participant, @now)
      ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
-       is_settlement_participant = excluded.is_settlement_participant,
        can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
     {
       book_id,

@@ -31,6 +31,17 @@ test('a code brings someone into the book, once', async () => {
   expect(books).toEqual(['我的账本', `尾号${ming.phone.slice(-4)}的账本`])
 })
 
+test.each([
+  ['without its hyphen', (code: string) => code.replace('-', '').toLowerCase()],
+  ['without its beginning', (code: string) => code.slice(4)],
+  ['with as much of the message as fits', (_: string, message: string) => message.slice(0, 16)],
+])('a code may be given %s', async (_, type) => {
+  const [ming, lin] = [await household.register(), await household.register()]
+  const invitation = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
+  const { body } = await ming.post(`/api/books/${ming.bookId}/invitations`, invitation)
+  expect(await join(lin, type(body.invite_code, body.share_text))).toMatchObject({ status: 200 })
+})
+
 test('whoever has left finds every road closed, until a new code lets them in again', async () => {
   const [ming, lin] = [await household.register(), await household.register()]
   const code = await invite(ming)

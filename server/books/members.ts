@@ -7,8 +7,6 @@ import { openJournal } from './journal'
 import { assertMay } from './rights'
 
 export interface Member extends Omit<BookMember, 'is_me'> {
-  /** When they came, the last time. */
-  joined_at: string
   /** Null for those who are in the book now. */
   left_at: string | null
 }
@@ -18,7 +16,7 @@ export const SHOWN_NAME = `coalesce(member_alias, nullif(nickname, ''), '尾号'
 
 const MEMBERS = `
   SELECT user_id, ${SHOWN_NAME} AS member_alias,
-    coalesce(avatar_emoji, '👤') AS avatar_emoji, members.role, is_settlement_participant, joined_at, left_at
+    coalesce(avatar_emoji, '👤') AS avatar_emoji, members.role, is_settlement_participant, left_at
   FROM members JOIN users ON id = user_id
   WHERE book_id = ?`
 
@@ -28,7 +26,7 @@ export function listMembers(database: Database, bookId: string): Member[] {
 }
 
 export function describeMember(member: Member, userId: string): BookMember {
-  const { joined_at: _, left_at: __, ...shown } = member
+  const { left_at: _, ...shown } = member
   return { ...shown, is_me: member.user_id === userId }
 }
 

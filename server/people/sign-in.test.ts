@@ -29,6 +29,11 @@ test.each([
   [{ phone: '13900000001', password: '12345' }, 422, '设置的登录密码至少需要 6 位字符'],
   [{ phone: '13900000001', password: '1234567 ' }, 422, '登录密码的首尾不能有空格'],
   [{ phone: '13900000001', password: '123456', invite_code: 'NOBODY' }, 422, '邀请码不存在，请核对或留空'],
+  [
+    { phone: '13900000001', password: '123456', invite_code: 'fam-8K9P2W' },
+    422,
+    expect.stringContaining('口令加入'),
+  ],
   [{ phone: 13900000001, password: ['123456'] }, 422, '请输入正确的11位手机号码'],
 ])('registration of %j is refused', async (form, status, detail) => {
   expect(await household.call('POST', '/api/auth/register', form)).toMatchObject({ status, body: { detail } })

@@ -1,5 +1,6 @@
 import { PasswordLogin, Registration, type AuthConfig, type LoginResponse } from '@/protocol/people'
 import { FIRST_BOOK } from '../books/books'
+import { isFamilyCode } from '../books/invitations'
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -64,7 +65,10 @@ export function signInRoutes(app: App, database: Database, trials: PasswordTrial
   function findInviter(code: string): string | undefined {
     if (!code) return undefined
     const inviter = database.get<{ id: string }>('SELECT id FROM users WHERE invite_code = ?', code)
-    if (!inviter) throw new Refusal(422, '邀请码不存在，请核对或留空')
-    return inviter.id
+    if (inviter) return inviter.id
+    if (isFamilyCode(code)) {
+      throw new Refusal(422, '这是家庭账本的口令：请先留空注册，再到「我的账本」的「口令加入」中输入')
+    }
+    throw new Refusal(422, '邀请码不存在，请核对或留空')
   }
 }

@@ -17,7 +17,8 @@ import { settlementOf } from './settlement'
 export function settle(database: Database, book: Membership, request: SettleRequest) {
   const { month, from_user_id, to_user_id, notes } = request
   const amount_minor = toMinorUnits(request.amount, book.currency)
-  const isOpen = settlementOf(database, book.id, month).transfers.some(
+  const { shares, transfers } = settlementOf(database, book.id, month)
+  const isOpen = transfers.some(
     ({ from, to, amount }) => from === from_user_id && to === to_user_id && amount === BigInt(amount_minor),
   )
   if (!isOpen) throw new Refusal(409, '这笔差额已经结清或有了变化，请以最新的对账为准')
@@ -48,12 +49,14 @@ export function settle(database: Database, book: Membership, request: SettleRequ
     return row
   })
   database.run(
-    'INSERT INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id) VALUES (?, ?, ?, ?, ?)',
+    `INSERT INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, people)
+     VALUES (?, ?, ?, ?, ?, ?)`,
     book.id,
     first!.id,
     month,
     from_user_id,
     to_user_id,
+    JSON.stringify(shares.map(({ member }) => member.user_id)),
   )
 
   function findAccount(id?: string): AccountRow | undefined {

@@ -189,6 +189,23 @@ test('whoever comes or goes after a month was settled changes no debt of the oth
   expect((await report('2026-06')).members).toHaveLength(3)
 })
 
+test('members who were invited again still owe what they owed, and nothing more', async () => {
+  const { path, people, book, spend, settle, report } = await openFamilyBook(4)
+  const owed = async () =>
+    (await report()).settlement_transfers.map(({ from_user_id, amount }) => [from_user_id, amount])
+  const exempt = people[1]!.user.id
+  await people[0]!.put(`${path}/members/${exempt}`, { is_settlement_participant: 0 })
+  await spend(0, 9000)
+  await settle(people[0]!)
+  const open = await owed()
+  expect(open).toEqual([[expect.any(String), 30]])
+  for (const { user } of people.slice(1)) await people[0]!.delete(`${path}/members/${user.id}`)
+  expect(await owed()).toEqual(open)
+  const code = await invite({ ...people[0]!, bookId: book.id })
+  for (const person of people.slice(1)) await join(person, code)
+  expect(await owed()).toEqual(open)
+})
+
 test('whoever has left still counts in the months in which they paid', async () => {
   const { path, people, spend, report } = await openFamilyBook(3)
   await spend(1, 9000)

@@ -30,11 +30,12 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const payments = readPayments(database, bookId, month)
   const repayments = readRepayments(database, bookId, month)
   const settled = sumUp(repayments)
+  const settledBetween: string[] | undefined = repayments[0] && JSON.parse(repayments[0].people)
   const members = listMembers(database, bookId).filter(
-    (member) =>
-      payments.has(member.user_id) ||
-      settled.has(member.user_id) ||
-      wasThere(member, repayments[0]?.created_at),
+    ({ user_id, left_at }) =>
+      payments.has(user_id) ||
+      settled.has(user_id) ||
+      (settledBetween ? settledBetween.includes(user_id) : !left_at),
   )
   // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
   const participants = members
@@ -51,10 +52,6 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
   return { total, participants: participants.length, shares, transfers: evenOut(balances) }
 }
-
-/** Without a time: whether they are in the book now. */
-const wasThere = ({ joined_at, left_at }: Member, time?: string) =>
-  time ? joined_at <= time && (!left_at || left_at > time) : !left_at
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
 function partOf(total: bigint, parts: number, index: number): bigint {
@@ -82,16 +79,17 @@ interface Repayment {
   from_user_id: string
   to_user_id: string
   amount_minor: number
-  created_at: string
+  /** The ids of all between whom the month was settled, as JSON. */
+  people: string
 }
 
 /** The first ones come first. */
 export const readRepayments = (database: Database, bookId: string, month: string): Repayment[] =>
   database.all(
     // CROSS: the few settlements first, rather than all records of the book.
-    `SELECT from_user_id, to_user_id, amount_minor, payload ->> 'created_at' AS created_at
+    `SELECT from_user_id, to_user_id, amount_minor, people
      FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
-     WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction' ORDER BY created_at`,
+     WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction' ORDER BY payload ->> 'created_at'`,
     bookId,
     month,
   )

@@ -4,7 +4,7 @@ import type { AddressedEvent, SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
 import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
 import { openJournal } from '../books/journal'
-import { capabilitiesOf, type Right } from '../books/rights'
+import { capabilitiesOf, MISSING, type Right } from '../books/rights'
 import type { Database } from '../database/database'
 import { bookAdjustment } from './book-adjustment'
 import { bookMetadata } from './book-metadata'
@@ -103,9 +103,8 @@ function book(database: Database, userId: string, event: SentEvent) {
   if (!membership && hasLeft(database, userId, event.payload.book_id)) {
     throw new Rejection(BOOK_LEFT.code, BOOK_LEFT.message)
   }
-  if (!membership || !capabilitiesOf(membership)[rightFor(event)]) {
-    throw new Rejection('FORBIDDEN', '没有修改这个账本的权限')
-  }
+  const right = rightFor(event)
+  if (!membership || !capabilitiesOf(membership)[right]) throw new Rejection('FORBIDDEN', MISSING[right])
   // What an event leaves may bear its id, as a counted balance does.
   if (isOthersMutation(database, membership, event.sync_id)) {
     throw new Rejection('KEY_MISMATCH', '操作标识已用于其他内容')

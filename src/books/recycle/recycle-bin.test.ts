@@ -40,7 +40,7 @@ test('each record is restored by itself, once, and stays listed when that fails'
   const sent = answerRequests({
     [LIST]: { data: ['lunch', 'tea'].map((id) => ({ ...LUNCH, id })) },
     'POST /api/transactions/restore/lunch': () => lunch.promise,
-    'POST /api/transactions/restore/tea': refusal(403, { detail: '没有删除这个账本内容的权限' }),
+    'POST /api/transactions/restore/tea': refusal(403, { detail: '没有在这个账本删除和恢复内容的权限' }),
   })
   const bin = openBin()
   await until(() => bin.findAll('li').length === 2)
@@ -51,7 +51,7 @@ test('each record is restored by itself, once, and stays listed when that fails'
 
   await second!.trigger('click')
   await until(() => globalDialog.visible)
-  expect(globalDialog.message).toBe('没有删除这个账本内容的权限')
+  expect(globalDialog.message).toBe('没有在这个账本删除和恢复内容的权限')
 
   lunch.settle({})
   await until(() => bin.findAll('li').length === 1)

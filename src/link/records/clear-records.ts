@@ -4,7 +4,7 @@ import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'
 import { assertSameBook } from '../books/same-book'
 import { verifyUserPassword } from '../login/sign-in'
-import { askServer, detailOr, post } from '../requests/ask-server'
+import { askServer, detailOr, patiently, post } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { syncNow } from '../sync/sync-engine'
@@ -14,7 +14,7 @@ const lastPhone = () => localStorage.getItem('cq_last_phone') ?? ''
 export const clearAllTransactions = (password: string, username = lastPhone()) =>
   askServer<{ message?: string }>(
     bookFetch,
-    post<PasswordQuestion>('/api/transactions/action/clear-all', { password, username }),
+    patiently(post<PasswordQuestion>('/api/transactions/action/clear-all', { password, username })),
     detailOr('清空失败'),
   )
 

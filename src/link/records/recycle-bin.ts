@@ -1,6 +1,6 @@
 import type { DeletedRecords, Outcome } from '@/protocol/records'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, post } from '../requests/ask-server'
+import { askServer, detailOr, get, patiently, post, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendWaiting } from '../sync/send-first'
@@ -13,12 +13,13 @@ export async function fetchDeletedTransactions() {
 }
 
 export const restoreTransaction = (id: string) =>
-  restore(serverPath`/api/transactions/restore/${id}`, '恢复流水失败')
+  restore(post(serverPath`/api/transactions/restore/${id}`), '恢复流水失败')
 
-export const restoreAllTransactions = () => restore('/api/transactions/restore-all', '批量恢复失败')
+export const restoreAllTransactions = () =>
+  restore(patiently(post('/api/transactions/restore-all')), '批量恢复失败')
 
-async function restore(path: string, otherwise: string) {
-  const outcome = await askServer<Outcome>(bookFetch, post(path), detailOr(otherwise))
+async function restore(request: ServerRequest, otherwise: string) {
+  const outcome = await askServer<Outcome>(bookFetch, request, detailOr(otherwise))
   void pullDeltaChanges()
   return outcome
 }

@@ -4,6 +4,12 @@ import { formatApiError, responseErrorMessage } from './api-errors'
 /** `bookFetch` for what belongs to a book, `sessionFetch` for what is only for whoever asked, else `apiFetch`. */
 type Road = (path: string, options: RequestInit, switched?: string) => Promise<Response>
 
+/** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
+const PATIENCE = 15_000
+
+/** For what the server works on for a while. It finishes that by itself, and a repeat finds nothing left to do. */
+const MUCH_PATIENCE = 3 * 60_000
+
 export interface ServerRequest {
   path: string
   method?: string
@@ -19,11 +25,11 @@ export type Refusal = string | ((reply: Response) => Promise<string> | string)
 /** Gives the server's answer. Those who have changed the user or the book meanwhile read `switched` instead. */
 export async function askServer<Answer>(
   send: Road,
-  { path, body, ...options }: ServerRequest,
+  { path, body, signal = AbortSignal.timeout(PATIENCE), ...options }: ServerRequest,
   refusal: Refusal,
   switched?: string,
 ): Promise<Answer> {
-  const reply = await send(path, { ...options, body: JSON.stringify(body) }, switched)
+  const reply = await send(path, { ...options, signal, body: JSON.stringify(body) }, switched)
   if (!reply.ok) throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply))
   return reply.json()
 }
@@ -44,6 +50,8 @@ export const keyedBy = (key: string, request: ServerRequest): ServerRequest => (
   ...request,
   headers: { 'Idempotency-Key': key },
 })
+
+export const patiently = (request: ServerRequest) => within(MUCH_PATIENCE, request)
 
 /** The server's `detail`, else the text. */
 export const detailOr = (text: string) => async (reply: Response) => {

@@ -1,13 +1,10 @@
 import { Failure } from '@/ledger/failure'
 import type { NewPin, PinQuestion, VaultOpened, VaultStatus } from '@/protocol/vault'
 import { formatApiError } from '../requests/api-errors'
-import { askServer, get, messageOr, post, within, type ServerRequest } from '../requests/ask-server'
+import { askServer, get, messageOr, post, type ServerRequest } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 
 // The vault belongs to a person, whatever the book. Its token travels with every request by itself.
-
-/** Nobody looks at a dead keypad for longer. */
-const PATIENCE = 15_000
 
 export const WRONG_PIN = 'INVALID_VAULT_PIN'
 
@@ -23,7 +20,7 @@ export const requestVaultPinSetup = (pin: string, master_password?: string) =>
 /** A wrong PIN throws with the code `WRONG_PIN`. */
 export async function requestVaultPinVerify(pin: string): Promise<VaultOpened> {
   const request = post<PinQuestion>('/api/v1/portfolio/vault/verify-pin', { pin })
-  return askServer(apiFetch, within(PATIENCE, request), async (reply) => {
+  return askServer(apiFetch, request, async (reply) => {
     const { detail } =
       (await reply
         .clone()
@@ -35,4 +32,4 @@ export async function requestVaultPinVerify(pin: string): Promise<VaultOpened> {
 }
 
 const ask = <Answer>(request: ServerRequest, failure: string) =>
-  askServer<Answer>(apiFetch, within(PATIENCE, request), messageOr(failure))
+  askServer<Answer>(apiFetch, request, messageOr(failure))

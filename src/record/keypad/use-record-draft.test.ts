@@ -85,10 +85,14 @@ test.each([
 test('a draft is saved in its own book only, by whoever began it', async () => {
   const entry = begin({}, '68')
   const offered = entry.categories.value
+  localStorage.setItem('cq_cached_books:u:user-1', '[{"id":"book-1"}, {"id":"book-2"}]')
   setActiveBook('book-2')
   await nextTick()
   expect(entry.isReady()).toBe(false)
-  expect(alertTitle()).toBe('提示')
+  expect(globalDialog.message).toContain('请切回原账本再保存')
+  localStorage.setItem('cq_cached_books:u:user-1', '[{"id":"book-2"}]')
+  expect(entry.isReady()).toBe(false)
+  expect(globalDialog.message).toContain('你已不在原来的账本中')
   expect(entry.categories.value).toEqual(offered)
   setActiveBook('book-1')
   expect(entry.isReady()).toBe(true)

@@ -1,7 +1,7 @@
 import { computed, reactive, watch } from 'vue'
 import { deepEqual } from '@/ledger/deep-equal'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
-import { getCurrentBookCurrency } from '@/link/books/books'
+import { getCachedBooks, getCurrentBookCurrency } from '@/link/books/books'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -107,7 +107,7 @@ export function useRecordDraft(start: DraftParams = {}) {
   function isReady(): boolean {
     if (!(workOutAmount(draft, currency.value)! > 0)) return false
     if (!deepEqual(begunBy, captureOwner())) {
-      void showAppAlert('账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️')
+      void showAppAlert(isLeft() ? LEFT : '账号或账本已切换，草稿仍保留；请切回原账本再保存', '提示', '⚠️')
       return false
     }
     if (isGone(draft.category, ofType.value) || isGone(draft.account, accounts.value)) {
@@ -118,6 +118,10 @@ export function useRecordDraft(start: DraftParams = {}) {
     }
     return receipts.areKept()
   }
+
+  /** Nobody can turn back to a book that they are no longer in. */
+  const isLeft = () =>
+    begunBy.userId === captureOwner().userId && !getCachedBooks().some(({ id }) => id === begunBy.bookId)
 
   return {
     draft,
@@ -137,6 +141,8 @@ export function useRecordDraft(start: DraftParams = {}) {
     isReady,
   }
 }
+
+const LEFT = '你已不在原来的账本中，这笔账没有保存；请取消后在现在的账本里重新记一笔'
 
 const isGone = (chosen: { id: string } | null, offered: { id: string }[]) =>
   Boolean(chosen?.id) && !offered.some(({ id }) => id === chosen?.id)
