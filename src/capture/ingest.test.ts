@@ -153,6 +153,11 @@ test('a bank’s notice is booked on the card that it names, or waits', async ()
   expect(await ingestAutomationEvent(notice(unknown), SETTINGS)).toMatchObject({
     event: { review_reason: 'metadata_missing' },
   })
+  // Nor does the book know the card of a payment that WeChat has told of.
+  await ingestAutomationEvent(screen({ account_hint: unknown.account_hint, amount: '8' }), SETTINGS)
+  expect(await ingestAutomationEvent(notice({ ...unknown, amount: '8' }), SETTINGS)).toMatchObject({
+    event: { review_reason: 'possible_duplicate' },
+  })
 })
 
 test('what one page reads from the screen and another from a notice is one payment', async () => {

@@ -79,10 +79,11 @@ async function reviewReason(
 ): Promise<string> {
   const { kind, currency, payment_channel, review_reason: told = '', occurred_at_epoch_ms: time } = capture
   if (!hasKnownKind(kind)) return 'uncertain_payment'
+  // Someone who is only asked for an account would book it a second time.
+  if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
   if (currency !== getCurrentBookCurrency() || !category || !account) {
     return (payment_channel === 'BANK' && told) || 'metadata_missing'
   }
-  if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
   const isComplete = mode === 'silent' && isMetadataOnlyReview(capture)
   if (told && !isComplete) return told
   if (Date.now() - time > RECENT_MS) return 'historical'
