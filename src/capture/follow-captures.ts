@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
+import { nextTurn } from '@/ledger/slices'
 import { getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { syncNativeLedgerIdentity } from '@/platform/bridges'
@@ -8,7 +9,7 @@ import { captureIdentity, captureOwner, isIdentityCurrent } from '@/storage/iden
 import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { localAutomationEvents } from './automation-inbox'
-import { ingestAutomationEvent } from './ingest'
+import { ingestAutomationEvent, isSettled } from './ingest'
 import { readNativeOutbox } from './native-outbox'
 import { loadAutoTrackingSettings } from './settings/automation-settings'
 import type { CaptureEvent, CaptureIngestResult } from './types'
@@ -45,9 +46,13 @@ export function followCaptures(tell: Tell) {
         if (!isIdentityCurrent(identity)) return void rescanCaptures()
         await ingestCaptureCandidate(payment, true)
       }
-      for (const capture of await localAutomationEvents()) {
+      const waiting = (await localAutomationEvents()).filter(({ state }) => state === 'PENDING')
+      const settings = loadAutoTrackingSettings()
+      for (const capture of waiting) {
         if (!isIdentityCurrent(identity)) return void rescanCaptures()
-        if (capture.state === 'PENDING') await ingestCaptureCandidate(capture, false)
+        // Nobody may have looked into the inbox for months.
+        if (isSettled(capture, settings)) await nextTurn()
+        else await ingestCaptureCandidate(capture, false)
       }
     } catch (error) {
       console.warn('自动采集重扫未完成，原始待办保留待重试', error)

@@ -4,7 +4,7 @@ import { cacheEntryMetadata } from '@/storage/intake'
 import { listOutbox } from '@/storage/outbox'
 import { listBookRows } from '@/storage/views'
 import { localAutomationEvents, setAutomationState } from './automation-inbox'
-import { ingestAutomationEvent } from './ingest'
+import { ingestAutomationEvent, isSettled } from './ingest'
 import { householdWithAccounts, notice, screen, SETTINGS } from './test-payments'
 import type { AutomationSettings, CaptureEvent } from './types'
 
@@ -108,6 +108,18 @@ describe('a person is asked', () => {
   })
 })
 
+test('a payment of long ago is looked at again when it turns out to be unwanted, or recorded by hand', async () => {
+  const noon = new Date('2026-05-06T12:00:00+08:00').getTime()
+  vi.useFakeTimers({ toFake: ['Date'], now: noon + 600_000 })
+  const { event } = await ingestAutomationEvent(screen({ occurred_at_epoch_ms: noon }), SETTINGS)
+  expect(isSettled(event!, SETTINGS)).toBe(true)
+  expect(isSettled(event!, { ...SETTINGS, blacklist_keywords: ['星巴克'] })).toBe(false)
+  const coffee = { type: 'EXPENSE', amount: '25', account_id: 'card' } as const
+  await createTransaction({ ...coffee, trans_date: '2026-05-06', trans_time: '12:01:00' })
+  expect(isSettled(event!, SETTINGS)).toBe(false)
+  vi.useRealTimers()
+})
+
 test('the least amount may have digits that the currency lacks', async () => {
   localStorage.setItem('cq_book_currency:u:user-1:b:book-1', 'JPY')
   const yen = { currency: 'JPY', amount: '25' }
@@ -152,6 +164,11 @@ test('a bank’s notice is booked on the card that it names, or waits', async ()
   const unknown = { ...card, account_hint: '建设银行储蓄卡(5678)', amount: '9' }
   expect(await ingestAutomationEvent(notice(unknown), SETTINGS)).toMatchObject({
     event: { review_reason: 'metadata_missing' },
+  })
+  // Nor does the book know the card of a payment that WeChat has told of.
+  await ingestAutomationEvent(screen({ account_hint: unknown.account_hint, amount: '8' }), SETTINGS)
+  expect(await ingestAutomationEvent(notice({ ...unknown, amount: '8' }), SETTINGS)).toMatchObject({
+    event: { review_reason: 'possible_duplicate' },
   })
 })
 

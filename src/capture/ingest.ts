@@ -9,7 +9,7 @@ import { announceInboxChange } from './capture-store'
 import { captureAutomationEvent, setAutomationState } from './captures'
 import { chooseEntry, type EntryChoice } from './choose-entry'
 import { confirmAutomationEvent } from './confirm'
-import { isPossibleDuplicateCapture } from './possible-duplicate'
+import { hasRecordNear, isPossibleDuplicateCapture } from './possible-duplicate'
 import { reconcileAutomationRelations } from './relations'
 import type { AutomationCapture, AutomationSettings, CaptureEvent, CaptureIngestResult } from './types'
 import { checkEvent, isWantedEvent, isWantedPayment } from './wanted-payments'
@@ -33,6 +33,17 @@ export async function ingestAutomationEvent(
   const isRepeated = isInFlight(name)
   const result = await shareInFlight(name, () => inTurn(() => ingest(event, settings)))
   return isRepeated ? { ...result, replayed: true } : result
+}
+
+/** Whether a payment waits for nothing but a person: looking at it again would change nothing. */
+export function isSettled(capture: AutomationCapture, settings: AutomationSettings): boolean {
+  const { requires_review, review_reason: reason, occurred_at_epoch_ms: time } = capture
+  return (
+    Boolean(requires_review && reason && reason !== 'metadata_missing') &&
+    Date.now() - time > RECENT_MS &&
+    isWantedPayment(capture, settings) &&
+    (reason === 'possible_duplicate' || !hasRecordNear(capture))
+  )
 }
 
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
@@ -79,10 +90,11 @@ async function reviewReason(
 ): Promise<string> {
   const { kind, currency, payment_channel, review_reason: told = '', occurred_at_epoch_ms: time } = capture
   if (!hasKnownKind(kind)) return 'uncertain_payment'
+  // Someone who is only asked for an account would book it a second time.
+  if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
   if (currency !== getCurrentBookCurrency() || !category || !account) {
     return (payment_channel === 'BANK' && told) || 'metadata_missing'
   }
-  if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
   const isComplete = mode === 'silent' && isMetadataOnlyReview(capture)
   if (told && !isComplete) return told
   if (Date.now() - time > RECENT_MS) return 'historical'

@@ -16,13 +16,15 @@ const NEAR_MS = 120_000
  * somebody has taken it back: a later notice of it must not bring it in again.
  */
 export async function isPossibleDuplicateCapture(capture: AutomationCapture): Promise<boolean> {
-  const days = daysAround(capture, NEAR_MS)
-  const records = [...new Set(days.map(monthOf))].flatMap(readRecordsOf)
-  if (records.some((row) => isRecordNear(row, capture, NEAR_MS))) return true
-
-  const families = days.map((day) => captureActiveKeyPrefix(capture.book_id, day))
+  if (hasRecordNear(capture)) return true
+  const families = daysAround(capture, NEAR_MS).map((day) => captureActiveKeyPrefix(capture.book_id, day))
   const booked = await withCaptures(requireLedger(capture), 'readonly', (meta) => capturesIn(meta, families))
   return booked.some((other) => mayBeOne(capture, other))
+}
+
+export function hasRecordNear(capture: AutomationCapture): boolean {
+  const months = new Set(daysAround(capture, NEAR_MS).map(monthOf))
+  return [...months].flatMap(readRecordsOf).some((row) => isRecordNear(row, capture, NEAR_MS))
 }
 
 /** Once a payment is booked, whoever finds another notice of it in the inbox must not take it for a second one. */
