@@ -212,9 +212,10 @@ test('what was booked in the review, or on another device, is not offered again'
   let messages: object[] = [card]
   open({ [SESSIONS]: [{ id: 's1', book_id: 'book-1' }], [MESSAGES]: () => messages })
   await until(() => view.text().includes('逐笔核对'))
-  messages = [{ ...card, card_status: 'COMMITTED' }]
+  messages = [{ ...card, card_status: 'COMMITTED', card_data: { ...card.card_data, drafts: [draft] } }]
   announce('sync:completed')
   await until(() => view.text().includes('已成功记入账本'))
+  expect(view.text()).toContain('1 笔已核对')
   expect(view.text()).not.toContain('逐笔核对')
 })
 

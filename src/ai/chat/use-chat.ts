@@ -78,10 +78,7 @@ export function useChat(onBooked: () => void) {
     if (!messages.value.some(waitsForBooking)) return
     void cards.ask(async (current) => {
       const booked = (await current(fetchChatMessages(sessionId))).filter(isBooked)
-      for (const { id, card_status } of booked) {
-        const shown = messages.value.find((message) => message.id === id)
-        if (shown) shown.card_status = card_status
-      }
+      messages.value = messages.value.map((shown) => booked.find(({ id }) => id === shown.id) ?? shown)
     })
   }
 
