@@ -167,3 +167,13 @@ test('the key is told to nobody but the model', async () => {
   expect(JSON.stringify([body, settings.body, log.mock.calls])).not.toContain(KEY)
   expect(log).toHaveBeenCalledWith('The model has failed: HTTP_401')
 })
+
+test('yesterday is the day before the question, however late the answer comes', async () => {
+  fake.next({ stalls: true })
+  const lost = say(person, '昨天打车23.5', 'late').catch(() => {})
+  await vi.waitFor(() => expect(fake.requests).toHaveLength(1))
+  await household.restart(() => vi.setSystemTime('2027-03-18T04:00:00Z'), { model })
+  await lost
+  const { answer } = await say(person, '昨天打车23.5', 'late')
+  expect(answer.card_data).toMatchObject({ amount: 23.5, trans_date: '2027-03-16' })
+})
