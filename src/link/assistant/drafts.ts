@@ -1,5 +1,6 @@
 import { sha256 } from '@/ledger/sha256'
 import { getUserKey } from '@/platform/app-storage'
+import { remember } from '@/platform/remember'
 import type {
   AiJob,
   AiTextDraft,
@@ -71,8 +72,7 @@ export async function createTextDraft(
   const slot = `cq_text_request_${getUserKey()}_${await sha256(asked)}`
   assertSameBook(identity, '账号或账本已切换，请重新发起识别')
 
-  const used = key ?? localStorage.getItem(slot) ?? crypto.randomUUID()
-  localStorage.setItem(slot, used)
+  const used = remember(slot, key ?? localStorage.getItem(slot) ?? crypto.randomUUID())
   const body = { book_id: bookId, text, execution_mode: executionMode, answer_id: answerId }
   const draft = await askServer<AiTextDraft>(
     sessionFetch,
