@@ -121,6 +121,13 @@ test('what a model reckons by itself is called so', async () => {
   expect((await say(person, '如何用一句话记账？')).answer.content).toBe(example)
 })
 
+test('what a model thinks aloud nobody hears', async () => {
+  fake.next({ says: '<think>也许花了 ¥9,999？先打个招呼。</think>\n\n你好呀，今天想记点什么？' })
+  const { answer, events } = await say(person, '你好')
+  expect(answer.content).toBe('你好呀，今天想记点什么？')
+  expect(JSON.stringify(events)).not.toMatch(/<thi|9,999/)
+})
+
 test('a model that only claims to have written something down is not believed', async () => {
   fake.next({ says: '好的，已经帮您记下打车 23.5 元。' })
   const { answer } = await say(person, '昨天打车23.5')
