@@ -17,11 +17,11 @@ import { askServer, detailOr, get, messageOr, post, within, type ServerRequest }
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 
-const LONGEST_READ = 10_000
+const REPLIES_WITHIN_MS = 10_000
 
-/** A request that comes again with the same key is done once. */
+/** A request that comes again with the same key is done once. Nobody needs to wait long for an answer that was lost. */
 export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
-  ...request,
+  ...within(REPLIES_WITHIN_MS, request),
   headers: { 'Idempotency-Key': key },
 })
 
@@ -33,7 +33,7 @@ export const newKey = (kind: string) =>
 export const readWork = <Answer>(path: string, otherwise: string) =>
   askServer<Answer>(
     sessionFetch,
-    within(LONGEST_READ, get(path)),
+    within(REPLIES_WITHIN_MS, get(path)),
     messageOr(otherwise),
     '账号或账本已切换，旧任务响应已忽略',
   )
@@ -92,11 +92,11 @@ export const fetchTextDraft = (id: string) =>
 export const updateTextDraft = (id: string, version: number, items: TextDraftChange[]) =>
   askServer<AiTextDraft>(
     apiFetch,
-    {
+    within(REPLIES_WITHIN_MS, {
       path: serverPath`/api/v1/ai/text-drafts/${id}`,
       method: 'PATCH',
       body: { version, items } satisfies TextDraftPatch,
-    },
+    }),
     detailOr('更新文本草稿失败'),
   )
 
