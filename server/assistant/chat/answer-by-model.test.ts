@@ -99,6 +99,17 @@ test('a model drafts no amount but those of the message', async () => {
   expect((await say(person, '昨天打车23.5')).answer.card_data).toMatchObject({ amount: 23.5 })
 })
 
+test.each([
+  ['借给小王 200', '借给小王'],
+  ['还信用卡 200', undefined],
+])('%s is no expense, whatever a model takes it for', async (message, notes) => {
+  const loan = { type: 'EXPENSE', amount: '200', notes }
+  fake.next({ calls: [['draft_records', { records: [loan] }]] }, { says: '这一笔请在「资产」页记。' })
+  const { answer } = await say(person, message)
+  expect(answer).not.toHaveProperty('card_type')
+  expect(answer.content).toContain('资产')
+})
+
 test('no record is lost, however a model drafts them', async () => {
   const [taxi, dinner] = ['23.5', '88'].map((amount): [string, object] => ['draft_records', spent(amount)])
   const ways: Turn[][] = [

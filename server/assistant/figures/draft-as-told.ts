@@ -1,6 +1,7 @@
 import { Type, type Static } from 'typebox'
 import { validateDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { Failure } from '@/ledger/failure'
 import { readFigure } from '@/ledger/figures'
 import { toMinorUnits } from '@/ledger/money'
 import type { SentenceDraft } from '@/protocol/assistant'
@@ -9,6 +10,9 @@ import { amountsSaid } from '../reading/amounts-said'
 import { composeDraft } from '../reading/compose-draft'
 import { meansCurrency } from '../reading/currencies'
 import { findCategory, otherCategory } from '../reading/find-category'
+import { plainText } from '../reading/plain-text'
+import { readPurpose } from '../reading/purpose'
+import { WHERE_ELSE } from '../reading/questions'
 import { readSentence, type Surroundings } from '../reading/read-sentence'
 import type { Asked } from './asked'
 import { draftRecords, readSurroundings, showDrafts } from './draft-records'
@@ -57,7 +61,7 @@ function readableAmounts({ message, today }: Asked, currency: string) {
     .map(({ value }) => value)
 }
 
-/** What the model leaves open, the rules may have read. */
+/** What the model leaves open, the rules may have read. What is no expense and no income it can't make one. */
 function draftOf(
   record: DraftWishes['records'][number],
   message: string,
@@ -68,6 +72,8 @@ function draftOf(
   const { today, now, currency, categories } = surroundings
   const accounts = everydayAccounts(surroundings.accounts)
   const own = message.includes(notes) ? notes : ''
+  const elsewhere = WHERE_ELSE[readPurpose(plainText(own || message), true)!]
+  if (elsewhere) throw new Failure(elsewhere)
   const category = categories.find((row) => row.type === type && row.name === record.category)
   return composeDraft(
     {
