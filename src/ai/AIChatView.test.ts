@@ -263,7 +263,7 @@ test('a conversation that the server did not clear stays on the screen', async (
 
 test('nothing looks cleared as long as the server can not be asked what there is', async () => {
   open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
-  await until(() => view.text().includes('之前的对话联网后会出现'))
+  await until(() => view.text().includes('之前的对话都还在'))
   await say('生日礼物 300')
   await until(() => globalDialog.visible)
   await clear()

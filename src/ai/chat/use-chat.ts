@@ -166,7 +166,7 @@ export function useChat(onBooked: () => void) {
     balance,
     committing,
     sending: answer.busy,
-    historyFailure: computed(() => !messages.value.length && history.failure.value !== ''),
+    historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
     initChatSession,
     addToInput,
     sendChatMessage,
