@@ -12,7 +12,7 @@ export default mergeConfig(
           extends: true,
           test: {
             name: 'page',
-            include: ['src/**/*.test.ts', 'build/**/*.test.ts'],
+            include: ['src/**/*.test.ts'],
             exclude: ['src/{ledger,protocol}/**'],
             environment: 'happy-dom',
             setupFiles: ['./tests/unit-setup.ts'],

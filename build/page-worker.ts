@@ -39,7 +39,7 @@ export function pageWorker(): Plugin {
   }
 }
 
-export function describeRelease(folder: string, worker: string) {
+function describeRelease(folder: string, worker: string) {
   const all = filesBelow(folder).map((path) => relative(folder, path).replaceAll('\\', '/'))
   const files = all.filter((name) => /^(assets|icons)\//.test(name) || ROOT_FILES.includes(name)).sort()
   const hash = createHash('sha256').update(worker)

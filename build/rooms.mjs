@@ -10,7 +10,7 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins', 'admin'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile'],
 ]
 
 /** Those that run in other places than the page, with all that they may use of its rooms. */

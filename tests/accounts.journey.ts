@@ -20,9 +20,11 @@ test('accounts are added, money moves between them offline, and a balance is set
   await expect(chip(phone)).toHaveText('已同步')
   await signIn(tablet)
 
+  // Balances can be set right offline once the server's sums with both accounts are there.
   await waitForWorker(phone)
-  await phone.context().setOffline(true)
   await openTab(phone, '资产')
+  await expect(phone.getByText('本地实时')).toBeVisible()
+  await phone.context().setOffline(true)
   await phone.getByTitle('账户转账').click()
   const form = phone.getByRole('dialog', { name: '账户转账' })
   await form.getByLabel('转出账户', { exact: true }).selectOption('招商银行')

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { inGb18030 } from '../server/testing/gb18030'
 import { expect, record, register, test } from './household'
 
 const today = new Date().toLocaleDateString('sv-SE', { timeZone: 'Asia/Shanghai' })
@@ -23,7 +24,7 @@ test('a statement of the bank is checked against the book, line by line, without
   const tool = page.getByRole('dialog', { name: '银行账单核对' })
   await tool
     .getByLabel('CSV 文件')
-    .setInputFiles({ name: '五月.csv', mimeType: 'text/csv', buffer: Buffer.from(STATEMENT) })
+    .setInputFiles({ name: '五月.csv', mimeType: 'text/csv', buffer: inGb18030(STATEMENT) })
   await tool.getByLabel('分隔符').selectOption('分号')
   await tool.getByRole('button', { name: '生成候选匹配' }).click()
   await expect(tool.getByRole('alert')).toHaveText('请明确选择日期和金额列')

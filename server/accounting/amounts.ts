@@ -1,5 +1,5 @@
 import { formatMinorTotal } from '@/ledger/money'
-import { moneyText, withCurrencySign } from '@/ledger/money-text'
+import { moneyWithSign } from '@/ledger/money-text'
 
 /** The number that a screen shows. A sum that no number holds exactly is better told roughly than not at all. */
 export function shownAmount(minor: bigint, currency: string): number {
@@ -10,5 +10,5 @@ export function shownAmount(minor: bigint, currency: string): number {
 /** The amount within a text, with the sign and the digits of its currency. */
 export function tellAmount(minor: bigint, currency: string): string {
   const size = shownAmount(minor < 0n ? -minor : minor, currency)
-  return (minor < 0n ? '-' : '') + withCurrencySign(moneyText(size, currency), currency)
+  return (minor < 0n ? '-' : '') + moneyWithSign(size, currency)
 }

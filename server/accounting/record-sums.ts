@@ -10,6 +10,9 @@ export interface MonthSum extends RecordSum {
   month: string
 }
 
+/** All records have a day. To ask for it leads the database to the live ones, past all that ever happened in the book. */
+export const HAS_DAY = `trans_date >= ''`
+
 /** The live records of a book, those that count alike added up. */
 export const sumRecords = (database: Database, bookId: string) => readSums<RecordSum>(database, bookId, '')
 
@@ -22,7 +25,7 @@ function readSums<Sum extends RecordSum>(database: Database, bookId: string, mon
     .all<Omit<Sum, 'amount_minor'> & { total: string }>(
       `SELECT ${month} account_id, type, business_kind, is_initial,
          count(*) AS count, ${EXACT_SUM} AS total
-       FROM live WHERE book_id = ? AND entity_type = 'transaction'
+       FROM live WHERE book_id = ? AND entity_type = 'transaction' ${month && `AND ${HAS_DAY}`}
        GROUP BY ${month ? 'month, ' : ''} account_id, type, business_kind, is_initial`,
       bookId,
     )

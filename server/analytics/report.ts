@@ -10,7 +10,7 @@ interface Share {
   category_id: string
   category_name: string
   icon_key: string
-  amounts: bigint[]
+  amount: bigint
 }
 
 /** How the records of a period are spread over its categories and its days. They are all income or all expenses. */
@@ -32,10 +32,10 @@ export function buildReport(
   return {
     total_amount: shownAmount(total, currency),
     avg_amount: shownAmount(roundDivide(total, 1n, BigInt(begun || 1)), currency),
-    ranking: rankCategories(records, categories).map(({ amounts: parts, ...category }) => ({
+    ranking: rankCategories(records, categories).map(({ amount, ...category }) => ({
       ...category,
-      total_amount: shownAmount(sumExact(parts), currency),
-      percentage: percentOf(sumExact(parts), total),
+      total_amount: shownAmount(amount, currency),
+      percentage: percentOf(amount, total),
     })),
     trend: points.map((point) => ({
       ...point,
@@ -54,11 +54,11 @@ function rankCategories(records: TransactionRow[], categories: CategoryRow[]): S
     if (!share) {
       const category_name = category?.name ?? record.category_name ?? '未分类'
       const icon_key = category?.icon_key ?? record.category_icon ?? 'other'
-      shares.set(category_id, (share = { category_id, category_name, icon_key, amounts: [] }))
+      shares.set(category_id, (share = { category_id, category_name, icon_key, amount: 0n }))
     }
-    share.amounts.push(amountOf(record))
+    share.amount += amountOf(record)
   }
-  return [...shares.values()].sort((a, b) => (sumExact(a.amounts) < sumExact(b.amounts) ? 1 : -1))
+  return [...shares.values()].sort((a, b) => (a.amount < b.amount ? 1 : -1))
 }
 
 function pointOf({ trans_date, trans_time }: TransactionRow, { unit }: ChartPeriod): string {

@@ -46,7 +46,7 @@ function tellOutcome(booked: number, leftOut: number): string {
 function findNewBills(bills: Bill[], records: TransactionRow[]): Bill[] {
   const known = pairOff(bills, records, ({ source_ref }) => source_ref ?? '')
   return pairOff(known.bills, known.records, ({ type, trans_date, amount_minor, notes }) =>
-    JSON.stringify([type, trans_date, amount_minor, notes ?? '']),
+    JSON.stringify([type, trans_date, amount_minor, notes?.trim() ?? '']),
   ).bills
 }
 

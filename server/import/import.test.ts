@@ -62,6 +62,14 @@ test.each([
     ],
   ],
   [
+    'another payment app',
+    `交易时间,交易对方,商品说明,收/支,金额,收/付款方式,备注
+2026-05-06 12:00:00,面馆,牛肉面,支出,28.00,现金,
+2026-05-07 12:00:00,余额宝,收益发放,不计收支,0.35,余额宝,`,
+    { total_parsed: 1, inserted_count: 1 },
+    [['2026-05-06', '12:00:00', '28.00', '餐饮', '现金', '面馆 牛肉面']],
+  ],
+  [
     'an old spreadsheet',
     inGb18030('日期,收支类型,金额,备注\n2026-05-05,支出,9,馒头'),
     { total_parsed: 1, inserted_count: 1 },
@@ -93,8 +101,8 @@ const COFFEE = '2026-05-01,支出,12.50,早餐'
 test('each record answers for one line, whatever became of it since', async () => {
   const person = await household.register()
   const device = await openDevice(person)
-  // Typed by hand before the import.
-  await device.push(device.event('transaction', 'CREATE', device.record()))
+  // Typed by hand before the import, on a keyboard that ends each word with a space.
+  await device.push(device.event('transaction', 'CREATE', device.record({ notes: '早餐 ' })))
   expect(await upload(person, lines(COFFEE, COFFEE))).toMatchObject({ inserted_count: 1, skipped_count: 1 })
 
   const imported = (await recordsOf(person)).find(({ source_type }) => source_type === 'CSV_IMPORT')!

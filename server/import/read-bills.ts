@@ -12,8 +12,8 @@ const COLUMNS = {
   type: ['收支类型', '收/支'],
   category: ['分类'],
   amount: ['金额', '金额(元)'],
-  account: ['账户', '支付方式'],
-  notes: ['交易对方', '商品', '备注'],
+  account: ['账户', '支付方式', '收/付款方式'],
+  notes: ['交易对方', '商品', '商品说明', '备注'],
 }
 
 const TYPES = new Map<string, Bill['type']>([

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/ledger/dates'
 import type { AppNotification, NoticeReward } from '@/protocol/notices'
 import type { Database } from '../database/database'
 import { bookPoints } from '../people/points'
@@ -18,8 +19,6 @@ interface Notice {
   reward_expire_days: number
   is_claimed: number
 }
-
-const DAY_MS = 24 * 60 * 60_000
 
 const SENT_TO_USER = `
   SELECT *, EXISTS (SELECT 1 FROM notice_claims WHERE notice_id = id AND user_id = @user) AS is_claimed

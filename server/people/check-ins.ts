@@ -4,7 +4,7 @@ import type { PointsCenter } from '@/protocol/points'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
-import { bookPoints } from './points'
+import { bookPoints, pointsOf } from './points'
 
 /** For the first days of a streak, and for each day after them. */
 const GIFTS = [5, 5, 6, 7]
@@ -12,7 +12,9 @@ const GIFTS = [5, 5, 6, 7]
 export function checkInRoutes(app: App, database: Database) {
   app.get('/api/points/center', ({ user }): { data: PointsCenter } => {
     const { has_punched_today, continuous_punch_days } = checkInsOf(database, user.id)
-    return { data: { points: pointsOf(database, user.id), has_punched_today, continuous_punch_days } }
+    return {
+      data: { points: pointsOf(database, user.id, 'points'), has_punched_today, continuous_punch_days },
+    }
   })
 
   app.post('/api/points/sign-in', ({ user }): { message: string } =>
@@ -47,9 +49,3 @@ export function checkInsOf(database: Database, userId: string) {
     has_punched_today: last?.day === today,
   }
 }
-
-const pointsOf = (database: Database, userId: string) =>
-  database.get<{ balance: number }>(
-    `SELECT coalesce(sum(amount), 0) AS balance FROM point_entries WHERE user_id = ? AND kind = 'points'`,
-    userId,
-  )!.balance

@@ -1,9 +1,9 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../database/database'
 import type { User } from './users'
 
-const DAY = 24 * 60 * 60_000
-const DEAD_AFTER = 90 * DAY
+const DEAD_AFTER = 90 * DAY_MS
 
 /** Opens a login and gives its token, of which only a digest is kept. */
 export function openLogin(database: Database, userId: string): string {
@@ -27,7 +27,7 @@ export function findLogin(database: Database, token: string): (User & { login_id
     digest,
     Date.now() - DEAD_AFTER,
   )
-  if (found && found.used_at < Date.now() - DAY) {
+  if (found && found.used_at < Date.now() - DAY_MS) {
     database.run('UPDATE logins SET used_at = ? WHERE token_digest = ?', Date.now(), digest)
   }
   return found

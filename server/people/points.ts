@@ -7,6 +7,14 @@ export interface Points {
 
 const KINDS = ['points', 'ai_points'] as const
 
+/** What someone has left. Those for the assistant are counted apart. */
+export const pointsOf = (database: Database, userId: string, kind: (typeof KINDS)[number]): number =>
+  database.get<{ balance: number }>(
+    'SELECT coalesce(sum(amount), 0) AS balance FROM point_entries WHERE user_id = ? AND kind = ?',
+    userId,
+    kind,
+  )!.balance
+
 /** Gives points, or takes them with a negative amount. Call it within the transaction of what they are for. */
 export function bookPoints(database: Database, userId: string, booking: Points & { reason: string }) {
   for (const kind of KINDS) {

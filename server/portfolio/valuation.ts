@@ -1,5 +1,5 @@
 import { roundDivide } from '@/ledger/cents'
-import { addDays } from '@/ledger/dates'
+import { addDays, daysBetween } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { AssetClass, PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
 import { ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
@@ -8,8 +8,6 @@ import { grow, marketValue, rateOn, unitValue, type Holding } from './holding'
 export interface NamedHolding extends Holding {
   id: string
 }
-
-const DAY_MS = 24 * 60 * 60_000
 
 const CLASS_NAMES: Record<AssetClass, string> = {
   GOLD: '贵金属',
@@ -106,7 +104,6 @@ function distribute(holdings: Holding[], total: Figure): PortfolioSummary['distr
     }))
 }
 
-const daysHeld = (since: string, today: string) =>
-  Math.max(1, (Date.parse(today) - Date.parse(since)) / DAY_MS)
+const daysHeld = (since: string, today: string) => Math.max(1, daysBetween(since, today))
 
 const numberOf = (figure?: Figure) => (figure === undefined ? undefined : toNumber(figure))

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
@@ -7,7 +8,7 @@ import { isTransferLeg } from '../sync/book-transfer'
 import { bringBackAccount } from '../sync/record-rules'
 import { inPortions } from './portions'
 
-const KEPT_MS = 30 * 24 * 60 * 60_000
+const KEPT_MS = 30 * DAY_MS
 
 const oldest = () => Date.now() - KEPT_MS
 

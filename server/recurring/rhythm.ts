@@ -1,4 +1,4 @@
-import { addDays, dayIn, monthAfter, monthOf } from '@/ledger/dates'
+import { addDays, dayIn, daysBetween, monthAfter, monthOf } from '@/ledger/dates'
 import type { BillCadence, BillWindow } from '@/protocol/recurring-bills'
 
 interface Beat {
@@ -22,7 +22,6 @@ const BEATS: Record<BillCadence, Beat> = {
 }
 
 const CADENCES = Object.keys(BEATS) as BillCadence[]
-const DAY_MS = 24 * 60 * 60_000
 const DAYS_OF_MONTH = 365.25 / 12
 
 /** Older charges say little about the next one. */
@@ -36,8 +35,6 @@ const lengthOf = (cadence: BillCadence) => {
   const { months = 0, days = 0 } = BEATS[cadence]
   return months * DAYS_OF_MONTH + days
 }
-
-const daysBetween = (first: string, last: string) => (Date.parse(last) - Date.parse(first)) / DAY_MS
 
 function dayAfter(day: string, cadence: BillCadence, count: number): string {
   const { months, days = 0 } = BEATS[cadence]

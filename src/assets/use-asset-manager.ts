@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
+import { moneyText, splitMoneyText } from '@/ledger/money-text'
 import { useSyncStatus } from '@/link/sync/sync-status'
-import { moneyText, splitMoneyText } from '@/ui/money/money-text'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import type { AssetPageActions, AssetPageModel } from './asset-page'
 import { accountsOf, debtRatio, sumAccounts, type AssetSide } from '@/ledger/assets/asset-totals'

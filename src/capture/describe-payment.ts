@@ -1,6 +1,6 @@
 import { CreditCard, MessageCircle, type LucideIcon } from '@lucide/vue'
 import { deviceDate, deviceTime } from '@/ledger/calendar'
-import { entryMoney } from '@/ui/money/money-text'
+import { entryMoney } from '@/ledger/money-text'
 import type { CaptureEvent } from './types'
 
 interface Provider {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addDays, dayIn, mondayOf, monthAfter } from './dates'
+import { addDays, dayIn, isoWeek, mondayOf, monthAfter } from './dates'
 
 test('months turn over at the ends of a year', () => {
   expect([monthAfter('2026-12', 1), monthAfter('2026-01', -1), monthAfter('2026-05', -29)]).toEqual([
@@ -26,3 +26,10 @@ test('a week leads over the end of a month, also when the clocks change', () => 
   ])
   expect([mondayOf('2027-01-03'), mondayOf('2027-01-04')]).toEqual(['2026-12-28', '2027-01-04'])
 })
+
+test.each([
+  ['2026-11-03', 2026, 45],
+  ['2027-01-01', 2026, 53],
+  ['2025-12-29', 2026, 1],
+  ['2026-01-04', 2026, 1],
+])('%s lies in week %i-%i', (date, year, week) => expect(isoWeek(date)).toEqual({ year, week }))

@@ -2,7 +2,7 @@ import { daysInMonth, twoDigits } from './calendar'
 
 // A day is a text `YYYY-MM-DD` and a month a text `YYYY-MM`. Both sort by time, and counting with them needs no clock.
 
-const DAY_MS = 24 * 60 * 60_000
+export const DAY_MS = 24 * 60 * 60_000
 
 export const isDate = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text)
 
@@ -31,8 +31,17 @@ export function dayIn(month: string, day: number): string {
 export const addDays = (date: string, days: number) =>
   new Date(Date.parse(date) + days * DAY_MS).toISOString().slice(0, 10)
 
+export const daysBetween = (first: string, last: string) => (Date.parse(last) - Date.parse(first)) / DAY_MS
+
 /** The Monday on or before a day. */
 export const mondayOf = (date: string) => addDays(date, -((weekdayOf(date) + 6) % 7))
+
+/** The week that the calendar counts, by ISO 8601: it belongs to the year that its Thursday lies in. */
+export function isoWeek(date: string): { year: number; week: number } {
+  const thursday = addDays(mondayOf(date), 3)
+  const { year } = readMonth(thursday)
+  return { year, week: Math.floor(daysBetween(`${year}-01-01`, thursday) / 7) + 1 }
+}
 
 /** 0 is a Sunday. */
 export const weekdayOf = (date: string) => new Date(date).getUTCDay()

@@ -1,4 +1,5 @@
-import { CURRENCY_EXPONENTS } from './money'
+import { CURRENCY_EXPONENTS, formatMinorUnits } from './money'
+import type { TransactionRow } from './types'
 
 const formats = new Map<number, Intl.NumberFormat>()
 
@@ -13,6 +14,33 @@ export function moneyText(value: number | null | undefined, currency = 'CNY'): s
   return format.format(value || 0)
 }
 
+/** The same with its currency, for a sentence: ¥68.10, KWD 1.234. */
+export const moneyWithSign = (value: number | null | undefined, currency?: string) =>
+  withCurrencySign(moneyText(value, currency), currency)
+
+/** For sums with small decimals; a hidden one has none. */
+export function splitMoneyText(text: string): { integer: string; decimal: string } {
+  const [integer = '', decimals] = text.split('.')
+  return { integer, decimal: decimals ? `.${decimals}` : '' }
+}
+
+type EntryAmount = Pick<TransactionRow, 'amount' | 'amount_minor' | 'currency'>
+
+/** The amount of a record in the form of `moneyText`, exact to the last digit however large it is. */
+export function entryAmountText({ amount, amount_minor, currency = 'CNY' }: EntryAmount): string {
+  const digits = CURRENCY_EXPONENTS[currency]
+  if (digits !== undefined && Number.isSafeInteger(amount_minor)) {
+    return grouped(formatMinorUnits(amount_minor!, currency))
+  }
+  const [, whole, fraction = ''] = /^(-?\d+)(?:\.(\d+))?$/.exec(String(amount)) ?? []
+  if (!whole) return String(amount)
+  const decimals = fraction.padEnd(digits ?? 2, '0')
+  return grouped(decimals ? `${whole}.${decimals}` : whole)
+}
+
+/** The same with its currency, like `moneyWithSign`. */
+export const entryMoney = (entry: EntryAmount) => withCurrencySign(entryAmountText(entry), entry.currency)
+
 /** What stands beside a sum: the sign that yuan and yen share, or the code of the currency. */
 export const currencySign = (currency: string) => (['CNY', 'JPY'].includes(currency) ? '¥' : currency)
 
@@ -21,3 +49,6 @@ export function withCurrencySign(figure: string, currency = 'CNY'): string {
   const sign = currencySign(currency)
   return sign === '¥' ? sign + figure : `${sign} ${figure}`
 }
+
+const grouped = (decimal: string) =>
+  decimal.replace(/^-?\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ','))

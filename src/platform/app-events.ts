@@ -64,9 +64,10 @@ export function parseNativeAppEvent(text: unknown): NativeAppEvent | undefined {
 
 /** Hands each event to its handler as it was checked, never as it came. The result ends it. */
 export function subscribeAppEvents(handlers: AppEventHandlers, target: EventTarget = window): () => void {
+  const handle = <Type extends AppEventType>(event: NativeAppEvent<Type>) => handlers[event.type](event)
   const hear = (event: Event) => {
     const accepted = validateAppEvent(event.type, (event as CustomEvent).detail)
-    if (accepted) handlers[accepted.type](accepted as never)
+    if (accepted) handle(accepted)
   }
   const types = Object.keys(DETAILS)
   for (const type of types) target.addEventListener(type, hear)

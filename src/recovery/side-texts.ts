@@ -1,6 +1,6 @@
 import { dayName } from '@/ledger/date-names'
 import { isDate, readMonth } from '@/ledger/dates'
-import { entryMoney } from '@/ui/money/money-text'
+import { entryMoney } from '@/ledger/money-text'
 
 /** A record, a category or an account as one side has it: whatever fields that side knows. */
 export type Side = Record<string, any>

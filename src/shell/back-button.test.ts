@@ -100,3 +100,24 @@ test('whoever has to sign in can close what lies over the login, and then only l
   login.unmount()
   dialog.unmount()
 })
+
+test('a swipe is one step back, also where the browser has gone back by itself before the page hears of it', async () => {
+  selectTab('chart')
+  selectTab('asset')
+  await nextTick()
+  history.replaceState({ step: 1 }, '')
+  window.dispatchEvent(new PopStateEvent('popstate'))
+  await nextTick()
+  const finger = { identifier: 0, target: document.body, clientY: 400 }
+  for (const [type, clientX] of [
+    ['touchstart', 10],
+    ['touchend', 300],
+  ] as const) {
+    const touches = [new Touch({ ...finger, clientX })]
+    window.dispatchEvent(
+      new TouchEvent(type, { touches: type === 'touchstart' ? touches : [], changedTouches: touches }),
+    )
+  }
+  await nextTick()
+  expect(activeTab.value).toBe('chart')
+})

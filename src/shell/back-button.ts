@@ -7,9 +7,11 @@ import { ledgerUsable } from './login-state'
 import { formerTabs, returnToFormerTab } from './navigation'
 import { followSwipes } from './swipe-back'
 
-/** Some browsers go back by themselves when someone swipes, and so long after it that is the same step. */
+/** Some browsers go back by themselves when someone swipes. Heard of so close together, it is one step. */
 const SAME_SWIPE = 800
 let swipedAt = -Infinity
+let returnedAt = -Infinity
+const isSameSwipe = (steppedAt: number) => Date.now() - steppedAt < SAME_SWIPE
 
 /** How far back one can go inside the page. Behind the lock, and without a ledger, there are no tabs to return to. */
 const steps = computed(() => {
@@ -34,7 +36,9 @@ function goBack(): boolean {
 export function followBackButton(scope: Disposables) {
   scope.expose(window, '__handleNativeBack', goBack)
   scope.add(watch(() => steps.value > 0, tellShell, { immediate: true }))
-  followSwipes(scope, () => goBack() && (swipedAt = Date.now()))
+  followSwipes(scope, () => {
+    if (!isSameSwipe(returnedAt) && goBack()) swipedAt = Date.now()
+  })
   followHistory(scope)
 }
 
@@ -51,12 +55,12 @@ function followHistory({ on, add }: Disposables) {
     const former = place
     place = placeInHistory()
     if (place >= former) return
-    const isDone = Date.now() - swipedAt < SAME_SWIPE
+    const isDone = isSameSwipe(swipedAt)
     // An entry stays behind when its dialog is closed by a button of its own.
     if (place >= steps.value) return isDone || history.back()
     // A new entry would not do: browsers pass over those that nobody has touched the page for.
     if (isDone || appLocked.value) return history.go(former - place)
-    goBack()
+    if (goBack()) returnedAt = Date.now()
     await nextTick()
     coverSteps()
   })

@@ -1,7 +1,6 @@
-import { watch } from 'vue'
 import type { LeftBook } from '@/link/books/left-book'
 import { listen } from '@/platform/events'
-import { globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
+import { dialogClosed, globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
 
 /** Tells of a book that is gone from this device, since the person is no longer a member. The result ends it. */
 export const installLeftBookNotice = () =>
@@ -24,12 +23,3 @@ async function tellUntilRead(message: string) {
     await showAppAlert(message, '已离开账本', '👋')
   } while (globalDialog.visible)
 }
-
-const dialogClosed = () =>
-  new Promise<void>((resolve) => {
-    watch(
-      () => globalDialog.visible,
-      () => resolve(),
-      { once: true },
-    )
-  })

@@ -1,9 +1,8 @@
-import { watch } from 'vue'
+import { entryMoney } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
-import { globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
-import { entryMoney } from '@/ui/money/money-text'
+import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
 import { refreshAllViews } from './refresh-views'
 
@@ -32,12 +31,5 @@ async function runScheduledPlansAuto() {
     void showAppAlert(`周期定时计划已自动完成记账入账：${names.join('、')}`, '定时记账自动入账', '⏰')
   } catch (error) {
     console.warn('runScheduledPlansAuto error:', error)
-  }
-}
-
-/** A notice would take the place of the question that someone is answering. */
-async function dialogClosed() {
-  while (globalDialog.visible) {
-    await new Promise((resolve) => watch(() => globalDialog.visible, resolve, { once: true }))
   }
 }

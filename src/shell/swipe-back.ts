@@ -1,5 +1,6 @@
 import type { Disposables } from '@/platform/disposables'
 import { countOpenDialogs } from '@/ui/dialogs/use-dialog-focus'
+import { pointOf, type Touchpoint } from '@/ui/use-swipe-away'
 
 const EDGE = 75
 const SHORTEST = 60
@@ -17,14 +18,8 @@ const KEEPS_SWIPES = [
   'input, textarea, select, [contenteditable]',
 ].join()
 
-interface Point {
-  x: number
-  y: number
-  time: number
-}
-
 /** Inwards from an edge of the screen leads back; while a dialog is open, any swipe over it does. */
-export function isSwipeBack(from: Point, to: Point, width: number, overDialog: boolean): boolean {
+export function isSwipeBack(from: Touchpoint, to: Touchpoint, width: number, overDialog: boolean): boolean {
   const right = to.x - from.x
   const length = Math.abs(right)
   const isSideways = length > FLATNESS * Math.abs(to.y - from.y)
@@ -34,7 +29,7 @@ export function isSwipeBack(from: Point, to: Point, width: number, overDialog: b
 }
 
 export function followSwipes({ on }: Disposables, goBack: () => void) {
-  let start: Point | undefined
+  let start: Touchpoint | undefined
 
   function onTouchstart({ touches, target, timeStamp }: TouchEvent) {
     const [touch, second] = touches
@@ -53,9 +48,6 @@ export function followSwipes({ on }: Disposables, goBack: () => void) {
   on(window, 'touchend', onTouchend, { passive: true })
   on(window, 'touchcancel', () => (start = undefined), { passive: true })
 }
-
-/** By the time when the finger moved: a busy page hears of it later. */
-const pointOf = ({ clientX: x, clientY: y }: Touch, time: number): Point => ({ x, y, time })
 
 function keepsSwipes(target: EventTarget | null): boolean {
   if (!(target instanceof Element)) return false

@@ -1,3 +1,4 @@
+import { compareTexts } from '@/ledger/compare-texts'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { RecordIndexMap } from '@/ledger/record-index'
 import { compareEntriesDesc } from '@/ledger/records'
@@ -194,8 +195,6 @@ export const copyRow = (row: TransactionRow): TransactionRow =>
 const balanceOf = ({ current_balance, balance, initial_balance }: AccountRow) => ({
   current_balance: Number(current_balance ?? balance ?? initial_balance ?? 0),
 })
-
-const compareTexts = (a: string, b: string) => Number(a > b) - Number(a < b)
 
 function copyVisible(
   session: LedgerSession,

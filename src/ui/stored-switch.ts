@@ -4,7 +4,6 @@ import { live, tellChange } from '@/storage/live'
 export const CALENDAR_ENTRY = 'cq_setting_calendar_entry'
 /** Whether days show what was earned and spent on them. */
 export const DAILY_AMOUNT = 'cq_setting_daily_amount'
-
 /** Whether the home page names the book and leads to the others. */
 export const BOOK_ENTRY = 'cq_setting_book_entry'
 

@@ -27,4 +27,5 @@ export function useSwipeAway(isMeant: SwipeRule, close: () => void) {
   return { touchstart, touchend }
 }
 
-const pointOf = ({ clientX, clientY }: Touch, time: number): Touchpoint => ({ x: clientX, y: clientY, time })
+/** By the time when the finger moved: a busy page hears of it later. */
+export const pointOf = ({ clientX: x, clientY: y }: Touch, time: number): Touchpoint => ({ x, y, time })

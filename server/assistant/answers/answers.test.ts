@@ -94,7 +94,7 @@ test.each([
     'TRANSACTION_DRAFT',
     'TRANSACTION_DRAFT',
     'TRANSACTION_DRAFT',
-  ].map((answer, index) => [RECORD_EXAMPLES[index]!, answer]),
+  ].map((answer, index) => [Object.values(RECORD_EXAMPLES)[index]!, answer]),
 ])('offered by a screen: %s', async (message, answer) => {
   expect(told(await ask(message!))).toContain(answer)
 })

@@ -1,7 +1,8 @@
+import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../../database/database'
 import type { App } from '../../requests/routes'
 
-const KEPT_MS = 30 * 24 * 60 * 60_000
+const KEPT_MS = 30 * DAY_MS
 const HOUR_MS = 60 * 60_000
 
 /** With its messages go the drafts that were made of them elsewhere. */
@@ -27,9 +28,15 @@ export function forgetOldMessages(database: Database) {
 
 /** As long as the server runs, messages disappear when their time has come. */
 export function ageMessages(app: App, database: Database) {
-  const forget = () => forgetOldMessages(database)
-  forget()
-  const timer = setInterval(forget, HOUR_MS)
+  forgetOldMessages(database)
+  const timer = setInterval(() => {
+    try {
+      forgetOldMessages(database)
+    } catch (error) {
+      // An hour later there may be room on the disk again. Nobody else would catch it, and the server would end.
+      console.error('Old messages could not be deleted:', error)
+    }
+  }, HOUR_MS)
   timer.unref()
   app.addHook('onClose', async () => clearInterval(timer))
 }

@@ -33,15 +33,19 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
   app.addHook('onClose', async () => void (isOpen = false))
   app.addHook('onReady', async () => {
     const waiting = `SELECT * FROM ai_jobs WHERE state IN ('QUEUED', 'RUNNING') ORDER BY position`
-    for (const job of database.all<Job>(waiting)) void work(job)
+    for (const job of database.all<Job>(waiting)) begin(job)
   })
 
   function start(draftId: string): AiJob {
     const job: Job = { id: randomUUID(), draft_id: draftId, state: 'QUEUED', error_code: null }
     database.run('INSERT INTO ai_jobs (id, draft_id, state) VALUES (?, ?, ?)', job.id, draftId, job.state)
-    void work(job)
+    begin(job)
     return { job_id: job.id, state: job.state }
   }
+
+  /** An error that nobody catches, such as that of a full disk, would end the server. */
+  const begin = (job: Job) =>
+    void work(job).catch((error) => console.error('A job was left unfinished:', error))
 
   async function work(job: Job) {
     const draft = readDraft(database, job.draft_id)

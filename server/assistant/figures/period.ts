@@ -1,5 +1,5 @@
 import { dayName, fullMonthName } from '@/ledger/date-names'
-import { addDays, dayIn, monthAfter, monthOf, readMonth } from '@/ledger/dates'
+import { addDays, dayIn, daysBetween, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 
 /** Days that a question is about, and what they are called. */
 export interface Period {
@@ -10,8 +10,6 @@ export interface Period {
 
 /** The whole of a book. */
 export const ALL: Period = { first: '0000-01-01', last: '9999-12-31', name: '全部记录' }
-
-const DAY_MS = 86_400_000
 
 export const monthPeriod = (month: string): Period => ({
   first: `${month}-01`,
@@ -36,8 +34,7 @@ function yearIn({ first, last }: Period): number | undefined {
   return first === `${year}-01-01` && last === `${year}-12-31` ? year : undefined
 }
 
-export const countDays = ({ first, last }: Period) =>
-  Math.round((Date.parse(last) - Date.parse(first)) / DAY_MS) + 1
+export const countDays = ({ first, last }: Period) => daysBetween(first, last) + 1
 
 /** The period so many of its own lengths later; earlier when negative. */
 export function periodAfter(period: Period, count: number): Period {

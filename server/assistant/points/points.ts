@@ -1,14 +1,10 @@
 import { pointsForCost } from '@/ledger/assistant/pricing'
 import type { Database } from '../../database/database'
-import { bookPoints } from '../../people/points'
+import { bookPoints, pointsOf } from '../../people/points'
 import type { Call } from '../model/ask-model'
 
 /** What someone has left of their points for the assistant. */
-export const aiPointsOf = (database: Database, userId: string): number =>
-  database.get<{ balance: number }>(
-    `SELECT coalesce(sum(amount), 0) AS balance FROM point_entries WHERE user_id = ? AND kind = 'ai_points'`,
-    userId,
-  )!.balance
+export const aiPointsOf = (database: Database, userId: string) => pointsOf(database, userId, 'ai_points')
 
 /**
  * Takes the points for an answer that a model has given with these calls, and tells how many. Nobody gets below zero. Call it

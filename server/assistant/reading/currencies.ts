@@ -1,5 +1,5 @@
 /** What currencies are called, in lower case. The first name is the one that we use. */
-export const CURRENCY_NAMES: Readonly<Record<string, string>> = {
+const CURRENCY_NAMES: Readonly<Record<string, string>> = {
   CNY: '人民币 rmb cny',
   JPY: '日元 日圆 日币 円 yen jpy',
   USD: '美元 美金 美刀 刀 us$ usd',

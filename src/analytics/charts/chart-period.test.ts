@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isoWeek, listDateTabs, rangeOf, threeMonthsBefore, type ChartPeriod } from './chart-period'
+import { listDateTabs, rangeOf, threeMonthsBefore, type ChartPeriod } from './chart-period'
 
 const NO_RANGE = { start: '', end: '' }
 const labelsOn = (today: string, period: ChartPeriod) =>
@@ -27,13 +27,6 @@ test('a tab is known by its own week, also where that belongs to another year', 
   expect(current).toEqual({ id: 'week-2026-53-0', label: '2026-53周', targetDate: '2027-01-01' })
   expect(earlier!.id).toBe('week-2026-52--1')
 })
-
-test.each([
-  ['2026-11-03', 2026, 45],
-  ['2027-01-01', 2026, 53],
-  ['2025-12-29', 2026, 1],
-  ['2026-01-04', 2026, 1],
-])('%s lies in week %i-%i', (date, year, week) => expect(isoWeek(date)).toEqual({ year, week }))
 
 test.each<[ChartPeriod, string, string, string, string]>([
   ['day', '2026-11-03', '2026-11-03', '2026-11-03', '2026-11-03 (单日)'],

@@ -1,5 +1,5 @@
 import { twoDigits } from '@/ledger/calendar'
-import { addDays, dayIn, mondayOf, monthAfter, monthOf, readMonth } from '@/ledger/dates'
+import { addDays, dayIn, isoWeek, mondayOf, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 
 // The periods that a chart can cover. All days are those of the UTC+8 calendar.
 
@@ -39,7 +39,6 @@ export const datePresets: { id: DatePresetId; label: string }[] = [
   { id: 'CUSTOM', label: '自定义 📅' },
 ]
 
-const DAY_MS = 24 * 60 * 60_000
 const DAYS = 45
 const WEEKS = 41
 const YEARS = 8
@@ -116,14 +115,6 @@ export function rangeOf(period: ChartPeriod, date: string, custom: DateRange): P
       return { startDate: start, endDate: end, label: start && end ? `${start} 至 ${end}` : UNNAMED_RANGE }
     }
   }
-}
-
-/** The week that the calendar counts, by ISO 8601: it belongs to the year that its Thursday lies in. */
-export function isoWeek(date: string): { year: number; week: number } {
-  const thursday = addDays(mondayOf(date), 3)
-  const { year } = readMonth(thursday)
-  const daysBefore = (Date.parse(thursday) - Date.parse(`${year}-01-01`)) / DAY_MS
-  return { year, week: Math.floor(daysBefore / 7) + 1 }
 }
 
 /** Three calendar months back. A day that the month lacks runs over into the next one. */

@@ -46,15 +46,9 @@ const WHOLE = 10_000
 
 /** Reckons the cash of each month, exact to the cent. */
 export function projectCashFlow(scenario: CashFlowScenario): CashFlowProjection {
-  const { months, yearlyIncomeGrowthBp, yearlyExpenseGrowthBp } = scenario
+  const { months } = scenario
   const start = readMonthIndex(scenario.startMonth)
-  if (!isWithin(months, 1, MOST_MONTHS)) throw new Failure('推演范围应为 1 至 600 个月')
-  if (
-    ![yearlyIncomeGrowthBp, yearlyExpenseGrowthBp].every((growth) => isWithin(growth, -WHOLE, 10 * WHOLE))
-  ) {
-    throw new Failure('年增长率应在 -100% 至 1000% 之间，最多两位小数')
-  }
-  if (scenario.events.length > MOST_EVENTS) throw new Failure('一次性收支最多 200 项')
+  assertInRange(scenario)
   const reserve = parseCents(scenario.reserve)
   const extra = sumEvents(scenario.events, start, months)
 
@@ -65,8 +59,8 @@ export function projectCashFlow(scenario: CashFlowScenario): CashFlowProjection 
   const rows: CashFlowRow[] = []
   for (let month = 0; month < months; month++) {
     if (month && month % 12 === 0) {
-      income = grow(income, yearlyIncomeGrowthBp)
-      expense = grow(expense, yearlyExpenseGrowthBp)
+      income = grow(income, scenario.yearlyIncomeGrowthBp)
+      expense = grow(expense, scenario.yearlyExpenseGrowthBp)
     }
     const [opening, earned, spent] = [
       balance,
@@ -103,6 +97,15 @@ export function parseGrowthPercent(text: string): number {
   if (!whole) throw new Failure('增长率最多两位小数')
   const growth = Number(whole) * 100 + Number(fraction.padEnd(2, '0'))
   return minus && growth ? -growth : growth
+}
+
+function assertInRange({ months, events, ...growth }: CashFlowScenario) {
+  if (!isWithin(months, 1, MOST_MONTHS)) throw new Failure('推演范围应为 1 至 600 个月')
+  const growths = [growth.yearlyIncomeGrowthBp, growth.yearlyExpenseGrowthBp]
+  if (!growths.every((each) => isWithin(each, -WHOLE, 10 * WHOLE))) {
+    throw new Failure('年增长率应在 -100% 至 1000% 之间，最多两位小数')
+  }
+  if (events.length > MOST_EVENTS) throw new Failure('一次性收支最多 200 项')
 }
 
 function sumEvents(events: CashFlowEvent[], start: number, months: number) {

@@ -1,7 +1,7 @@
 import { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 import { CURRENCY_EXPONENTS, formatMinorUnits } from '@/ledger/money'
+import { moneyText } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
-import { moneyText } from '@/ui/money/money-text'
 
 export function accountKindLabel(type = '', groupType = ''): string {
   if (groupType === 'CREDIT' || type === 'CREDIT_CARD') return '信用卡'

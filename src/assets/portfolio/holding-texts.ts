@@ -1,4 +1,4 @@
-import { moneyText } from '@/ui/money/money-text'
+import { moneyText } from '@/ledger/money-text'
 
 // The vault is always in yuan. What nobody knows is a dash, and a zero is a zero.
 

@@ -1,4 +1,5 @@
 import { deviceDate } from '@/ledger/calendar'
+import { DAY_MS } from '@/ledger/dates'
 import type { PortfolioHolding } from '@/protocol/vault'
 
 // Nobody keeps the history of these figures. The curve only gives an idea of how such a figure moves, and its last point
@@ -43,7 +44,6 @@ export interface MetricCurve {
 
 export const DRAWING = { width: 320, height: 120, left: 36, right: 310, top: 15, bottom: 95 }
 
-const DAY_MS = 24 * 60 * 60_000
 const PRICE_NAMES: Partial<Record<PortfolioHolding['asset_class'], [tab: string, label: string]>> = {
   STOCK: ['股价走势', '股价'],
   GOLD: ['金价走势', '金价'],
@@ -51,50 +51,41 @@ const PRICE_NAMES: Partial<Record<PortfolioHolding['asset_class'], [tab: string,
 
 const percent = { unit: '%', axisUnit: '%' }
 
-export function metricsOf(holding: PortfolioHolding): Metric[] {
-  const { asset_class } = holding
-  const isWealth = asset_class === 'WEALTH'
-  const total: Metric = {
-    key: 'nav_trend',
-    tab: isWealth ? '业绩走势' : '累计收益率',
-    label: '累计收益率',
-    current: holding.total_pnl_rate,
-    imagine: (current, t, wave) => current * t + 0.02 * wave,
-    digits: 2,
+export const metricsOf = (holding: PortfolioHolding): Metric[] =>
+  holding.asset_class === 'WEALTH'
+    ? [...yieldMetrics(holding), totalMetric(holding, '业绩走势')]
+    : [...priceMetrics(holding), totalMetric(holding, '累计收益率')]
+
+const yieldMetrics = ({ seven_day_apy, daily_yield_10k }: PortfolioHolding): Metric[] => [
+  {
+    key: 'seven_day',
+    tab: '七日年化',
+    label: '七日年化',
+    current: seven_day_apy,
+    imagine: (current, t, wave) => current + wave * (1 - 0.3 * t),
+    digits: 3,
     ...percent,
-    isSigned: true,
-  }
-  if (isWealth) {
-    return [
-      {
-        key: 'seven_day',
-        tab: '七日年化',
-        label: '七日年化',
-        current: holding.seven_day_apy,
-        imagine: (current, t, wave) => current + wave * (1 - 0.3 * t),
-        digits: 3,
-        ...percent,
-      },
-      {
-        key: 'per_10k',
-        tab: '万份收益',
-        label: '万份收益',
-        current: holding.daily_yield_10k,
-        imagine: (current, t, wave) => current + 0.01 * wave * (1 - 0.3 * t),
-        digits: 4,
-        unit: '元',
-        axisUnit: '',
-      },
-      total,
-    ]
-  }
+  },
+  {
+    key: 'per_10k',
+    tab: '万份收益',
+    label: '万份收益',
+    current: daily_yield_10k,
+    imagine: (current, t, wave) => current + 0.01 * wave * (1 - 0.3 * t),
+    digits: 4,
+    unit: '元',
+    axisUnit: '',
+  },
+]
+
+function priceMetrics({ asset_class, current_nav, daily_pnl_rate }: PortfolioHolding): Metric[] {
   const [tab, label] = PRICE_NAMES[asset_class] ?? ['单位净值', '单位净值']
   return [
     {
       key: 'unit_nav',
       tab,
       label,
-      current: holding.current_nav,
+      current: current_nav,
       imagine: (current, t, wave) => current * (0.95 + 0.05 * t + 0.03 * wave),
       digits: asset_class === 'STOCK' ? 2 : 4,
       unit: asset_class === 'GOLD' ? '元/g' : '元',
@@ -104,15 +95,25 @@ export function metricsOf(holding: PortfolioHolding): Metric[] {
       key: 'daily_rate',
       tab: '日涨跌幅',
       label: '日涨跌幅',
-      current: holding.daily_pnl_rate,
+      current: daily_pnl_rate,
       imagine: (_current, _t, wave) => 25 * wave,
       digits: 2,
       ...percent,
       isSigned: true,
     },
-    total,
   ]
 }
+
+const totalMetric = ({ total_pnl_rate }: PortfolioHolding, tab: string): Metric => ({
+  key: 'nav_trend',
+  tab,
+  label: '累计收益率',
+  current: total_pnl_rate,
+  imagine: (current, t, wave) => current * t + 0.02 * wave,
+  digits: 2,
+  ...percent,
+  isSigned: true,
+})
 
 export function drawCurve(
   { current, imagine, ...metric }: Metric,

@@ -4,15 +4,15 @@ import { deleteHolding, fetchPortfolioSummary, refreshPortfolioQuotes } from '@/
 import type { PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
-import { useDeed } from './use-deed'
+import { useVaultDeed } from './use-vault-deed'
 
 /** What is invested, as long as the screen that asks for it is there. A refusal locks the vault, which takes it away. */
 export function useHoldings() {
   const summary = shallowRef<PortfolioSummary>()
   const refreshedAt = ref('')
   const { busy: loading, failure, ask } = useRequest()
-  const quotes = useDeed()
-  const removal = useDeed()
+  const quotes = useVaultDeed()
+  const removal = useVaultDeed()
 
   const load = () =>
     ask(async (current) => {

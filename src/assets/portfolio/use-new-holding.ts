@@ -8,7 +8,7 @@ import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
-import { useDeed } from './use-deed'
+import { useVaultDeed } from './use-vault-deed'
 import { useOnceKey } from './use-once-key'
 
 /** A holding that is being entered. What was typed stays until the vault is closed. */
@@ -34,7 +34,7 @@ export function useNewHolding() {
   let isFilledIn = false
   const preview = shallowRef<QuotePreview>()
 
-  const { busy, act } = useDeed()
+  const { busy, act } = useVaultDeed()
   const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
   const { ask, drop } = useRequest()
 

@@ -1,11 +1,10 @@
 import { reactive } from 'vue'
 import { deviceDate } from '@/ledger/calendar'
+import { DAY_MS } from '@/ledger/dates'
 import { fetchStatement } from '@/link/records/statement'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
 import { useDeed } from '@/ui/use-deed'
-
-const DAY_MS = 24 * 60 * 60_000
 
 /** How many days back each of them begins. */
 export const PERIODS = { 近1个月: 30, 近3个月: 90, 近半年: 180, 本年度: 365 }

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
-import { withCurrencySign } from '@/ledger/money-text'
+import { moneyWithSign } from '@/ledger/money-text'
 import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { fetchFamilyBookMembers } from '@/link/books/members'
 import { fetchBookSettlement } from '@/link/books/settlement'
@@ -11,7 +11,6 @@ import type { BookMember } from '@/protocol/members'
 import type { SettlementReport } from '@/protocol/settlement'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
-import { moneyText } from '@/ui/money/money-text'
 import { useRequest } from '@/ui/use-request'
 import type { FamilyMember } from './member-texts'
 
@@ -77,7 +76,7 @@ export function useFamily(isShown: () => boolean) {
   /** In the book's own currency. A figure that is still on its way is a dash. */
   function money(amount?: number) {
     const currency = book.value?.currency
-    return amount === undefined ? '—' : withCurrencySign(moneyText(amount, currency), currency)
+    return amount === undefined ? '—' : moneyWithSign(amount, currency)
   }
 
   return {

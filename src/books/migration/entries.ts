@@ -1,9 +1,8 @@
+import { moneyWithSign } from '@/ledger/money-text'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { getCachedCategories } from '@/link/metadata/entry-metadata'
-import { withCurrencySign } from '@/ui/money/currency-sign'
-import { moneyText } from '@/ui/money/money-text'
 import type { Kind } from './texts'
 
 /** A category or an account that can be chosen. */
@@ -28,7 +27,7 @@ const listCategories = () =>
 function listAccounts() {
   const currency = getCurrentBookCurrency()
   return listAccountsWithBalance().map((account): Entry => {
-    const balance = withCurrencySign(moneyText(account.current_balance, currency), currency)
+    const balance = moneyWithSign(account.current_balance, currency)
     const { id, name } = account
     return { id, name, account, fact: `余额: ${balance}`, chosenFact: `当前余额: ${balance}` }
   })

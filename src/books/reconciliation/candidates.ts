@@ -1,4 +1,5 @@
 import { parseCents } from '@/ledger/cents'
+import { DAY_MS } from '@/ledger/dates'
 import { toTenThousandths } from '@/ledger/money'
 import { inBatches, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -36,7 +37,6 @@ interface Payment {
 }
 
 const MOST_CANDIDATES = 20
-const DAY_MS = 24 * 60 * 60_000
 
 export const { compare: compareIds } = new Intl.Collator()
 

@@ -29,3 +29,8 @@ test('the order in which the records lie in memory changes nothing, however many
   expect(await digestLedger(shuffled)).toBe(await digestLedger(ledger))
   expect(await digestLedger(ledger.slice(1))).not.toBe(await digestLedger(ledger))
 })
+
+test('a record that has only been sent meanwhile is the same', async () => {
+  const sent = record(1, { amount: '12.50', sync_status: 'synced', creator_name: '妈妈' })
+  expect(await digestLedger([sent])).toBe(await digestLedger([record(1)]))
+})

@@ -25,11 +25,11 @@ function* ledgerDigest(ledger: TransactionRow[]): SlicedWork<string> {
   return digest.finish()
 }
 
-/** In the order in which they are written. */
+/** In the order in which they are written. An amount is a text or a number, as the server or this device wrote it last. */
 const digested = (row: TransactionRow) => ({
   id: row.id,
   book_id: row.book_id,
-  amount: row.amount,
+  amount: Number(row.amount),
   amount_minor: row.amount_minor,
   trans_date: row.trans_date,
   type: row.type,

@@ -1,5 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { sentenceOf } from '@/ledger/failure'
+import { entryMoney } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
 import {
   fetchDeletedTransactions,
@@ -8,7 +9,6 @@ import {
 } from '@/link/records/recycle-bin'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { entryMoney } from '@/ui/money/money-text'
 import { useRequest } from '@/ui/use-request'
 import { useDeed } from '@/ui/use-deed'
 import { deletedTitle } from './deleted-title'

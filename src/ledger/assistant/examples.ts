@@ -38,11 +38,11 @@ export const FOLLOW_UP_EXAMPLES = [
   '支出主要集中在哪一周？',
 ]
 
-/** Sentences in the fields for one or for several records. */
-export const RECORD_EXAMPLES = [
-  '买麦当劳25元、打车15.8元',
-  '今天中午和同事吃火锅 120 元，下午便利店买咖啡 15 元',
-  '中午在肯德基吃了 39.5 元用微信支付',
-  '嘿 Siri，禾禾记账午餐 28 元',
-  '小艺小艺，帮我禾禾记账打车 45 元',
-]
+/** Sentences for one or for several records, by the screen or the voice that takes them. */
+export const RECORD_EXAMPLES = {
+  chat: '买麦当劳25元、打车15.8元',
+  review: '今天中午和同事吃火锅 120 元，下午便利店买咖啡 15 元',
+  program: '中午在肯德基吃了 39.5 元用微信支付',
+  siri: '嘿 Siri，禾禾记账午餐 28 元',
+  celia: '小艺小艺，帮我禾禾记账打车 45 元',
+}

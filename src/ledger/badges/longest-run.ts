@@ -1,4 +1,4 @@
-const DAY_MS = 24 * 60 * 60_000
+import { DAY_MS } from '../dates'
 
 /** The most days in a row among days in their order. */
 export function longestRun(days: string[]): number {

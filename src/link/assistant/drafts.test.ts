@@ -1,7 +1,11 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '../test-household'
 import { createTextDraft } from './drafts'
+
+const refuseWrite = () => {
+  throw new DOMException('full', 'QuotaExceededError')
+}
 
 beforeEach(async () => {
   emptyDevice()
@@ -17,6 +21,13 @@ test('a sentence whose answer was lost comes again with its key, and later with 
   const [first, again, other] = sent.map(({ headers }) => headers.get('Idempotency-Key'))
   expect(again).toBe(first)
   expect(other).not.toBe(first)
+})
+
+test('a sentence is understood although the device has no room for its key', async () => {
+  answerRequests({ 'POST /api/v1/ai/text-drafts': () => ({ version: 1 }) })
+  vi.stubGlobal('localStorage', Object.create(localStorage, { setItem: { value: refuseWrite } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await expect(createTextDraft('book-1', '早餐8')).resolves.toEqual({ version: 1 })
 })
 
 test('a draft never reaches another book', async () => {

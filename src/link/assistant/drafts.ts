@@ -13,17 +13,11 @@ import type {
 import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, messageOr, post, within, type ServerRequest } from '../requests/ask-server'
+import { askServer, detailOr, get, keyedBy, messageOr, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 
 const REPLIES_WITHIN_MS = 10_000
-
-/** A request that comes again with the same key is done once. Nobody needs to wait long for an answer that was lost. */
-export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
-  ...within(REPLIES_WITHIN_MS, request),
-  headers: { 'Idempotency-Key': key },
-})
 
 /** For what is asked anew each time. */
 export const newKey = (kind: string) =>

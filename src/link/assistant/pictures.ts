@@ -12,9 +12,9 @@ import type {
 } from '@/protocol/picture-drafts'
 import { Failure } from '@/ledger/failure'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, post } from '../requests/ask-server'
+import { askServer, detailOr, keyedBy, post } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
-import { keyedBy, newKey, readWork } from './drafts'
+import { newKey, readWork } from './drafts'
 
 /** Brings pictures to the household's server, and gives them in their order. */
 export async function uploadAttachments(files: File[], bookId: string): Promise<UploadedAttachment[]> {

@@ -103,9 +103,7 @@ export async function ensureBookReady() {
   if (!getActiveBookId()) throw new Failure('尚未确认本地账本，请联网加载账本后重试')
 }
 
-/**
- * Turns away from a book that is to go from this device. Without another one the next list chooses.
- */
+/** Turns away from a book that is to go from this device. Without another one the next list chooses. */
 export function turnFromBook(bookId: string) {
   if (bookId !== getActiveBookId()) return
   const other = firstOf(storedBooks().filter(({ id }) => id !== bookId))

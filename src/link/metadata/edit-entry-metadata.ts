@@ -154,5 +154,7 @@ function completeNew(kind: MetadataKind, fields: object) {
 const presentFields = (data: object) =>
   Object.fromEntries(Object.entries(data).filter(([, value]) => value !== undefined))
 
-const baseOf = (row: EntryRow, fields: string[]): EntryFields =>
-  Object.fromEntries(fields.map((field) => [field, normalizeMetadataValue((row as any)[field], field)]))
+function baseOf(row: EntryRow, fields: string[]): EntryFields {
+  const values: Record<string, unknown> = { ...row }
+  return Object.fromEntries(fields.map((field) => [field, normalizeMetadataValue(values[field], field)]))
+}

@@ -1,13 +1,11 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
-import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
+import { addDays, dayIn, isoWeek, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 import { Failure } from '@/ledger/failure'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.
 
 export const PLAN_TIMEZONE = 'Asia/Shanghai'
-
-const WEEK_MS = 7 * 24 * 60 * 60_000
 
 /** The day for which the plan is to be booked now, if there is one. */
 export function dueDateOfPlan(plan: ScheduledPlan, now = new Date()): string | undefined {
@@ -16,7 +14,7 @@ export function dueDateOfPlan(plan: ScheduledPlan, now = new Date()): string | u
   const isBooked =
     plan.lastRunDate === due ||
     (plan.cycle === 'MONTHLY' && plan.lastRunMonth === monthOf(due)) ||
-    (plan.cycle === 'WEEKLY' && plan.lastRunWeek === isoWeekOf(due))
+    (plan.cycle === 'WEEKLY' && plan.lastRunWeek === weekName(due))
   if (isBooked || due > today) return undefined
   return plan.start_date && due < validateDate(plan.start_date) ? undefined : due
 }
@@ -63,10 +61,8 @@ export function todayOfPlan({ timezone }: Pick<ScheduledPlan, 'timezone'>, now =
   return `${parts.year}-${parts.month}-${parts.day}`
 }
 
-/** The week that holds most of its days in a year counts to that year, and so does its Thursday. */
-function isoWeekOf(day: string): string {
-  const thursday = addDays(mondayOf(day), 3)
-  const year = thursday.slice(0, 4)
-  const weeksBefore = Math.floor((Date.parse(thursday) - Date.parse(`${year}-01-01`)) / WEEK_MS)
-  return `${year}-W${twoDigits(weeksBefore + 1)}`
+/** `2026-W53` */
+function weekName(day: string): string {
+  const { year, week } = isoWeek(day)
+  return `${year}-W${twoDigits(week)}`
 }

@@ -39,6 +39,12 @@ export const within = (limitMs: number, request: ServerRequest): ServerRequest =
   signal: AbortSignal.timeout(limitMs),
 })
 
+/** A request that comes again with the same key is done once, so nobody waits long for an answer that was lost. */
+export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
+  ...within(10_000, request),
+  headers: { 'Idempotency-Key': key },
+})
+
 /** The server's `detail`, else the text. */
 export const detailOr = (text: string) => async (reply: Response) => {
   const { detail } = (await reply.json().catch(() => undefined)) ?? {}

@@ -9,7 +9,7 @@ import type {
 } from '@/protocol/vault'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { serverPath, withQuery } from '../requests/addresses'
-import { askServer, get, messageOr, post, remove, type ServerRequest } from '../requests/ask-server'
+import { askServer, get, keyedBy, messageOr, post, remove, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
 // What a person has invested within the active book. It opens with the vault: a refusal for want of it locks the vault
@@ -22,7 +22,7 @@ export async function fetchPortfolioSummary(): Promise<PortfolioSummary> {
 }
 
 export const createHolding = (fields: HoldingFields, key: string) =>
-  ask<PortfolioHolding>(once(key, post('/api/v1/portfolio/holdings', fields)), '录入持仓标的失败')
+  ask<PortfolioHolding>(keyedBy(key, post('/api/v1/portfolio/holdings', fields)), '录入持仓标的失败')
 
 export const updateHolding = (id: string, fields: HoldingFields) =>
   ask<PortfolioHolding>(
@@ -35,13 +35,13 @@ export const deleteHolding = (id: string) =>
 
 export const topUpHolding = (id: string, purchase: TopUp, key: string) =>
   ask<HoldingBooked>(
-    once(key, post(serverPath`/api/v1/portfolio/holdings/${id}/topup`, purchase)),
+    keyedBy(key, post(serverPath`/api/v1/portfolio/holdings/${id}/topup`, purchase)),
     '追加购买理财失败',
   )
 
 export const redeemHolding = (id: string, redemption: Redemption, key: string) =>
   ask<HoldingBooked>(
-    once(key, post(serverPath`/api/v1/portfolio/holdings/${id}/redeem`, redemption)),
+    keyedBy(key, post(serverPath`/api/v1/portfolio/holdings/${id}/redeem`, redemption)),
     '活期理财赎回失败',
   )
 
@@ -54,8 +54,3 @@ export const previewQuote = (symbol: string) =>
 
 const ask = <Answer>(request: ServerRequest, failure: string) =>
   askServer<Answer>(bookFetch, request, messageOr(failure))
-
-const once = (key: string, request: ServerRequest): ServerRequest => ({
-  ...request,
-  headers: { 'Idempotency-Key': key },
-})

@@ -43,7 +43,7 @@ export function useAppUpdate() {
     downloading.value = true
     const bridge = androidBridge()
     if (!bridge?.downloadAndInstallApk) {
-      saveFile(address!)
+      downloadFile(address!)
       downloadEnds = setTimeout(() => (downloading.value = false), DOWNLOAD_BEGINS)
       return
     }
@@ -59,7 +59,7 @@ export function useAppUpdate() {
     if (!countDownload(address)) return
     const bridge = androidBridge()
     if (bridge?.openInExternalBrowser || isNativeRuntime()) openOutside(address!)
-    else saveFile(address!)
+    else downloadFile(address!)
   }
 
   function countDownload(address?: string) {
@@ -98,7 +98,7 @@ function openOutside(address: string) {
   if (!isOpened) window.open(address, '_blank', 'noopener,noreferrer')
 }
 
-function saveFile(address: string) {
+function downloadFile(address: string) {
   const ending = /\.(apk|hap|exe|msi|dmg|zip)(?=$|[?#])/i.exec(address)?.[0] ?? ''
   const link = Object.assign(document.createElement('a'), {
     href: address,

@@ -1,6 +1,6 @@
 import type { BadgeProgress } from '@/ledger/badges/badge-progress'
 import { longestRun } from '@/ledger/badges/longest-run'
-import { isDate } from '@/ledger/dates'
+import { DAY_MS, isDate } from '@/ledger/dates'
 import { isDeletedRow } from '@/ledger/records'
 import { inBatches, type SlicedWork } from '@/ledger/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -19,7 +19,6 @@ const PATTERNS = Object.entries(badgeKeywordRules).map(
 const TIME_OF_DAY = /^\d{2}:\d{2}(?::\d{2})?$/
 const LUCKY_AMOUNTS = [66.6, 88.8, 99.9]
 const BUSY_DAY = 10
-const WEEK_MS = 7 * 24 * 60 * 60_000
 
 /** What a person's records say about the badges that can be judged by them. */
 export function* evaluateLocalBadgeProgress(
@@ -67,4 +66,4 @@ const textOf = ({ notes, raw_notes, tag, category_name }: TransactionRow) =>
 const isLate = ({ created_at, trans_date }: TransactionRow) =>
   Boolean(created_at) &&
   !created_at!.startsWith(trans_date) &&
-  Date.parse(created_at!) - Date.parse(trans_date) >= WEEK_MS
+  Date.parse(created_at!) - Date.parse(trans_date) >= 7 * DAY_MS

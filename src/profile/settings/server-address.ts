@@ -3,8 +3,8 @@ import { endLogin } from '@/link/login/change-login'
 import { desktopBridge } from '@/platform/bridges'
 
 const SERVER_KEY = 'cq_server_api_url'
-
 const LONGEST_TEST = 10_000
+
 export const storedAddress = () => localStorage.getItem(SERVER_KEY) ?? ''
 
 export function connectionLabel(mode = desktopBridge()?.backendMode, address = storedAddress()) {

@@ -1,4 +1,5 @@
 import { deviceDate } from '@/ledger/calendar'
+import { DAY_MS } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
 import { listBookRows } from '@/storage/views'
 import { getCategoryTags } from '../tags/category-tags'
@@ -11,7 +12,6 @@ type PastRecord = Pick<
 
 const MOST_SUGGESTIONS = 15
 const LONGEST_NOTE = 20
-const DAY = 24 * 60 * 60 * 1000
 
 /** What people wrote for this category before, often and lately used notes first, then what suits its name or is its tag. */
 export function suggestNotes(categoryName = '', categoryId = '', rows?: readonly PastRecord[]): string[] {
@@ -51,13 +51,13 @@ function rankNotes(rows: readonly PastRecord[]): string[] {
 }
 
 function weightByAge(age: number) {
-  if (age <= 7 * DAY) return 3
-  return age <= 30 * DAY ? 1 : 0.05
+  if (age <= 7 * DAY_MS) return 3
+  return age <= 30 * DAY_MS ? 1 : 0.05
 }
 
 function timeOf({ trans_date, trans_time, created_at }: PastRecord, now: number) {
   const onDevice = Date.parse(`${trans_date}T${trans_time || '12:00:00'}`)
-  return onDevice || Date.parse(created_at ?? '') || now - 30 * DAY
+  return onDevice || Date.parse(created_at ?? '') || now - 30 * DAY_MS
 }
 
 /** The server puts the tag of a record in front of its raw notes. */

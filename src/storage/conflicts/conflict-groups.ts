@@ -1,4 +1,5 @@
 import { canonicalJson } from '@/ledger/canonical-json'
+import { compareTexts } from '@/ledger/compare-texts'
 import { Failure } from '@/ledger/failure'
 import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
@@ -94,7 +95,7 @@ export function buildConflictGroups(
   }
   for (const review of known) groups.get(locate(review.event, review).key)?.reviews.push(review)
   return [...groups.values()]
-    .sort((a, b) => compareText(a.key, b.key))
+    .sort((a, b) => compareTexts(a.key, b.key))
     .map((group) => completeGroup(bookId, group, held, rows))
 }
 
@@ -139,7 +140,7 @@ function completeGroup(
 ): ConflictGroup {
   const { key, entity_type, entity_id, batch_id } = group
   const events = group.events.sort(compareOutboxEvents)
-  const reviews = group.reviews.sort((a, b) => compareText(a.id, b.id))
+  const reviews = group.reviews.sort((a, b) => compareTexts(a.id, b.id))
   const entity_ids = sortedIds([
     entity_id,
     ...events.flatMap(eventEntityIds),
@@ -147,7 +148,7 @@ function completeGroup(
   ])
   const local_records = rows
     .filter((row) => entity_ids.includes(row.id) || (batch_id && row.batch_id === batch_id))
-    .sort((a, b) => compareText(a.id, b.id))
+    .sort((a, b) => compareTexts(a.id, b.id))
   const blocked_reason = blockedReason(events, reviews, held)
   return {
     key,
@@ -190,11 +191,9 @@ function latestRemote(reviews: ConflictReview[]): DeltaChange[] {
     if (remote && remote.seq > (byEntity.get(remote.entity_id)?.seq ?? 0))
       byEntity.set(remote.entity_id, remote)
   }
-  return [...byEntity.values()].sort((a, b) => compareText(a.entity_id, b.entity_id))
+  return [...byEntity.values()].sort((a, b) => compareTexts(a.entity_id, b.entity_id))
 }
 
 const isRefused = ({ state }: OutboxEvent) => state === 'REJECTED'
 
 const sortedIds = (ids: (string | undefined)[]) => [...new Set(ids.flatMap((id) => id || []))].sort()
-
-const compareText = (a: string, b: string) => Number(a > b) - Number(a < b)

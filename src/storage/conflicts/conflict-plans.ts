@@ -1,5 +1,6 @@
 import { Failure } from '@/ledger/failure'
 import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionPayload } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import type { SessionIdentity } from '../identity'
 import { plainCopy } from '../plain-copy'
@@ -20,7 +21,7 @@ export interface ConflictPlan {
   decision: ConflictDecision
   snapshot: RecoverySnapshot
   warnings: string[]
-  preview: { action: 'ADOPT_SERVER' | OutboxAction; payload?: any; affected_ids: string[] }
+  preview: { action: 'ADOPT_SERVER' | OutboxAction; payload?: TransactionPayload; affected_ids: string[] }
   new_events: OutboxEvent[]
   requested_patch?: ResubmitPatch
   /** Who prepared it, and in which book. */

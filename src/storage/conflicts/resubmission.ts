@@ -1,7 +1,6 @@
 import { canonicalJson } from '@/ledger/canonical-json'
 import { Failure } from '@/ledger/failure'
 import { toMinorUnits } from '@/ledger/money'
-import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
@@ -18,7 +17,7 @@ export interface ResubmitPatch {
 
 export interface Resubmission {
   /** Nothing when the server's state already is what the person wanted. */
-  event?: OutboxEvent
+  event?: RecordEvent
   warnings: string[]
 }
 
@@ -61,13 +60,10 @@ export function resubmitChanges(
   Object.assign(fields, patch)
   if (fields.trans_time?.length === 5) fields.trans_time += ':00'
   if (fields.notes === null) fields.notes = ''
-  const currency = target.currency ?? snapshot.book.currency ?? 'CNY'
-  if (currency !== (snapshot.book.currency ?? currency)) {
-    throw new Failure('此流水币种与账本不同，暂不支持自动重提，请在编辑页面明确处理')
-  }
+  const currency = currencyOf(target, snapshot)
   validateResubmitPatch(fields, currency)
 
-  const event: OutboxEvent = {
+  const event: RecordEvent = {
     sync_id: crypto.randomUUID(),
     action: isDeletion ? 'DELETE' : 'UPDATE',
     entity_type: 'transaction',
@@ -84,11 +80,7 @@ export function resubmitChanges(
     retry_count: 0,
     state: 'PENDING',
   }
-  const warnings = ['所有后续修改将按时间顺序合并为最后意图，只生成一个全新操作标识；请核对下面的最终预览。']
-  if (group.events.some(({ action, intent }) => action !== 'DELETE' && !intent)) {
-    warnings.push('部分旧操作缺少字段级意图，已采用其最后保存的草稿值；请特别核对金额与日期。')
-  }
-  return { event, warnings }
+  return { event, warnings: warningsOf(group) }
 }
 
 export function validateResubmitPatch(patch: ResubmitPatch, currency: string) {
@@ -139,6 +131,14 @@ function patchableFields(change: Record<string, unknown>, row: TransactionRow): 
   return Object.fromEntries(patch)
 }
 
+function currencyOf(record: TransactionRow, { book }: RecoverySnapshot): string {
+  const currency = record.currency ?? book.currency ?? 'CNY'
+  if (currency !== (book.currency ?? currency)) {
+    throw new Failure('此流水币种与账本不同，暂不支持自动重提，请在编辑页面明确处理')
+  }
+  return currency
+}
+
 const withMinorUnits = (fields: ResubmitPatch, currency: string) =>
   fields.amount === undefined ? fields : { ...fields, amount_minor: toMinorUnits(fields.amount, currency) }
 
@@ -147,6 +147,14 @@ const legsOf = ({ batch_id }: ConflictGroup, { transactions }: RecoverySnapshot)
   batch_id,
   related_ids: transactions.map((row) => row.id),
 })
+
+function warningsOf({ events }: ConflictGroup): string[] {
+  const warnings = ['所有后续修改将按时间顺序合并为最后意图，只生成一个全新操作标识；请核对下面的最终预览。']
+  if (events.some(({ action, intent }) => action !== 'DELETE' && !intent)) {
+    warnings.push('部分旧操作缺少字段级意图，已采用其最后保存的草稿值；请特别核对金额与日期。')
+  }
+  return warnings
+}
 
 function isRealDate(text: string): boolean {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(text) ? Date.parse(`${text}T00:00:00Z`) : NaN

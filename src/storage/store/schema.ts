@@ -2,6 +2,7 @@ import type { FinancialFact } from '@/ledger/checkpoint'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
+import type { ConflictPlan } from '../conflicts/conflict-plans'
 import type { ConflictReview } from './conflict-review'
 
 /** What each object store holds. */
@@ -12,10 +13,23 @@ export interface StoreRecords {
   conflicts: ConflictReview
   /** The last change of everything but records, as it was received. */
   remote_entities: DeltaChange & { book_id: string }
-  recovery_archive: any
+  recovery_archive: ArchivedChanges
   bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
   local_attachments: LocalAttachment
   projection_rows: StagedRow<FinancialFact>
+}
+
+/** Changes of this device that were put aside: left unsent with their book, or settled by a plan for their conflict. */
+export interface ArchivedChanges extends Partial<
+  Pick<ConflictPlan, 'plan_id' | 'group_key' | 'decision' | 'snapshot' | 'preview'>
+> {
+  id: string
+  book_id: string
+  events: OutboxEvent[]
+  reviews?: ConflictReview[]
+  /** The records of the conflict as they were here. */
+  before?: TransactionRow[]
+  created_at: number
 }
 
 /** A receipt image, kept under the digest of its bytes. It stays after the upload, to be shown offline. */

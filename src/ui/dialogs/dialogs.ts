@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { friendlyErrorText } from '@/ledger/failure'
 
 /** `true` or the typed text confirms, `false` or `null` cancels. */
@@ -66,6 +66,13 @@ export async function showAppPrompt(
   const texts = { title, message, placeholder, defaultValue, inputValue, icon, confirmText, cancelText }
   const answer = await open({ type: 'prompt', ...texts })
   return typeof answer === 'string' ? answer : null
+}
+
+/** Waits until nobody is reading or answering: what opens now would take the place of their dialog. */
+export async function dialogClosed() {
+  while (globalDialog.visible) {
+    await new Promise((resolve) => watch(() => globalDialog.visible, resolve, { once: true }))
+  }
 }
 
 export function confirmDialog() {

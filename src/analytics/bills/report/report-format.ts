@@ -1,5 +1,4 @@
-import { withCurrencySign } from '@/ledger/money-text'
-import { moneyText } from '@/ui/money/money-text'
+import { moneyText, withCurrencySign } from '@/ledger/money-text'
 
 export type ReportFormat = ReturnType<typeof createReportFormat>
 

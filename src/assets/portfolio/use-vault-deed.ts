@@ -8,7 +8,7 @@ const LOCKED = '投资金库安全凭证已锁定，请在金库首页输入 4 �
  * One change at a time, and an alert about the one that fails. It comes even when the vault has locked meanwhile and
  * taken the sheet away: nobody shall believe that their change was made.
  */
-export function useDeed() {
+export function useVaultDeed() {
   const busy = ref(false)
 
   /** Tells whether it was done. */
@@ -32,6 +32,6 @@ export function useDeed() {
   return { busy, act }
 }
 
-export type Deed = ReturnType<typeof useDeed>
+export type VaultDeed = ReturnType<typeof useVaultDeed>
 
 const tellsOfLock = (reason: string) => /423|Locked|PIN/.test(reason)

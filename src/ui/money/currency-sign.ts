@@ -1,1 +1,0 @@
-export { currencySign, withCurrencySign } from '@/ledger/money-text'
