@@ -94,6 +94,15 @@ test('what is cleared while it is being answered does not come back', async () =
   expect((await person.get(inChat(person, 'messages'))).body).toEqual([])
 })
 
+test.each([
+  ['昨天打车23.5', '2027-03-16', []],
+  ['打车23.5', '2023-10-05', ['日期由 AI 判断，请核对']],
+])('of %s the day is checked that a model drafts', async (message, trans_date, ambiguities) => {
+  const ride = { type: 'EXPENSE', amount: '23.5', day: '2023-10-05' }
+  fake.next({ calls: [['draft_records', { records: [ride] }]] })
+  expect((await say(person, message)).answer.card_data).toMatchObject({ trans_date, ambiguities })
+})
+
 test('a model drafts no amount but those of the message', async () => {
   fake.next({ calls: [['draft_records', spent('99999')]] })
   expect((await say(person, '昨天打车23.5')).answer.card_data).toMatchObject({ amount: 23.5 })

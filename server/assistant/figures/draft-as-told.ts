@@ -68,8 +68,11 @@ function draftOf(
   surroundings: Surroundings,
   byRules?: SentenceDraft,
 ) {
-  const { type, amount, notes = '', day = byRules?.trans_date, time = byRules?.trans_time } = record
+  const { type, amount, notes = '', time = byRules?.trans_time } = record
   const { today, now, currency, categories } = surroundings
+  // Models reckon badly with weekdays, and like to invent a day where none was said.
+  const heard = byRules?.trans_date ?? today
+  const trans_date = heard === today && record.day ? validateDate(record.day) : heard
   const accounts = everydayAccounts(surroundings.accounts)
   const own = message.includes(notes) ? notes : ''
   const elsewhere = WHERE_ELSE[readPurpose(plainText(own || message), true)!]
@@ -79,12 +82,12 @@ function draftOf(
     {
       type,
       amount_minor: toMinorUnits(amount, currency),
-      trans_date: day ? validateDate(day) : today,
+      trans_date,
       trans_time: /^([01]\d|2[0-3]):[0-5]\d$/.test(time ?? '')
         ? time
-        : day && day !== today
-          ? undefined
-          : now,
+        : trans_date === today
+          ? now
+          : undefined,
       category: category ?? findCategory(own, type, categories) ?? otherCategory(type, categories),
       account:
         accounts.find(({ name }) => name === record.account) ??
@@ -94,7 +97,7 @@ function draftOf(
       notes: own,
       tags: byRules?.tags,
       merchant: byRules?.merchant,
-      ambiguities: [],
+      ambiguities: trans_date === heard ? [] : ['日期由 AI 判断，请核对'],
     },
     currency,
   )
