@@ -38,16 +38,20 @@ test('a sentence with a token stands in the book of its owner', async () => {
   })
 })
 
-test.each([['今天在家吃饭'], ['午饭 25，打车 18'], ['还信用卡 2000'], [' ']])(
-  '%s is not guessed at',
-  async (text) => {
-    const { send, records } = await openShortcut()
-    const { status, body } = await send(text)
-    expect(status).toBe(422)
-    expect(body.detail).toMatch(/[\u4e00-\u9fff]/)
-    expect(await records()).toBe(0)
-  },
-)
+test.each([
+  ['今天在家吃饭'],
+  ['午饭 25，打车 18'],
+  ['还信用卡 2000'],
+  ['删除昨天打车 20'],
+  ['把昨天打车改成 30'],
+  [' '],
+])('%s is not guessed at', async (text) => {
+  const { send, records } = await openShortcut()
+  const { status, body } = await send(text)
+  expect(status).toBe(422)
+  expect(body.detail).toMatch(/[\u4e00-\u9fff]/)
+  expect(await records()).toBe(0)
+})
 
 test('a token opens nothing else, and ends with the next one or when it is taken back', async () => {
   const { person, token, renew, send } = await openShortcut()

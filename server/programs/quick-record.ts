@@ -4,6 +4,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { QuickRecordRequest, type QuickRecordAnswer } from '@/protocol/programs'
 import { readSurroundings } from '../assistant/figures/draft-records'
 import { recordOf } from '../assistant/reading/compose-draft'
+import { plainText } from '../assistant/reading/plain-text'
 import { readSentence } from '../assistant/reading/read-sentence'
 import { listMemberships, type Membership } from '../books/books'
 import { requireMembership } from '../books/require-book'
@@ -15,6 +16,9 @@ import { Refusal } from '../requests/refusal'
 import { takes, type App } from '../requests/routes'
 import { countUse, findTokenOwner } from './access-tokens'
 
+/** Somebody means a record that is there already. It must not be booked a second time. */
+const CHANGES_RECORD = /^(?:请|帮我|把)*(?:删|去掉|撤销|撤回|记错)|改[成为]\s*[¥\d]/
+
 /** Books one sentence at once. It never guesses: what is missing it asks for, and nothing is booked. */
 export function quickRecordRoute(app: App, database: Database) {
   app.post('/api/v1/quick-record', takes(QuickRecordRequest), (request): QuickRecordAnswer => {
@@ -23,6 +27,9 @@ export function quickRecordRoute(app: App, database: Database) {
     const book = book_id ? requireMembership(database, userId, book_id) : ownBook(database, userId)
     assertMay(book, 'add')
 
+    if (CHANGES_RECORD.test(plainText(text))) {
+      throw new Refusal(422, '这里只能记新的一笔。已经入账的，请在「明细」里点开来改或删除。')
+    }
     const today = formatLocalDate()
     const { drafts, question } = readSentence(text, readSurroundings({ database, book, today }))
     if (!drafts) throw new Refusal(422, question)

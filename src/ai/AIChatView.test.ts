@@ -15,6 +15,7 @@ import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import AIChatLayer from './AIChatLayer.vue'
 import AIChatModal from './AIChatModal.vue'
+import { findWritten } from './chat/written'
 
 const STREAM = 'POST /api/v1/ai/chat/stream'
 const SESSIONS = 'GET /api/v1/ai/chat/sessions'
@@ -26,6 +27,7 @@ beforeEach(async () => {
   emptyDevice()
   cancelDialog()
   await signInHere()
+  Object.assign(findWritten(), { input: '', unanswered: undefined })
 })
 
 afterEach(() => {
@@ -74,6 +76,31 @@ test('a message that is sent again is the same one, and nothing typed meanwhile 
   const [failed, repeated] = streamed(sent).map(({ body }) => body.message_id)
   expect(repeated).toBe(failed)
   expect(bubbles()).toEqual(['昨天打车23.5'])
+})
+
+async function reopen() {
+  await view.setProps({ modelValue: false })
+  await view.setProps({ modelValue: true })
+}
+
+test('what has no answer waits while the chat is closed, unless it had arrived', async () => {
+  let history: object[] = []
+  const sent = open({
+    [SESSIONS]: () => (history.length ? [{ id: 's1', book_id: 'book-1' }] : []),
+    [MESSAGES]: () => history,
+    [STREAM]: () => later<Response>().promise,
+  })
+  await say('今天午饭25')
+  await until(() => streamed(sent).length === 1)
+  await input().setValue('还有咖啡')
+  await reopen()
+  expect(input().element.value).toBe('今天午饭25\n还有咖啡')
+
+  const { message_id } = streamed(sent)[0]!.body
+  history = [said(message_id, 'user', '今天午饭25'), said('a1', 'assistant', '核对')]
+  await reopen()
+  await until(() => answersShown().includes('核对'))
+  expect(input().element.value).toBe('还有咖啡')
 })
 
 test('two quick taps on a suggestion are one, and another one waits', async () => {
@@ -185,9 +212,10 @@ test('what was booked in the review, or on another device, is not offered again'
   let messages: object[] = [card]
   open({ [SESSIONS]: [{ id: 's1', book_id: 'book-1' }], [MESSAGES]: () => messages })
   await until(() => view.text().includes('逐笔核对'))
-  messages = [{ ...card, card_status: 'COMMITTED' }]
+  messages = [{ ...card, card_status: 'COMMITTED', card_data: { ...card.card_data, drafts: [draft] } }]
   announce('sync:completed')
   await until(() => view.text().includes('已成功记入账本'))
+  expect(view.text()).toContain('1 笔已核对')
   expect(view.text()).not.toContain('逐笔核对')
 })
 
@@ -235,7 +263,7 @@ test('a conversation that the server did not clear stays on the screen', async (
 
 test('nothing looks cleared as long as the server can not be asked what there is', async () => {
   open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
-  await until(() => view.text().includes('之前的对话联网后会出现'))
+  await until(() => view.text().includes('之前的对话都还在'))
   await say('生日礼物 300')
   await until(() => globalDialog.visible)
   await clear()

@@ -94,9 +94,29 @@ test('what is cleared while it is being answered does not come back', async () =
   expect((await person.get(inChat(person, 'messages'))).body).toEqual([])
 })
 
+test.each([
+  ['昨天打车23.5', '2027-03-16', []],
+  ['打车23.5', '2023-10-05', ['日期由 AI 判断，请核对']],
+])('of %s the day is checked that a model drafts', async (message, trans_date, ambiguities) => {
+  const ride = { type: 'EXPENSE', amount: '23.5', day: '2023-10-05' }
+  fake.next({ calls: [['draft_records', { records: [ride] }]] })
+  expect((await say(person, message)).answer.card_data).toMatchObject({ trans_date, ambiguities })
+})
+
 test('a model drafts no amount but those of the message', async () => {
   fake.next({ calls: [['draft_records', spent('99999')]] })
   expect((await say(person, '昨天打车23.5')).answer.card_data).toMatchObject({ amount: 23.5 })
+})
+
+test.each([
+  ['借给小王 200', '借给小王'],
+  ['还信用卡 200', undefined],
+])('%s is no expense, whatever a model takes it for', async (message, notes) => {
+  const loan = { type: 'EXPENSE', amount: '200', notes }
+  fake.next({ calls: [['draft_records', { records: [loan] }]] }, { says: '这一笔请在「资产」页记。' })
+  const { answer } = await say(person, message)
+  expect(answer).not.toHaveProperty('card_type')
+  expect(answer.content).toContain('资产')
 })
 
 test('no record is lost, however a model drafts them', async () => {
@@ -119,6 +139,13 @@ test('what a model reckons by itself is called so', async () => {
   const example = '可以这样说：昨天打车 30 元'
   fake.next({ says: example })
   expect((await say(person, '如何用一句话记账？')).answer.content).toBe(example)
+})
+
+test('what a model thinks aloud nobody hears', async () => {
+  fake.next({ says: '<think>也许花了 ¥9,999？先打个招呼。</think>\n\n你好呀，今天想记点什么？' })
+  const { answer, events } = await say(person, '你好')
+  expect(answer.content).toBe('你好呀，今天想记点什么？')
+  expect(JSON.stringify(events)).not.toMatch(/<thi|9,999/)
 })
 
 test('a model that only claims to have written something down is not believed', async () => {
@@ -166,4 +193,14 @@ test('the key is told to nobody but the model', async () => {
   expect(settings.body).toMatchObject({ has_model: true, using_system_default: false })
   expect(JSON.stringify([body, settings.body, log.mock.calls])).not.toContain(KEY)
   expect(log).toHaveBeenCalledWith('The model has failed: HTTP_401')
+})
+
+test('yesterday is the day before the question, however late the answer comes', async () => {
+  fake.next({ stalls: true })
+  const lost = say(person, '昨天打车23.5', 'late').catch(() => {})
+  await vi.waitFor(() => expect(fake.requests).toHaveLength(1))
+  await household.restart(() => vi.setSystemTime('2027-03-18T04:00:00Z'), { model })
+  await lost
+  const { answer } = await say(person, '昨天打车23.5', 'late')
+  expect(answer.card_data).toMatchObject({ amount: 23.5, trans_date: '2027-03-16' })
 })

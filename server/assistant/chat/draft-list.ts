@@ -1,3 +1,4 @@
+import type { SentenceDraft } from '@/protocol/assistant'
 import type { Membership } from '../../books/books'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
@@ -9,9 +10,18 @@ import { findAnswered, findConversation, keepAnswer } from './conversation'
 export const findDraftList = (database: Database, book: Membership, answerId: string) =>
   find(database, book, answerId)?.answer
 
-export function closeDraftList(database: Database, book: Membership, answerId: string) {
+/** From now on the card shows what was booked, which may be less than was understood. */
+export function closeDraftList(
+  database: Database,
+  book: Membership,
+  answerId: string,
+  drafts: SentenceDraft[],
+) {
   const found = find(database, book, answerId)
-  if (found) keepAnswer(database, found.question, { ...found.answer, card_status: 'COMMITTED' })
+  if (!found) return
+  const { question, answer } = found
+  const card_data = { ...answer.card_data, drafts }
+  keepAnswer(database, question, { ...answer, card_data, card_status: 'COMMITTED' })
 }
 
 function find(database: Database, book: Membership, answerId: string) {

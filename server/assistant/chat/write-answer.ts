@@ -32,7 +32,9 @@ export async function writeAnswer(
   question: ChatQuestion,
   onText: (text: string) => void,
 ): Promise<AiChatMessage> {
-  const asked = { database, book, message: question.content, today: formatLocalDate() }
+  // After a stop of the server an answer may be written on a later day. `昨天` is the day before the question.
+  const today = formatLocalDate(question.asked_at)
+  const asked = { database, book, message: question.content, today }
   const { task, lack = 'FAILED' } = chooseModel(database, model, '', book.user_id)
   const before = listFormer(database, question, FORMER_QUESTIONS)
   const written = task && (await tryModel(asked, task, before, onText))

@@ -22,10 +22,11 @@ import { createPictureReader } from '../pictures/read-pictures'
 import { receiptWorker } from '../pictures/receipts/receipt-drafts'
 import { pictureRoutes } from '../pictures/routes'
 import { screenshotWorker } from '../pictures/screenshots/import-batches'
+import { recordOf } from '../reading/compose-draft'
 import { changeDraft, commitDraft, requireDraft } from './drafts'
 import { createJobs, type Jobs } from './jobs'
 import { describeTextDraft, requestTextDraft, textWorker, type TextDraft } from './text-drafts'
-import { changeItems, recordsOf } from './text-items'
+import { changeItems, draftsOf } from './text-items'
 
 export function draftRoutes(app: App, database: Database, model?: Model) {
   const read = createPictureReader(app)
@@ -67,11 +68,12 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
       const own = requireText(user.id, params.id)
       return commitDraft(database, own, body.version, ({ request, result }) => {
         const { book } = own
-        if (request.answer_id) closeDraftList(database, book, request.answer_id)
         const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
         const items = changeItems(result!.items, body.items, book.currency)
-        const records = recordsOf(items, surroundings, body.default_account_id)
-        if (!records.length) throw new Refusal(422, '请至少勾选一笔')
+        const drafts = draftsOf(items, surroundings, body.default_account_id)
+        if (!drafts.length) throw new Refusal(422, '请至少勾选一笔')
+        if (request.answer_id) closeDraftList(database, book, request.answer_id, drafts)
+        const records = drafts.map((draft) => recordOf(draft, 'AI_TEXT'))
         return bookRecords(database, book, records)
       })
     },

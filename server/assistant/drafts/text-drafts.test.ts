@@ -80,15 +80,25 @@ test('what the chat has drafted is looked through as it was understood, and book
     { amount: '88.00', occurred_at_local: expect.stringMatching(/^2027-03-16/) },
   ])
 
-  const commit = ({ body }: typeof first) =>
-    person.post(`${DRAFTS}/${body.draft_group_id}/commit`, { version: 1, items: [] })
+  const commit = ({ body }: typeof first) => {
+    const [ride, dinner] = body.result.items
+    const items = [
+      { candidate_id: ride.candidate_id, included: false },
+      { ...pick(dinner), amount: '80' },
+    ]
+    return person.post(`${DRAFTS}/${body.draft_group_id}/commit`, { version: 1, items })
+  }
   expect((await commit(first)).status).toBe(200)
   expect((await commit(first)).status).toBe(200)
   const refused = { status: 409, body: { detail: '这几笔已经记入账本了' } }
   expect(await commit(second)).toMatchObject(refused)
   expect(await request()).toMatchObject(refused)
-  expect((await listRecords(person)).total_count).toBe(2)
-  expect((await person.get(inChat(person, 'messages'))).body[1]).toMatchObject({ card_status: 'COMMITTED' })
+  expect((await listRecords(person)).total_count).toBe(1)
+  // The card shows what stands in the book.
+  expect((await person.get(inChat(person, 'messages'))).body[1]).toMatchObject({
+    card_status: 'COMMITTED',
+    card_data: { drafts: [{ amount: 80 }] },
+  })
   vi.useRealTimers()
 })
 

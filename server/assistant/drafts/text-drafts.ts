@@ -16,7 +16,9 @@ import { addDraft, findRequested, latestJob, type Draft } from './drafts'
 import type { Jobs, Worker } from './jobs'
 import { itemOf } from './text-items'
 
-type Request = Pick<TextDraftRequest, 'text' | 'execution_mode' | 'answer_id'>
+type Wish = Pick<TextDraftRequest, 'text' | 'execution_mode' | 'answer_id'>
+/** With the day on which it was asked: a job may be done on a later one. */
+type Request = Wish & { today: string }
 type Result = NonNullable<AiTextDraft['result']>
 export type TextDraft = Draft<Request, Result>
 
@@ -29,10 +31,10 @@ const LACKS = {
 export function requestTextDraft(
   { database, model, jobs }: { database: Database; model?: Model; jobs: Jobs },
   book: Membership,
-  { text, execution_mode = 'auto', answer_id }: Request,
+  { text, execution_mode = 'auto', answer_id }: Wish,
   key: string,
 ): AiTextDraft {
-  const request = { text: text.trim(), execution_mode, answer_id }
+  const request = { text: text.trim(), execution_mode, answer_id, today: formatLocalDate() }
   const former = findRequested<Request, Result>(database, book, 'text', key)
   if (former) return describeTextDraft(database, former)
 
@@ -40,7 +42,7 @@ export function requestTextDraft(
   const choice = chooseModel(database, model, 'transaction_text_parse', book.user_id)
   if (!drafted && execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
   const isForModel = !drafted && Boolean(choice.task) && execution_mode !== 'rules'
-  const result = drafted ?? (isForModel ? null : readByRules(database, book, request.text))
+  const result = drafted ?? (isForModel ? null : readByRules(database, book, request))
   const draft = addDraft<Request, Result>(database, book, 'text', { key, request, result })
   if (isForModel) jobs.start(draft.id)
   return describeTextDraft(database, draft)
@@ -62,9 +64,9 @@ export const textWorker =
   async ({ user_id, book_id, request }: TextDraft) => {
     const book = findMembership(database, user_id, book_id)
     if (!book) throw new Failure('你已不在这个账本中')
-    const { text: message, execution_mode } = request
+    const { text: message, execution_mode, today } = request
     const { task } = chooseModel(database, model, 'transaction_text_parse', user_id)
-    const asked = { database, book, message, today: formatLocalDate() }
+    const asked = { database, book, message, today }
     const read = task && (await draftByModel(asked, task).catch(reportFailure))
     const drafts = read && draftsIn(read.answer)
     if (drafts) {
@@ -74,7 +76,7 @@ export const textWorker =
       }
     }
     if (execution_mode === 'cloud') throw new Failure('AI 模型这次没有解析成功，请重试，或改用规则解析')
-    return { result: readByRules(database, book, message) }
+    return { result: readByRules(database, book, request) }
   }
 
 function draftsIn({ card_type, card_data }: Answer) {
@@ -89,8 +91,7 @@ function draftsOfChat(database: Database, book: Membership, answerId: string): R
   return { source, items: answer.card_data.drafts.map(itemOf) }
 }
 
-function readByRules(database: Database, book: Membership, text: string): Result {
-  const today = formatLocalDate()
+function readByRules(database: Database, book: Membership, { text, today }: Request): Result {
   const { drafts, question } = readSentence(text, readSurroundings({ database, book, today }))
   if (!drafts) throw new Refusal(422, question)
   return { source: 'RULE_FALLBACK', items: drafts.map(itemOf) }

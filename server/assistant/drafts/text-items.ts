@@ -4,8 +4,7 @@ import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import type { TextDraftChange, TextDraftItem } from '@/protocol/ai-drafts'
 import type { SentenceDraft } from '@/protocol/assistant'
-import type { Draft as RecordDraft } from '../../records/book-records'
-import { composeDraft, recordOf } from '../reading/compose-draft'
+import { composeDraft } from '../reading/compose-draft'
 import { findCategory, otherCategory } from '../reading/find-category'
 import type { Surroundings } from '../reading/read-sentence'
 
@@ -42,12 +41,12 @@ export function changeItems(
   })
 }
 
-/** The records of those items that are to be booked. */
-export function recordsOf(
+/** Those items that are to be booked, as they will stand in the book. */
+export function draftsOf(
   items: TextDraftItem[],
   { currency, categories, accounts, usual }: Surroundings,
   defaultAccountId?: string,
-): RecordDraft[] {
+): SentenceDraft[] {
   const accountOf = (...ids: (string | null | undefined)[]) =>
     ids.map((wanted) => accounts.find(({ id }) => id === wanted)).find(Boolean) ??
     everydayAccounts(accounts)[0]
@@ -57,7 +56,7 @@ export function recordsOf(
     .map(({ type, amount, occurred_at_local, category_id, account_id, notes, tags }) => {
       const [day = '', time] = occurred_at_local.split(/[T ]/)
       const chosen = categories.find(({ id }) => id === category_id)
-      const draft = composeDraft(
+      return composeDraft(
         {
           type,
           amount_minor: toMinorUnits(amount, currency),
@@ -75,6 +74,5 @@ export function recordsOf(
         },
         currency,
       )
-      return recordOf(draft, 'AI_TEXT')
     })
 }

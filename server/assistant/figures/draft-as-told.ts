@@ -1,6 +1,7 @@
 import { Type, type Static } from 'typebox'
 import { validateDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { Failure } from '@/ledger/failure'
 import { readFigure } from '@/ledger/figures'
 import { toMinorUnits } from '@/ledger/money'
 import type { SentenceDraft } from '@/protocol/assistant'
@@ -9,6 +10,9 @@ import { amountsSaid } from '../reading/amounts-said'
 import { composeDraft } from '../reading/compose-draft'
 import { meansCurrency } from '../reading/currencies'
 import { findCategory, otherCategory } from '../reading/find-category'
+import { plainText } from '../reading/plain-text'
+import { readPurpose } from '../reading/purpose'
+import { WHERE_ELSE } from '../reading/questions'
 import { readSentence, type Surroundings } from '../reading/read-sentence'
 import type { Asked } from './asked'
 import { draftRecords, readSurroundings, showDrafts } from './draft-records'
@@ -57,28 +61,33 @@ function readableAmounts({ message, today }: Asked, currency: string) {
     .map(({ value }) => value)
 }
 
-/** What the model leaves open, the rules may have read. */
+/** What the model leaves open, the rules may have read. What is no expense and no income it can't make one. */
 function draftOf(
   record: DraftWishes['records'][number],
   message: string,
   surroundings: Surroundings,
   byRules?: SentenceDraft,
 ) {
-  const { type, amount, notes = '', day = byRules?.trans_date, time = byRules?.trans_time } = record
+  const { type, amount, notes = '', time = byRules?.trans_time } = record
   const { today, now, currency, categories } = surroundings
+  // Models reckon badly with weekdays, and like to invent a day where none was said.
+  const heard = byRules?.trans_date ?? today
+  const trans_date = heard === today && record.day ? validateDate(record.day) : heard
   const accounts = everydayAccounts(surroundings.accounts)
   const own = message.includes(notes) ? notes : ''
+  const elsewhere = WHERE_ELSE[readPurpose(plainText(own || message), true)!]
+  if (elsewhere) throw new Failure(elsewhere)
   const category = categories.find((row) => row.type === type && row.name === record.category)
   return composeDraft(
     {
       type,
       amount_minor: toMinorUnits(amount, currency),
-      trans_date: day ? validateDate(day) : today,
+      trans_date,
       trans_time: /^([01]\d|2[0-3]):[0-5]\d$/.test(time ?? '')
         ? time
-        : day && day !== today
-          ? undefined
-          : now,
+        : trans_date === today
+          ? now
+          : undefined,
       category: category ?? findCategory(own, type, categories) ?? otherCategory(type, categories),
       account:
         accounts.find(({ name }) => name === record.account) ??
@@ -88,7 +97,7 @@ function draftOf(
       notes: own,
       tags: byRules?.tags,
       merchant: byRules?.merchant,
-      ambiguities: [],
+      ambiguities: trans_date === heard ? [] : ['日期由 AI 判断，请核对'],
     },
     currency,
   )

@@ -54,6 +54,8 @@ export async function answerByModel(
 
     messages.push({ role: 'assistant', content, tool_calls })
     for (const chosen of tool_calls) {
+      // Small models may repeat themselves hundreds of times, and each function may read the whole book.
+      if (signal.aborted) throw new ModelFailure('TIMEOUT')
       const answer = await runTool(chosen)
       found.push({ tool: chosen.function.name, answer })
       messages.push({ role: 'tool', tool_call_id: chosen.id, content: tellFigures(answer) })

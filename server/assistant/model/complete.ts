@@ -30,14 +30,19 @@ export interface Completion {
   output_tokens: number
 }
 
+/** Some models at home think aloud before they answer. That is not for the person, from the first letters on. */
+const THOUGHTS = /^\s*<(?:\w*$|think>[^]*?(?:<\/think>\s*|$))/
+
 /** Asks a model once. */
 export async function complete(model: Model, asking: Asking): Promise<Completion> {
   const completion: Completion = { content: '', tool_calls: [], input_tokens: 0, output_tokens: 0 }
+  let words = ''
   let isFinished = false
   for await (const { choices, usage } of readPieces(await send(model, asking))) {
     const [choice] = choices
     if (choice?.delta?.content) {
-      completion.content += choice.delta.content
+      words += choice.delta.content
+      completion.content = words.replace(THOUGHTS, '')
       asking.onText?.(completion.content)
     }
     for (const { id, function: part } of choice?.delta?.tool_calls ?? []) {

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, onBeforeUnmount, reactive, ref, toRef } from 'vue'
 import { Failure } from '@/ledger/failure'
 import { ensureAssistantSettingsSynced } from '@/link/assistant/ai-assistant-settings'
 import { fetchAiQuota } from '@/link/assistant/assistant'
@@ -9,11 +9,12 @@ import {
   fetchChatSessions,
   streamAiChat,
 } from '@/link/assistant/chat'
-import type { AiChatMessage, AiChatRequest } from '@/protocol/assistant'
+import type { AiChatMessage } from '@/protocol/assistant'
 import { getActiveBookId } from '@/storage/active-book'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import { useRequest, type Current } from '@/ui/use-request'
+import { findWritten } from './written'
 
 /** What one person and the assistant say about one book. Whoever shows it begins anew for another one. */
 export function useChat(onBooked: () => void) {
@@ -23,16 +24,15 @@ export function useChat(onBooked: () => void) {
   const card = useDeed('⚠️')
   const cards = useRequest({ afterSync: refreshCards })
 
+  const written = findWritten()
+  const input = toRef(written, 'input')
   const messages = ref<AiChatMessage[]>([])
-  const input = ref('')
   /** The answer as far as it is written. */
   const preview = ref('')
   const balance = ref<number>()
   const committing = ref('')
 
   let sessionId = ''
-  /** The last message as long as it has no answer. Sent again, it is the same one, and is charged once. */
-  let unanswered: AiChatRequest | undefined
 
   const isBegun = () => messages.value.length > 0 || answer.busy.value
 
@@ -50,22 +50,35 @@ export function useChat(onBooked: () => void) {
     if (isBegun()) return
     sessionId = found
     messages.value = said
+    forgetArrived(said)
     // Whoever left before the answer came finds it now.
     const last = said.at(-1)
     if (last?.role !== 'user') return
-    unanswered = { message_id: last.id, content: last.content, session_id: found }
+    written.unanswered = { message_id: last.id, content: last.content, session_id: found }
     void send(last.content)
   }
+
+  /** A message may have arrived although no answer came back. Then it no longer waits to be sent. */
+  function forgetArrived(said: AiChatMessage[]) {
+    const sent = written.unanswered
+    if (!said.some(({ id }) => id === sent?.message_id)) return
+    if (`${input.value}\n`.startsWith(`${sent!.content}\n`)) {
+      input.value = input.value.slice(sent!.content.length + 1)
+    }
+    written.unanswered = undefined
+  }
+
+  /** Whoever leaves before the answer comes may learn later that the message never arrived. */
+  onBeforeUnmount(() => {
+    if (answer.busy.value) input.value = joinLines(written.unanswered!.content, input.value)
+  })
 
   /** The review books some cards, and other devices may have booked any. */
   function refreshCards() {
     if (!messages.value.some(waitsForBooking)) return
     void cards.ask(async (current) => {
       const booked = (await current(fetchChatMessages(sessionId))).filter(isBooked)
-      for (const { id, card_status } of booked) {
-        const shown = messages.value.find((message) => message.id === id)
-        if (shown) shown.card_status = card_status
-      }
+      messages.value = messages.value.map((shown) => booked.find(({ id }) => id === shown.id) ?? shown)
     })
   }
 
@@ -83,15 +96,14 @@ export function useChat(onBooked: () => void) {
   function sendQuickReply(text: string) {
     if (!answer.busy.value) void send(text)
     // Two quick taps are one.
-    else if (text !== unanswered?.content) addToInput(text)
+    else if (text !== written.unanswered?.content) addToInput(text)
   }
 
   async function send(content: string) {
-    const isRepeat = unanswered?.content === content && unanswered.session_id === sessionId
-    const request = isRepeat
-      ? unanswered!
-      : { session_id: sessionId, message_id: crypto.randomUUID(), content }
-    unanswered = request
+    const former = written.unanswered
+    const isRepeat = former?.content === content && former.session_id === sessionId
+    const request = isRepeat ? former : { session_id: sessionId, message_id: crypto.randomUUID(), content }
+    written.unanswered = request
     if (!messages.value.some(({ id }) => id === request.message_id)) {
       const created_at = new Date().toISOString()
       messages.value.push({ id: request.message_id, role: 'user', content, created_at })
@@ -99,7 +111,7 @@ export function useChat(onBooked: () => void) {
     await answer.act(async (current) => {
       await current(ensureAssistantSettingsSynced())
       const reply = await current(streamAiChat(request, (text) => (preview.value = text)))
-      unanswered = undefined
+      written.unanswered = undefined
       sessionId = reply.session_id || sessionId
       if (balance.value !== undefined) balance.value = reply.balance_points ?? balance.value
       messages.value.push(reply)
@@ -143,7 +155,7 @@ export function useChat(onBooked: () => void) {
     )
     if (!isDone) return
     messages.value = []
-    unanswered = undefined
+    written.unanswered = undefined
     if (id) void showAppAlert('对话记录已彻底清空', '清空成功', '✓')
   }
 
@@ -154,7 +166,7 @@ export function useChat(onBooked: () => void) {
     balance,
     committing,
     sending: answer.busy,
-    historyFailure: computed(() => !messages.value.length && history.failure.value !== ''),
+    historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
     initChatSession,
     addToInput,
     sendChatMessage,

@@ -12,11 +12,13 @@ import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath, withQuery } from '../requests/addresses'
 import { formatApiError } from '../requests/api-errors'
-import { askServer, detailOr, get, messageOr, post } from '../requests/ask-server'
+import { askServer, detailOr, get, messageOr, post, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { createEventReader } from './event-stream'
 
-const LONGEST_WAIT = 65_000
+const ANSWERS_WITHIN_MS = 65_000
+/** Whatever is not thought about. */
+const REPLIES_WITHIN_MS = 10_000
 const MOST_BYTES = 4 * 1024 * 1024
 
 const SWITCHED = '账号或账本已切换，请在原账号核对消息'
@@ -29,18 +31,19 @@ export const fetchChatMessages = (sessionId: string) =>
   readChat<AiChatMessage[]>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
 
 const readChat = <Answer>(path: string) =>
-  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后再试'))
+  askServer<Answer>(bookFetch, within(REPLIES_WITHIN_MS, get(path)), messageOr('对话没有读到，请稍后再试'))
 
 /** Tells whether the conversation is gone for good. */
 export async function clearChatSession(id: string): Promise<boolean> {
-  return (await bookFetch(serverPath`/api/v1/ai/chat/sessions/${id}/clear`, { method: 'DELETE' })).ok
+  const signal = AbortSignal.timeout(REPLIES_WITHIN_MS)
+  return (await bookFetch(serverPath`/api/v1/ai/chat/sessions/${id}/clear`, { method: 'DELETE', signal })).ok
 }
 
 /** Books the record that the card of an answer shows. */
 export const commitChatCard = (messageId: string) =>
   askServer<AiChatCommitted>(
     bookFetch,
-    post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId }),
+    within(REPLIES_WITHIN_MS, post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId })),
     detailOr('入账失败'),
   )
 
@@ -53,7 +56,7 @@ export async function streamAiChat(
   const options = {
     method: 'POST',
     body: JSON.stringify({ book_id: getActiveBookId(), ...request }),
-    signal: AbortSignal.timeout(LONGEST_WAIT),
+    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS),
   }
   const reply = await bookFetch('/api/v1/ai/chat/stream', options, SWITCHED)
   if (!reply.ok) throw new Failure(await messageOr('发送失败')(reply))

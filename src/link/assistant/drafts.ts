@@ -17,7 +17,7 @@ import { askServer, detailOr, get, keyedBy, messageOr, post, within } from '../r
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 
-const LONGEST_READ = 10_000
+const REPLIES_WITHIN_MS = 10_000
 
 /** For what is asked anew each time. */
 export const newKey = (kind: string) =>
@@ -27,7 +27,7 @@ export const newKey = (kind: string) =>
 export const readWork = <Answer>(path: string, otherwise: string) =>
   askServer<Answer>(
     sessionFetch,
-    within(LONGEST_READ, get(path)),
+    within(REPLIES_WITHIN_MS, get(path)),
     messageOr(otherwise),
     '账号或账本已切换，旧任务响应已忽略',
   )
@@ -86,11 +86,11 @@ export const fetchTextDraft = (id: string) =>
 export const updateTextDraft = (id: string, version: number, items: TextDraftChange[]) =>
   askServer<AiTextDraft>(
     apiFetch,
-    {
+    within(REPLIES_WITHIN_MS, {
       path: serverPath`/api/v1/ai/text-drafts/${id}`,
       method: 'PATCH',
       body: { version, items } satisfies TextDraftPatch,
-    },
+    }),
     detailOr('更新文本草稿失败'),
   )
 

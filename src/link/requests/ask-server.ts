@@ -45,9 +45,9 @@ export const within = (limitMs: number, request: ServerRequest): ServerRequest =
   signal: AbortSignal.timeout(limitMs),
 })
 
-/** A request that comes again with the same key is done once. */
+/** A request that comes again with the same key is done once, so nobody waits long for an answer that was lost. */
 export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
-  ...request,
+  ...within(10_000, request),
   headers: { 'Idempotency-Key': key },
 })
 

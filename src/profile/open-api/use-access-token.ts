@@ -7,7 +7,7 @@ import { useRequest } from '@/ui/use-request'
 
 /** The person's access token. A new one is known in full for as long as the page is open, and never again. */
 export function useAccessToken() {
-  const { ask } = useRequest()
+  const { ask, failure } = useRequest()
   const { busy, attempt } = useDeed()
   const status = shallowRef<PatStatus>()
   const newToken = ref('')
@@ -37,5 +37,5 @@ export function useAccessToken() {
 
   onMounted(load)
 
-  return { status, newToken, busy, load, generate, revoke }
+  return { status, failure, newToken, busy, load, generate, revoke }
 }

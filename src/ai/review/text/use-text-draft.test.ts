@@ -135,6 +135,8 @@ test('nobody waits on a closed page, and the job is still there when it opens ag
   job = { job_id: 'job-1', state: 'SUCCEEDED' }
   await press('继续查看任务')
   await sees('识别出 1 笔流水候选')
+  // The rules have helped out, and the sentence was at the model all the same.
+  expect(screen.text()).not.toContain('未调用云端 AI')
 })
 
 test('another book ends the work, and all buttons live on', async () => {
