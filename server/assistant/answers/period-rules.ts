@@ -9,14 +9,12 @@ import {
   readMonth,
   weekdayOf,
 } from '@/ledger/dates'
-import { ONE } from '@/ledger/figures'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
-import { readNumber } from '../reading/numbers'
+import type { Rule } from '../reading/find-by-rules'
+import { countOf } from '../reading/numbers'
 import { FEAST, feastIn } from './feasts'
 
 const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'
-
-type Rule = [pattern: RegExp, read: (groups: string[], today: string) => Period | undefined]
 
 const spanOf = (months: [first: string, last: string], name?: string): Period => ({
   first: `${months[0]}-01`,
@@ -41,8 +39,8 @@ const lastDays = (today: string, days: number): Period => ({
   name: `最近 ${days} 天`,
 })
 
-/** How people name a time. The more exact come first; what one has read the next ones leave alone. */
-export const PERIOD_RULES: Rule[] = [
+/** How people name a time. */
+export const PERIOD_RULES: Rule<Period>[] = [
   [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
   [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
   [
@@ -169,5 +167,3 @@ function yearOfMonth(month: number, today: string): number {
 
 const monthOfNumber = (year: number, month: number) =>
   month >= 1 && month <= 12 ? monthPeriod(monthText(year, month)) : undefined
-
-const countOf = (text: string) => Number((readNumber(text) ?? 0n) / ONE)

@@ -1,23 +1,13 @@
 import { dayName } from '@/ledger/date-names'
 import type { Period } from '../figures/period'
-import { findEachDay, type Found } from '../reading/days'
-import { blankOut } from '../reading/plain-text'
+import { findEachDay } from '../reading/days'
+import { findByRules } from '../reading/find-by-rules'
+import { blankOut, type Found } from '../reading/places'
 import { PERIOD_RULES } from './period-rules'
 
 /** The periods that a question names, in its order. A single day is one, too. */
 export function findPeriods(text: string, today: string): Found<Period>[] {
-  const found: Found<Period>[] = []
-  for (const [pattern, read] of PERIOD_RULES) {
-    for (const match of text.matchAll(pattern)) {
-      const [start, end] = [match.index, match.index + match[0].length]
-      if (found.some((other) => start < other.end && other.start < end)) continue
-      const value = read(
-        match.slice(1).map((group) => group ?? ''),
-        today,
-      )
-      if (value) found.push({ start, end, value })
-    }
-  }
+  const found = findByRules(PERIOD_RULES, text, today)
   const days = findEachDay(blankOut(text, found), today).map(({ value, ...place }) => ({
     ...place,
     value: { first: value, last: value, name: dayName(value) },

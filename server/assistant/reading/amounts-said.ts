@@ -1,6 +1,7 @@
 import { findAmounts, type Amount } from './amounts'
 import { findDays } from './days'
-import { blankOut, plainText } from './plain-text'
+import { blankOut } from './places'
+import { plainText } from './plain-text'
 import { findTimes } from './times'
 
 /** The amounts that a message names; its days and times are none. */

@@ -1,21 +1,9 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
-import { ONE } from '@/ledger/figures'
+import { findByRules, type Rule } from './find-by-rules'
 import { MEASURE } from './measure-words'
-import { readNumber } from './numbers'
-
-/** A stretch of a text. */
-export interface Place {
-  start: number
-  end: number
-}
-
-/** Something found in a text, and where. */
-export interface Found<Value> extends Place {
-  value: Value
-}
-
-export const isIn = (place: Place) => (found: Place) => place.start <= found.start && found.start < place.end
+import { countOf } from './numbers'
+import type { Found } from './places'
 
 const N = '([0-9]{1,2}|[一二三四五六七八九十]{1,3})'
 /** 3号线, 95号油 and 20日元 are no days, and 三日游 is none either. */
@@ -23,10 +11,7 @@ const DAY = '(?:号(?!线|楼|院|店|房|桌|门|油|汽|电|床|馆|铺|机|�
 const WEEKDAYS = '日一二三四五六'
 const WORDS: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 刚: 0, 明: 1, 大后: 3, 后: 2 }
 
-type Rule = [pattern: RegExp, read: (groups: string[], today: string) => string | undefined]
-
-/** The more exact come first; what one has read the next ones leave alone. */
-const RULES: Rule[] = [
+const RULES: Rule<string>[] = [
   [
     new RegExp(`(20\\d\\d)[-/.年]${N}[-/.月]${N}[日号]?(?!\\d)`, 'g'),
     ([year, month, day]) => dateOf(Number(year), countOf(month), countOf(day)),
@@ -86,19 +71,7 @@ const RULES: Rule[] = [
 ]
 
 /** The days that a text names, in its order. A day without a month is the last one that has been. */
-export function findEachDay(text: string, today: string): Found<string>[] {
-  const found: Found<string>[] = []
-  for (const [pattern, read] of RULES) {
-    for (const match of text.matchAll(pattern)) {
-      const [start, end] = [match.index, match.index + match[0].length]
-      if (found.some((other) => start < other.end && other.start < end)) continue
-      const groups = match.slice(1).map((group) => group ?? '')
-      const value = read(groups, today)
-      if (value) found.push({ start, end, value })
-    }
-  }
-  return found.sort((a, b) => a.start - b.start)
-}
+export const findEachDay = (text: string, today: string) => findByRules(RULES, text, today)
 
 /** The same for what happened once: of 1号到3号 the first day counts. */
 export function findDays(text: string, today: string): Found<string>[] {
@@ -110,8 +83,6 @@ export function findDays(text: string, today: string): Found<string>[] {
   }
   return joined
 }
-
-const countOf = (text?: string) => Number((readNumber(text!) ?? 0n) / ONE)
 
 const latest = (dates: (string | undefined)[], today: string) =>
   dates.find((date) => date && date <= today) ?? dates.find(Boolean)

@@ -1,7 +1,7 @@
 import { BANK_ALIASES } from '@/ledger/matching/bank-aliases'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
 import type { AccountRow } from '@/ledger/types'
-import type { Place } from './days'
+import type { Place } from './places'
 
 export interface NamedAccount extends Place {
   /** Nothing when the book has none, or several, that it can mean. */

@@ -1,5 +1,5 @@
 import type { Amount } from './amounts'
-import { isIn, type Place } from './days'
+import { isIn, type Place } from './places'
 
 /** One thing that was paid: its amount, and the stretch of text that tells of it. */
 export interface Item extends Place {

@@ -45,6 +45,9 @@ export function readNumber(text: string): Figure | undefined {
   return total + section + (isShort ? last * place : last)
 }
 
+/** A number that counts hours, days or months. */
+export const countOf = (text = '') => Number((readNumber(text) ?? 0n) / ONE)
+
 function readDigits(text: string): Figure | undefined {
   const written = text
     .replaceAll(',', '')

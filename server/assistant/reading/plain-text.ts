@@ -1,18 +1,10 @@
-import type { Place } from './days'
-
-// All of this keeps the length of the text, so that what is found can be cut from the original.
-
-/** One form for what keyboards write in two: full-width digits and letters, a 。 for a point, capitals. */
+/**
+ * One form for what keyboards write in two: full-width digits and letters, a 。 for a point, capitals. It keeps the length of
+ * the text, so that what is found can be cut from the original.
+ */
 export const plainText = (text: string) =>
   text
     .replace(/[！-～]/g, (sign) => (sign === '，' ? sign : String.fromCharCode(sign.charCodeAt(0) - 0xfee0)))
     .replace(/￥/g, '¥')
     .replace(/(?<=\d)。(?=\d)/g, '.')
     .replace(/[A-Z]/g, (letter) => letter.toLowerCase())
-
-/** The text without some of its stretches. */
-export function blankOut(text: string, stretches: Place[]): string {
-  const letters = text.split('')
-  for (const { start, end } of stretches) letters.fill(' ', start, end)
-  return letters.join('')
-}

@@ -1,7 +1,6 @@
 import { twoDigits } from '@/ledger/calendar'
-import { ONE } from '@/ledger/figures'
-import type { Found } from './days'
-import { readNumber } from './numbers'
+import { countOf } from './numbers'
+import type { Found } from './places'
 
 const N = '(\\d{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 一点点 is a brand, 一点 a little, and 三点五 an amount: minutes have two digits. */
@@ -26,7 +25,7 @@ const USUAL: [words: RegExp, time: string][] = [
 export function findTimes(text: string): Found<string>[] {
   return [...text.matchAll(CLOCK)].flatMap((match) => {
     const [, hours, minutes, spokenHours, rest, spokenMinutes] = match
-    const hour = hours ? Number(hours) : countOf(spokenHours!)
+    const hour = hours ? Number(hours) : countOf(spokenHours)
     const minute = hours ? Number(minutes) : minutesOf(rest, spokenMinutes)
     if (hour > 24 || minute > 59) return []
     const isLate = hour < 12 && AFTERNOON.test(text.slice(Math.max(0, match.index - 4), match.index))
@@ -41,5 +40,3 @@ function minutesOf(rest = '', spoken?: string): number {
   if (spoken) return countOf(spoken)
   return { 半: 30, 一刻: 15, 三刻: 45 }[rest] ?? 0
 }
-
-const countOf = (text: string) => Number((readNumber(text) ?? 0n) / ONE)
