@@ -13,11 +13,11 @@ export interface Amount extends Found<Figure> {
 
 /** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
 const ENDS_HERE =
-  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给钱又再还整]|包邮|一[斤个只条件杯瓶份张盒袋碗双根串]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
+  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给交钱又再还整]|包邮|一[斤个只条件杯瓶份张盒袋碗双根串]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
   `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
-  `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<cents>[\\d一二三四五六七八九])分(?!钟))?)`
+  `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<=[毛角])(?<cents>[\\d一二三四五六七八九])(?:分(?!钟)|${ENDS_HERE}))?)`
 const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落))钱?|圆|大洋|分钱`
 
 const AMOUNT = new RegExp(
@@ -74,7 +74,7 @@ function isBareAmount(number: string, before: string, rest: string): boolean {
   if (MEAL.test(before)) return true
   if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
   if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
-  if (/\d/.test(number)) return true
+  if (/\d/.test(number)) return !/^0\d/.test(number)
   return number.length > 1 && /[十百千万]/.test(number) && (SPOKEN_ENDS.test(rest) || PAID.test(before))
 }
 

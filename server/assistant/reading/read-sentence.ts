@@ -5,7 +5,7 @@ import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { asks } from './asks'
 import { composeDraft, type Understanding } from './compose-draft'
-import { findDays } from './days'
+import { findDays, tellsOfSomeDay } from './days'
 import { findAccount } from './find-account'
 import { followTime, type Told } from './follow-time'
 import { findItems, type Item } from './items'
@@ -116,6 +116,7 @@ function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
         isGuess && category && `没有听出分类，先放在「${category.name}」`,
         named && !named.account && account && `账本里没有找到「${named.name}」，先记在「${account.name}」`,
         date > today && '日期在今天之后',
+        !days.some(isIn(item)) && tellsOfSomeDay(rest) && '没有听出是哪一天，请核对日期',
         ABOUT.test(rest) && '金额是大概的',
       ].filter((doubt) => typeof doubt === 'string'),
     }
