@@ -10,6 +10,7 @@ import {
   weekdayOf,
 } from '@/ledger/dates'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
+import { DAY_OF_MONTH } from '../reading/day-rules'
 import type { Rule } from '../reading/find-by-rules'
 import { countOf } from '../reading/numbers'
 import { FEAST, feastIn } from './feasts'
@@ -60,7 +61,7 @@ export const PERIOD_RULES: Rule<Period>[] = [
     () => ALL,
   ],
   [
-    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${N}[日号])份?)`, 'g'),
+    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${DAY_OF_MONTH})份?)`, 'g'),
     ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
   ],
   [
@@ -74,19 +75,29 @@ export const PERIOD_RULES: Rule<Period>[] = [
     },
   ],
   [
+    // 一二月份, 1到3月.
+    /(今年|去年|前年)?(?<![\d一二三四五六七八九十])(?:(十一?|[一二三四五六七八九])([二三四五六七八九]|十[一二]?)|(\d{1,2})[、到至~-](\d{1,2}))月份?(?!\d)/g,
+    ([word, one, other, first, last], today) => {
+      const [from, to] = [countOf(one || first), countOf(other || last)]
+      if (from >= to || to > 12) return undefined
+      const year = word ? yearOf(word, today) : yearOfMonth(to, today)
+      return spanOf([monthText(year, from), monthText(year, to)])
+    },
+  ],
+  [
     /(去年|前年)的?(?:这个?|本)月/g,
     ([year], today) => monthPeriod(monthText(yearOf(year!, today), readMonth(today).month)),
   ],
   [
-    new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])份?`, 'g'),
+    new RegExp(`(今年|去年|前年)${N}月(?!${DAY_OF_MONTH})份?`, 'g'),
     ([year, month], today) => monthOfNumber(yearOf(year!, today), countOf(month!)),
   ],
   [
-    new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)份?`, 'g'),
+    new RegExp(`(?<![\\d个近])${N}月(?!${DAY_OF_MONTH}|饼|租|票|卡)份?`, 'g'),
     ([month], today) => monthOfNumber(yearOfMonth(countOf(month!), today), countOf(month!)),
   ],
   [
-    new RegExp(`(上上|上|本|这|当)个?月(?!的?${N}[日号])`, 'g'),
+    new RegExp(`(上上|上|本|这|当)个?月(?!的?${DAY_OF_MONTH})`, 'g'),
     ([which], today) => monthPeriod(monthAfter(monthOf(today), monthsBack(which!))),
   ],
   [

@@ -7,6 +7,7 @@ import { countOf } from './numbers'
 const N = '([0-9]{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 3月15打车 is a day, but 3月15元 was paid. */
 const GOES_ON = `[\\d.]| ?(?:[元块毛角分万千百]|${MEASURE})`
+export const DAY_OF_MONTH = `${N}(?:[日号]|(?!${GOES_ON}))`
 /** 3号线 and 95号油 are no days, and 三日游 is none either. */
 const DAY = '(?:号(?!线|楼|院|店|房|桌|门|油|汽|电|床|馆|铺|机|球|字)|日(?!元(?!旦)|圆|游|内|租|用))'
 const WEEKDAYS = '日一二三四五六'
@@ -20,7 +21,7 @@ export const DAY_RULES: Rule<string>[] = [
       dateOf(Number(year), countOf(month || shortMonth), countOf(day || shortDay)),
   ],
   [
-    new RegExp(`(去年|前年|今年)?${N}月(?:份的?)?${N}(?:[号日]|(?!${GOES_ON}))`, 'g'),
+    new RegExp(`(去年|前年|今年)?${N}月(?:份的?)?${DAY_OF_MONTH}`, 'g'),
     ([year, month, day], today) => {
       const years = { 去年: -1, 前年: -2, 今年: 0 }[year!]
       return years === undefined
