@@ -1,28 +1,28 @@
+import { oneOf } from './one-of'
+
 /** What parts two clauses. A blank doesn't, since it may stand on both sides of an amount. */
 export const SEPARATOR = /[,，;；。、！!？?：:\n+]+/
 
-const listed = (words: string) => words.trim().split(/\s+/).join('|')
+/** What employers keep. */
+export const DEDUCTION = /扣[了掉除]?(?:社保|个?税|公积金|五险一金)/
 
 /** Where these stand before an amount, it is the one that was paid, and the one said before is not. */
-const IN_THE_END = listed(String.raw`
-  [哦噢啊呃额嗯]?不对 [说记写]?错了 实际 实付 到手价? 最后 我(?:只|自己)?[付出掏摊]了?
-  (?:满|打\S{0,3})?[券折减]后 打完折 [扣交]?完?税后? aa制?(?:下来|后)? 每人 人均 平摊 均摊`)
+const IN_THE_END = oneOf`
+  [哦噢啊呃额嗯]?不对 [说记写]?错了 实际 实[付发] (?:${DEDUCTION}\s*)?到手价? 最后 我(?:只|自己)?[付出掏摊]了?
+  (?:满|打\S{0,3})?[券折减]后 打完折 [扣交]?完?税后? aa制?(?:下来|后)? 每人 人均 平摊 均摊`
 
 /** Words around an amount that don't tell what it was for. */
-const FILLING = listed(`
+const FILLING = oneOf`
   ${IN_THE_END} 花费?了? 用了? 付了? 出了? 消费 支出 支付 总共 一共 合计 总计 共计 加起来 共
-  大概 大约 差不多 左右 应该 是 了 的 钱 元 块 我 只`)
-
-const SETTLES = new RegExp(IN_THE_END)
-const FILLINGS = new RegExp(FILLING, 'g')
+  大概 大约 差不多 左右 应该 是 了 的 钱 元 块 我 只`
 
 export const saysSomething = (text: string) => /\p{Script=Han}|[a-z]{2}/u.test(text)
 
 /** Whether a stretch of text tells what something was for. */
-export const tellsOf = (text: string) => saysSomething(text.replace(FILLINGS, ''))
+export const tellsOf = (text: string) => saysSomething(text.replace(new RegExp(FILLING, 'gu'), ''))
 
 /** Whether a stretch of text says nothing but that another amount was paid in the end. */
-export const correctsAmount = (text: string) => SETTLES.test(text) && !tellsOf(text)
+export const correctsAmount = (text: string) => IN_THE_END.test(text) && !tellsOf(text)
 
 /** What has been said since the last pause. */
 export const lastClause = (before: string) => before.split(SEPARATOR).at(-1)!

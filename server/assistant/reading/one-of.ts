@@ -1,8 +1,5 @@
 /** A pattern of alternatives that stand in a list with white space between them: oneOf`猫 狗 鱼(?!缸)`. */
-export const oneOf = ({ raw }: TemplateStringsArray, ...parts: string[]) =>
-  new RegExp(
-    `(?:${String.raw({ raw }, ...parts)
-      .trim()
-      .replaceAll(/\s+/g, '|')})`,
-    'u',
-  )
+export function oneOf({ raw }: TemplateStringsArray, ...parts: (string | RegExp)[]): RegExp {
+  const list = String.raw({ raw }, ...parts.map((part) => (typeof part === 'string' ? part : part.source)))
+  return new RegExp(`(?:${list.trim().split(/\s+/).join('|')})`, 'u')
+}

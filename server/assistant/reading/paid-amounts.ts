@@ -1,7 +1,8 @@
 import { sumExact } from '@/ledger/exact-amounts'
 import { findAmounts, type Amount } from './amounts'
-import { correctsAmount, lastClause, tellsOf } from './clauses'
+import { correctsAmount, DEDUCTION, lastClause, tellsOf } from './clauses'
 import { dropLookalikes } from './lookalikes'
+import { blankOut } from './places'
 import { dropPrices, isPriceOnly } from './prices'
 
 export interface Paid {
@@ -20,8 +21,13 @@ export interface Paid {
 const NOT_PAID =
   /(?:[充满存][^,，。]{0,6}送|油价|原价|标价|吊牌价|市场价|(?<!加)满|[减抵]|省下?|立减|优惠|便宜|抵扣|打折|余额|还剩|剩下?|预算|限额|不是|比[^,，。]{1,8}[多少]|(?<!不)[多少]花|超过?)了?(?:是|为)? ?$/
 const VOUCHER = /^ ?的?(?:优惠|抵用|代金|现金|满减|折扣)券/
-const GIVEN_BACK = /(?:找零?|找回|找我|找了) ?$/
+const DEDUCTED = new RegExp(`${DEDUCTION.source} ?$`)
+/** 带了 100 花了 68. */
+const HANDED_OVER = /(?:[带拿用]了?|给了) ?$/
+const SPENT_OF_IT = /^(?:只|就|才)?[花买]了 ?$/
+const GIVEN_BACK = /找[零回来我了给]* ?$/
 const TOTAL = /(?:一共|总共|合计|总计|共计|加起来|共)(?:是|要)?(?:花|用|付|消费|支付)?[了费]? ?$/
+const SPENT = /[花用]了? ?$/
 /** 花了 100，其中买菜 40，水果 60. */
 const OF_THESE = /^[\s,，:：(（]*(?:其中|包括|包含)/
 
@@ -35,26 +41,42 @@ export function findPaid(text: string): Paid {
   if (vague) return refuse('VAGUE', text.slice(vague.start, vague.end).trim())
   if (amounts.some((amount) => GIVEN_BACK.test(before(amount)))) return refuse('CHANGE_GIVEN')
 
-  const told = dropVouchers(amounts, text).filter((amount) => !NOT_PAID.test(before(amount)))
+  const told = dropAside(amounts, text).filter((amount) => !NOT_PAID.test(before(amount)))
   const costs = dropPrices(told, text)
   if (isPriceOnly(costs, text)) return refuse('UNIT_PRICE')
   if (isOneRow(costs, text)) return refuse('IN_ONE_ROW')
 
-  const own = keepLast(costs, text)
+  const own = keepLast(
+    costs,
+    blankOut(
+      text,
+      amounts.filter((amount) => !costs.includes(amount)),
+    ),
+  )
   // 两张共 98 is what the tickets cost, not everything.
-  const isTotal = (amount: Amount, index: number) =>
-    OF_THESE.test(text.slice(amount.end)) ||
-    (TOTAL.test(before(amount)) && !tellsOf(text.slice(own[index - 1]?.end ?? 0, amount.start)))
+  const isTotal = (amount: Amount, index: number) => {
+    const words = text.slice(own[index - 1]?.end ?? 0, amount.start)
+    return (
+      OF_THESE.test(text.slice(amount.end)) ||
+      (!tellsOf(words) && (TOTAL.test(words) || (SPENT.test(words) && isSumOf(amount, own.slice(index + 1)))))
+    )
+  }
   const totals = own.length > 1 ? own.filter(isTotal) : []
   const paid = own.filter((amount) => !totals.includes(amount))
   const total = totals.at(-1)
-  if (total && sumExact(paid.map(({ value }) => value)) !== total.value) return refuse('TOTAL_DIFFERS')
+  if (total && !isSumOf(total, paid)) return refuse('TOTAL_DIFFERS')
   return { amounts, paid, total }
 }
 
+const isSumOf = ({ value }: Amount, parts: Amount[]) => sumExact(parts.map((part) => part.value)) === value
+
 /** 用了 20 的优惠券，花了 15: only 15 was paid. A voucher alone was bought. */
-const dropVouchers = (amounts: Amount[], text: string) =>
-  amounts.length > 1 ? amounts.filter(({ end }) => !VOUCHER.test(text.slice(end))) : amounts
+const dropAside = (amounts: Amount[], text: string) =>
+  amounts.filter(({ start, end }, index) => {
+    const [before, next] = [text.slice(0, start), amounts[index + 1]]
+    const isSpentInPart = next && HANDED_OVER.test(before) && SPENT_OF_IT.test(text.slice(end, next.start))
+    return amounts.length < 2 || !(VOUCHER.test(text.slice(end)) || DEDUCTED.test(before) || isSpentInPart)
+  })
 
 /** 打车和买菜分别 15 和 30: which was for what? */
 function isOneRow(amounts: Amount[], text: string): boolean {

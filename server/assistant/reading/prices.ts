@@ -4,7 +4,10 @@ import { MEASURE } from './measure-words'
 
 const COUNT = '(?:[2-9]|\\d{2,}|[两二三四五六七八九十])'
 
-const PER_PIECE = new RegExp(`^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])`, 'u')
+const PER_PIECE = new RegExp(
+  `^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?=$|[^\\p{L}]|[一两二三四五六七八九十买要吃])`,
+  'u',
+)
 const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')
 const ONE_OF = new RegExp(`一(${MEASURE}) ?$`, 'u')
 const SEVERAL = new RegExp(`${COUNT} ?${MEASURE}`, 'u')
