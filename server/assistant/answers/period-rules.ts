@@ -10,9 +10,9 @@ import {
   weekdayOf,
 } from '@/ledger/dates'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
-import { DAY_OF_MONTH } from '../reading/day-rules'
+import { DAY_OF_MONTH } from '../reading/when/day-rules'
 import type { Rule } from '../reading/find-by-rules'
-import { countOf } from '../reading/numbers'
+import { countOf } from '../reading/amounts/numbers'
 import { FEAST, feastIn } from './feasts'
 
 const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'

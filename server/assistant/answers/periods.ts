@@ -1,6 +1,6 @@
 import { dayName } from '@/ledger/date-names'
 import type { Period } from '../figures/period'
-import { findEachDay } from '../reading/days'
+import { findEachDay } from '../reading/when/days'
 import { findByRules } from '../reading/find-by-rules'
 import { blankOut, type Found } from '../reading/places'
 import { PERIOD_RULES } from './period-rules'

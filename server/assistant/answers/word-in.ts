@@ -1,4 +1,4 @@
-import { MEASURE } from '../reading/measure-words'
+import { MEASURE } from '../reading/amounts/measure-words'
 import { oneOf } from '../reading/one-of'
 
 // What a question is about, where it names nothing that the book has a name for: the word that is left without all others.

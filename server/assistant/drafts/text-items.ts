@@ -7,7 +7,7 @@ import type { SentenceDraft } from '@/protocol/assistant'
 import type { Draft as RecordDraft } from '../../records/book-records'
 import { composeDraft, recordOf } from '../reading/compose-draft'
 import { findCategory, otherCategory } from '../reading/find-category'
-import type { Surroundings } from '../reading/read-sentence'
+import type { Surroundings } from '../reading/surroundings'
 
 /** What was understood, in the form in which the person looks through it. */
 export const itemOf = (draft: SentenceDraft): TextDraftItem => ({

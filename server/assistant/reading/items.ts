@@ -1,5 +1,5 @@
-import type { Amount } from './amounts'
-import { saysSomething, SEPARATOR, tellsOf } from './clauses'
+import type { Amount } from './amounts/find-amounts'
+import { saysSomething, SEPARATOR, tellsOf } from './amounts/clauses'
 import { isIn, type Place } from './places'
 
 /** One thing that was paid: its amount, and the stretch of text that tells of it. */

@@ -1,5 +1,5 @@
 import { currencyExponent } from '@/ledger/money'
-import type { Paid } from './paid-amounts'
+import type { Paid } from './amounts/find-paid'
 import type { Purpose } from './purpose'
 
 /** What is no expense and no income, and where it is done. */

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { PRESET_ACCOUNTS, PRESET_EXPENSE_CATEGORIES, PRESET_INCOME_CATEGORIES } from '@/ledger/presets'
 import type { AccountRow } from '@/ledger/types'
-import { readSentence, type Surroundings } from './read-sentence'
+import { readSentence } from './read-sentence'
+import type { Surroundings } from './surroundings'
 
 const account = (name: string, type: string, more: Partial<AccountRow> = {}): AccountRow => ({
   id: name,

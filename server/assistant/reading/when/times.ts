@@ -1,6 +1,6 @@
 import { twoDigits } from '@/ledger/calendar'
-import { countOf } from './numbers'
-import type { Found } from './places'
+import { countOf } from '../amounts/numbers'
+import type { Found } from '../places'
 
 const N = '(\\d{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 一点点 is a brand, 一点 a little, and 三点五 an amount: minutes have two digits. */

@@ -1,4 +1,4 @@
-import { oneOf } from './one-of'
+import { oneOf } from '../one-of'
 
 /** What parts two clauses. A blank doesn't, since it may stand on both sides of an amount. */
 export const SEPARATOR = /[,，;；。、！!？?：:\n+]+/

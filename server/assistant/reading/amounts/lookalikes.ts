@@ -1,4 +1,4 @@
-import type { Amount } from './amounts'
+import type { Amount } from './find-amounts'
 import { lastClause, SEPARATOR } from './clauses'
 
 // Numbers that only look like money, since another one beside them is what was paid.

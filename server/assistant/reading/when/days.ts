@@ -1,6 +1,6 @@
 import { DAY_RULES } from './day-rules'
-import { findByRules } from './find-by-rules'
-import type { Found } from './places'
+import { findByRules } from '../find-by-rules'
+import type { Found } from '../places'
 
 /** The days that a text names, in its order. */
 export const findEachDay = (text: string, today: string) => findByRules(DAY_RULES, text, today)

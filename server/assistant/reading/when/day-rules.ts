@@ -1,8 +1,8 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
-import type { Rule } from './find-by-rules'
-import { MEASURE } from './measure-words'
-import { countOf } from './numbers'
+import type { Rule } from '../find-by-rules'
+import { MEASURE } from '../amounts/measure-words'
+import { countOf } from '../amounts/numbers'
 
 const N = '([0-9]{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 3月15打车 is a day, but 3月15元 was paid. */

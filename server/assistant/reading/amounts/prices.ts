@@ -1,4 +1,4 @@
-import type { Amount } from './amounts'
+import type { Amount } from './find-amounts'
 import { tellsOf } from './clauses'
 import { MEASURE } from './measure-words'
 

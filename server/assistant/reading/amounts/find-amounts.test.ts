@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { writeFigure } from '@/ledger/figures'
-import { findAmounts } from './amounts'
+import { findAmounts } from './find-amounts'
 
 test.each([
   ['打车23.5', ['23.5']],

@@ -2,7 +2,7 @@ import { ONE, type Figure } from '@/ledger/figures'
 import { CURRENCY_NAME, CURRENCY_SIGN } from './currencies'
 import { MEASURE } from './measure-words'
 import { NUMBER, readNumber } from './numbers'
-import type { Found } from './places'
+import type { Found } from '../places'
 
 export interface Amount extends Found<Figure> {
   /** The currency that it names, if it does. */
