@@ -15,7 +15,7 @@ const CARD = '(?:储蓄卡|信用卡|借记卡|银行卡|工资卡|卡|银行)'
 /** 中信 and 兴业 are names of many things; with 银行, 行 or a card they are banks. */
 const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|\\p{Script=Han}{2,4}银行${CARD}?`
 const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
-const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡'
+const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡|wx|zfb'
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
 
 const BY = String.raw`(?:都|全)?(?:是|用的?|刷的?|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\s?`
@@ -23,7 +23,12 @@ const BY = String.raw`(?:都|全)?(?:是|用的?|刷的?|走|从|通过|入账|�
 const HINT = new RegExp(`${BY}(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`, 'u')
 
 /** What the book's own names don't say. */
-const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '支付宝余额' }
+const MEANINGS: Record<string, string> = {
+  微信: '微信零钱',
+  支付宝: '支付宝余额',
+  wx: '微信零钱',
+  zfb: '支付宝余额',
+}
 
 /** The account that a sentence names as the one that paid, or was paid. */
 export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {

@@ -30,7 +30,7 @@ const AMOUNT = new RegExp(
 const COINS: Record<string, Figure> = { 毛: ONE / 10n, 角: ONE / 10n, 分: ONE / 100n }
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
-const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿)`, 'u')
+const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿|\\ufe0f)`, 'u')
 /** As in a4 or 尾号1234. */
 const IN_A_NAME =
   /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
@@ -65,7 +65,9 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
     isVague:
       Boolean(vague) ||
       match[0].endsWith('多') ||
-      /(?:[几数一二三四五六七八九]|\d[-~到至]|不到|将近|快)$/.test(before),
+      /(?:[几数]|\d[-~到至]|不到|将近|快)$/.test(before) ||
+      // 二三十块
+      /[一二三四五六七八九][^\d]/.test(before.slice(-1) + number[0]),
   }
 }
 

@@ -4,8 +4,9 @@ import { MEASURE } from './measure-words'
 
 const COUNT = '(?:[2-9]|\\d{2,}|[两二三四五六七八九十])'
 
+/** 15一杯 and 4块一斤买5斤, but in 午15 晚20 nobody counts nights. */
 const PER_PIECE = new RegExp(
-  `^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?=$|[^\\p{L}]|[一两二三四五六七八九十买要吃])`,
+  `^ ?(?:[一每/]|1)? ?(?:${MEASURE})(?![\\p{L}\\d])|^ ?[一每/] ?(?:${MEASURE})(?=[\\d一两二三四五六七八九十买要吃])`,
   'u',
 )
 const EACH = new RegExp(`(?:单价|每(?![人位])${MEASURE}) ?$`, 'u')

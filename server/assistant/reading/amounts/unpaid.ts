@@ -1,6 +1,6 @@
 import { blankOut } from '../places'
 import { oneOf } from '../one-of'
-import { correctsAmount, DEDUCTION, lastClause } from './clauses'
+import { correctsAmount, isDeducted, lastClause } from './clauses'
 import type { Amount } from './find-amounts'
 
 /** 原价 100 and 满 100 减 20 were not paid. */
@@ -11,7 +11,6 @@ const BEFORE_UNPAID = new RegExp(`${NOT_PAID.source}了?[是为]? ?$`, 'u')
 
 /** Beside what was paid, these say how; alone they are paid themselves. */
 const VOUCHER = /^ ?的?(?:优惠|抵用|代金|现金|满减|折扣)券/
-const DEDUCTED = new RegExp(`${DEDUCTION.source} ?$`, 'u')
 const HANDED_OVER = /(?:[带拿用]了?|给了) ?$/
 const SPENT_OF_IT = /^[只就才]?[花买]了 ?$/
 
@@ -19,7 +18,7 @@ const SPENT_OF_IT = /^[只就才]?[花买]了 ?$/
 export function dropUnpaid(amounts: Amount[], text: string): Amount[] {
   const isAside = ({ start, end }: Amount, next?: Amount) =>
     VOUCHER.test(text.slice(end)) ||
-    DEDUCTED.test(text.slice(0, start)) ||
+    isDeducted(text.slice(0, start), text.slice(end)) ||
     (next && HANDED_OVER.test(text.slice(0, start)) && SPENT_OF_IT.test(text.slice(end, next.start)))
   return amounts.filter(
     (amount, index) =>

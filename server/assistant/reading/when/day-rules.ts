@@ -50,7 +50,7 @@ export const DAY_RULES: Rule<string>[] = [
   [
     // 3.16 打车 20, 3-16 打车 20 and 0316 打车 20 are lines of a list; in 3.5 早餐 the number was paid.
     new RegExp(
-      `(?<=^|\\n)(?!7-11)(\\d{1,2})(?:[.-]|(?<=0\\d)(?=\\d\\d))(\\d{1,2})(?!${GOES_ON})(?= *\\p{Script=Han}[^\\n]*\\d[元块]? *(?:$|\\n))`,
+      `(?<=^|\\n)(?!7-11)(\\d{1,2})(?:[.-]|(?<=0\\d)(?=\\d\\d))(\\d{1,2})(?!${GOES_ON})(?= *\\n?\\p{Script=Han}[^\\n]*\\d[元块]? *(?:$|\\n))`,
       'gu',
     ),
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
