@@ -95,5 +95,5 @@ async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }:
     const [subject] = subjects
     return lookUp(asked, { period, type, subject, details, looksBack: subject && !periods.length })
   }
-  return lookUpEach(asked, { period, type }, subjects, /一共|总共|合计|加/.test(text))
+  return lookUpEach(asked, { period, type }, subjects, /一共|总共|合计|加(?!油)/.test(text))
 }

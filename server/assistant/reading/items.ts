@@ -1,5 +1,5 @@
-import type { Amount } from './amounts/find-amounts'
 import { saysSomething, SEPARATOR, tellsOf } from './amounts/clauses'
+import type { Amount } from './amounts/find-amounts'
 import { isIn, type Place } from './places'
 
 /** One thing that was paid: its amount, and the stretch of text that tells of it. */

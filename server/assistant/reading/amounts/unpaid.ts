@@ -1,5 +1,5 @@
-import { blankOut } from '../places'
 import { oneOf } from '../one-of'
+import { blankOut } from '../places'
 import { correctsAmount, isDeducted, lastClause } from './clauses'
 import type { Amount } from './find-amounts'
 
