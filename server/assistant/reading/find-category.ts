@@ -1,24 +1,6 @@
 import { matchMerchantCategory, pickCaptureCategory } from '@/ledger/matching/match-category'
-import { categoryTagPresets, misfiledTagCategories } from '@/ledger/tag-presets'
 import type { CategoryRow } from '@/ledger/types'
-import { CATEGORY_WORDS } from './category-words'
-
-interface Clue {
-  word: string
-  category: string
-}
-
-const CLUES: Clue[] = [
-  ...CATEGORY_WORDS.flatMap(([category, meaning, belonging]) =>
-    `${meaning} ${belonging}`.split(' ').map((word) => ({ word, category })),
-  ),
-  ...[...categoryTagPresets].flatMap(([category, tags]) =>
-    tags.filter((tag) => tag.length > 1).map((word) => ({ word, category })),
-  ),
-  ...[...misfiledTagCategories]
-    .filter(([tag]) => tag.length > 1)
-    .map(([word, category]) => ({ word, category })),
-]
+import { CLUES } from './clues'
 
 /** Who was there, where a ride led, and what lowered the price, say nothing of what was paid for. */
 const ASIDE =

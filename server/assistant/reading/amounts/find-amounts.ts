@@ -1,8 +1,10 @@
 import { ONE, type Figure } from '@/ledger/figures'
+import { THING } from '../clues'
+import { oneOf } from '../one-of'
+import type { Found } from '../places'
 import { CURRENCY_NAME, CURRENCY_SIGN } from './currencies'
 import { MEASURE } from './measure-words'
 import { NUMBER, readNumber } from './numbers'
-import type { Found } from '../places'
 
 export interface Amount extends Found<Figure> {
   /** The currency that it names, if it does. */
@@ -11,12 +13,14 @@ export interface Amount extends Found<Figure> {
   isVague: boolean
 }
 
-/** Where something spoken ends: in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause. */
-const ENDS_HERE =
-  '(?= *(?:$|[^\\p{L}\\d]|[的买吃用给交钱又再还整]|包邮|一[斤个只条件杯瓶份张盒袋碗双根串]|然后|接着|后来|另外|打车|坐车|[早中下晚][上午饭餐]|[今昨前]天))'
+/** What follows something spoken; in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause: 八块五然后打车. */
+const NEXT = oneOf`
+  $ [^\p{L}\d] [的买吃用给交钱又再还整和跟坐去喝看点请充修洗寄换剪] 包邮 一${MEASURE} 一共 总共 然后 接着 后来 另外
+  [早中下晚][上午饭餐] [今昨前]天 坐车 ${THING}`
+const ENDS_HERE = `(?= *${NEXT.source})`
 /** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
 const CHANGE =
-  `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]| ?${MEASURE})[毛角]?` +
+  `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]|${MEASURE})[毛角]?` +
   `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<=[毛角])(?<cents>[\\d一二三四五六七八九])(?:分(?!钟)|${ENDS_HERE}))?)`
 const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落))钱?|圆|大洋|分钱`
 
@@ -42,7 +46,7 @@ const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 const SHARED_BILL = /(?:^|[^a-z])aa$/
 /** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
 const NO_MONEY =
-  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|100均|买\d送\d|(?<=^|[\s,，;；。])\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|100均|买\d送\d|(?<=(?:^|[\n,，;；。]|[\d元块] ) *)\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {
@@ -74,7 +78,11 @@ function readAmount(match: RegExpExecArray, text: string): Amount | undefined {
 /** Without 元 or 块 a number can be anything. Spoken ones have tens at least: words are full of 一 and 三. */
 function isBareAmount(number: string, before: string, rest: string): boolean {
   if (MEAL.test(before)) return true
-  if (GOES_ON.test(rest) || (IN_A_NAME.test(before) && !SHARED_BILL.test(before))) return false
+  if (
+    (GOES_ON.test(rest) && !/\.\d\d$/.test(number)) ||
+    (IN_A_NAME.test(before) && !SHARED_BILL.test(before))
+  )
+    return false
   if (/^\d{1,2}$/.test(number) && DEVICE.test(before)) return false
   if (/\d/.test(number)) return !/^0\d/.test(number)
   return number.length > 1 && /[十百千万]/.test(number) && (SPOKEN_ENDS.test(rest) || PAID.test(before))

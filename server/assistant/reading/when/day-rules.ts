@@ -56,7 +56,7 @@ export const DAY_RULES: Rule<string>[] = [
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [
-    /(大前|前|昨|今|明|大后|(?<!以)后)(?:天|日|晚上?|夜|早上?|儿个?)|(刚)(?:刚|才)/g,
+    /(大前|(?<![之以目])前|昨|今|明|大后|(?<![以然之最随])后)(?:天|日|晚上?|夜|早上?|儿个?)|(刚)(?:刚|才)/g,
     ([word, just], today) => addDays(today, WORDS[word || just!]!),
   ],
   [

@@ -42,6 +42,7 @@ test.each([
   ['两天前', '2027-02-27'],
   ['一个月前', '2027-02-01'],
   ['疯狂星期四', undefined],
+  ['然后晚上吃饭', undefined],
   ['20日元', undefined],
   ['3号线', undefined],
   ['周大福', undefined],

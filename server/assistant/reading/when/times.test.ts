@@ -12,6 +12,7 @@ test.each([
   ['下午3:20', '15:20'],
   ['一点点奶茶', undefined],
   ['三点五元', undefined],
+  ['午饭23.5点心8', undefined],
 ])('%s is %s', (text, time) => {
   expect(findTimes(text).map(({ value }) => value)).toEqual(time ? [time] : [])
 })
