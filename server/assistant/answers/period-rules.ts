@@ -43,7 +43,10 @@ const lastDays = (today: string, days: number): Period => ({
 /** How people name a time. */
 export const PERIOD_RULES: Rule<Period>[] = [
   [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
-  [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
+  [
+    /(?<=[到至])(?:现在|目前|今(?![天日年早晚儿]))(?:为止)?/g,
+    (_, today) => ({ first: today, last: today, name: '今天' }),
+  ],
   [
     // 圣诞礼物 are things that one buys.
     new RegExp(
@@ -57,7 +60,7 @@ export const PERIOD_RULES: Rule<Period>[] = [
     },
   ],
   [
-    /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
+    /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|(?<![年月周日号])(?:至今|以来)/g,
     () => ALL,
   ],
   [
@@ -82,6 +85,15 @@ export const PERIOD_RULES: Rule<Period>[] = [
       if (from >= to || to > 12) return undefined
       const year = word ? yearOf(word, today) : yearOfMonth(to, today)
       return spanOf([monthText(year, from), monthText(year, to)])
+    },
+  ],
+  [/(去年|今年)年?初|年初/g, ([year], today) => monthPeriod(monthText(yearOf(year!, today), 1))],
+  [
+    /(上上|上|本|这)?个?月(初|中|底|末)/g,
+    ([which, part], today) => {
+      const month = monthAfter(monthOf(today), monthsBack(which!))
+      const [first, last] = { 初: [1, 10], 中: [11, 20] }[part!] ?? [21, 31]
+      return daysOf(dayIn(month, first!), dayIn(month, last!))
     },
   ],
   [

@@ -5,7 +5,7 @@ import { oneOf } from '../reading/one-of'
 
 const COMMON = new RegExp(
   oneOf`
-    请 麻烦 帮我 帮忙 给我 告诉我 想知道 可以 一下 [我咱]们?家里? 家里 家庭 日常
+    请问? 麻烦 帮我 帮忙 给我 告诉我 想知道 可以 一下 [我咱]们?家里? 家里 家庭 日常
     搜索 找一?下 看一?看 查一?查 查询 查 算一?算 分析 统计 计算 列出 说明 对比 相比 比较 聚焦 核算
 
     收支 收入 支出 结余 花费 花销 开销 开支 消费 盈亏 利润 毛利 成本
@@ -28,7 +28,7 @@ const PARTICLE = '[的了吗呢吧啊呀在是有和与跟比于对把从到给�
 const PARTICLES = new RegExp(`^${PARTICLE}|${PARTICLE}$`, 'g')
 /** Records rarely say more than the thing itself: 没交房租 is looked for as 房租. */
 const DEED = /^没?[买交付吃喝点看坐发][了过的]?(?=..)/
-const DONE = /(?<=..)[买吃喝点交坐打发]$/
+const DONE = /(?<=..)[买吃喝点交坐打发上]$/
 /** 一杯奶茶 is 奶茶. */
 const PIECES = new RegExp(`^[一两几\\d]+${MEASURE}`)
 /** Most single characters are left over from longer words. */

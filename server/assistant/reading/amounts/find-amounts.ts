@@ -13,15 +13,21 @@ export interface Amount extends Found<Figure> {
   isVague: boolean
 }
 
-/** What follows something spoken; in 三明治 and 五花肉 the word goes on. Whoever dictates makes no pause: 八块五然后打车. */
+/** Whoever dictates makes no pause: 打车三十五然后吃饭. So a spoken number is an amount where one of these follows. */
 const NEXT = oneOf`
   $ [^\p{L}\d] [的买吃用给交钱又再还整和跟坐去喝看点请充修洗寄换剪] 包邮 一${MEASURE} 一共 总共 然后 接着 后来 另外
   [早中下晚][上午饭餐] [今昨前]天 坐车 ${THING}`
-const ENDS_HERE = `(?= *${NEXT.source})`
-/** The 5 of 23块5, the 五毛 of 两块五毛. What counts things is no money: 8块2瓶. */
+/** Words that begin with a number: 8块三明治 costs 8, not 8.3. */
+const NUMBER_WORD = oneOf`
+  二(?:手|维|锅头|胎) 三(?:明治|文鱼|只|星|元|杯|黄鸡|鲜|轮|亚) 四(?:川|季|喜) 五(?:花|香|粮|谷|金|仁|常|菱|星) 六(?:神|味|必)
+  七(?:喜|夕|匹|分|彩) 八(?:宝|角|喜|爪|珍) 九(?:阳|寨|制|毛九)`
+const COUNTS = `\\d|\\.\\d|[a-z十百千万]|${MEASURE}`
+/** What is said behind 块 or 毛 without a unit. 一 and 两 begin too many words. */
+const DIGIT = `[一两](?=[毛角分]| *${NEXT.source})|(?!${NUMBER_WORD.source})[二三四五六七八九](?!${COUNTS})`
+/** The 5 of 23块5, the 五毛 of 两块五毛, the 五毛六 of 四块五毛六. What counts things is no money: 8块2瓶. */
 const CHANGE =
-  `(?:(?:(?<change>\\d{1,2})(?!\\d|\\.\\d|[a-z]|${MEASURE})[毛角]?` +
-  `|(?:零(?=.[毛角]))?(?<spoken>[一二两三四五六七八九])(?:[毛角]|${ENDS_HERE})|(?<half>半))(?:(?<=[毛角])(?<cents>[\\d一二三四五六七八九])(?:分(?!钟)|${ENDS_HERE}))?)`
+  `(?:(?:(?<change>\\d{1,2})(?!${COUNTS})[毛角]?|(?:零(?=.[毛角]))?(?<spoken>${DIGIT})[毛角]?|(?<half>半))` +
+  `(?:(?<=[毛角])(?<cents>[\\d一二三四五六七八九](?=分(?!钟))|\\d(?!${COUNTS})|${DIGIT})分?)?)`
 const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!形|裤|落))钱?|圆|大洋|分钱`
 
 const AMOUNT = new RegExp(
@@ -38,8 +44,8 @@ const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿|\\ufe0f)`, 'u')
 /** As in a4 or 尾号1234. */
 const IN_A_NAME =
   /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
-const SPOKEN_ENDS = new RegExp(`^${ENDS_HERE}`, 'u')
-const PAID = /(?:[花付交用]了|花费) ?$/
+const SPOKEN_ENDS = new RegExp(`^ *${NEXT.source}`, 'u')
+const PAID = new RegExp(`(?:[花付交用]了|花费|${THING}) ?$`)
 /** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
 const MEAL = /(?<![今明昨前])[早午晚] ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/

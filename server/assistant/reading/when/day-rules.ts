@@ -1,15 +1,20 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
-import type { Rule } from '../find-by-rules'
 import { MEASURE } from '../amounts/measure-words'
 import { countOf } from '../amounts/numbers'
+import type { Rule } from '../find-by-rules'
+import { oneOf } from '../one-of'
 
 const N = '([0-9]{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 3月15打车 is a day, but 3月15元 was paid. */
-const GOES_ON = `[\\d.]| ?(?:[元块毛角分万千百]|${MEASURE})`
-export const DAY_OF_MONTH = `${N}(?:[日号]|(?!${GOES_ON}))`
-/** 3号线 and 95号油 are no days, and 三日游 is none either. */
-const DAY = '(?:号(?!线|楼|院|店|房|桌|门|油|汽|电|床|馆|铺|机|球|字)|日(?!元(?!旦)|圆|游|内|租|用))'
+const GOES_ON = `[\\d.]| ?(?:元(?!宵|旦)|[块毛角分万千百]|${MEASURE})`
+/** 3月15 and 三月十五 say no 日, but in 三月一共 no day is named. */
+export const DAY_OF_MONTH = `${N}(?:[日号]|(?<=\\d|十.?)(?!${GOES_ON}))`
+/** 3号线, 95号油 and 三日游 name no day; 3号线上购物, 5号油费 and 5日游泳 do. */
+const NO_DAY = oneOf`
+  号(?:线(?![上下])|楼(?![上下])|院(?!线)|店(?!里)|房(?![租贷东])|门(?![票诊])|油(?![费钱])|汽油|电(?![费影话])|机(?![票场])|球(?![鞋场])|[桌床馆铺])
+  日(?:元(?![旦宵])|圆(?!珠)|游(?![泳戏乐])|内(?![衣裤存])|用品|租(?![房车]))`
+const DAY = `(?!${NO_DAY.source})[号日]`
 const WEEKDAYS = '日一二三四五六'
 const WORDS: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 刚: 0, 明: 1, 大后: 3, 后: 2 }
 
@@ -56,10 +61,6 @@ export const DAY_RULES: Rule<string>[] = [
     ([month, day], today) => nearestDay(Number(month), Number(day), today),
   ],
   [
-    /(大前|(?<![之以目])前|昨|今|明|大后|(?<![以然之最随])后)(?:天|日|晚上?|夜|早上?|儿个?)|(刚)(?:刚|才)/g,
-    ([word, just], today) => addDays(today, WORDS[word || just!]!),
-  ],
-  [
     new RegExp(`${N}(天|个?(?:周|星期|礼拜)|个月)(?:以|之)?前`, 'g'),
     ([count, unit], today) =>
       unit === '个月'
@@ -67,8 +68,12 @@ export const DAY_RULES: Rule<string>[] = [
         : addDays(today, -countOf(count) * (unit === '天' ? 1 : 7)),
   ],
   [
-    // 疯狂星期四 is a meal.
-    /(?<!疯狂)(上上|上|这|本|下)?个?(?:周|星期|礼拜)([一二三四五六日天末])/g,
+    /(大前|(?<![之以目])前|昨|今|明|大后|(?<![以然之最随])后)(?:天|日|晚上?|夜|早上?|儿个?)|(刚)(?:刚|才)/g,
+    ([word, just], today) => addDays(today, WORDS[word || just!]!),
+  ],
+  [
+    // 疯狂星期四 is a meal, and 记一下周一 means no week to come.
+    /(?<!疯狂)(上上|上|这|本|(?<!一)下)?个?(?:周|星期|礼拜)([一二三四五六日天末])/g,
     ([week, name], today) => {
       const weekday = name === '天' ? 0 : name === '末' ? 6 : WEEKDAYS.indexOf(name!)
       if (!week) return addDays(today, -((weekdayOf(today) - weekday + 7) % 7))

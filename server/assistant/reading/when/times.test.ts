@@ -13,6 +13,7 @@ test.each([
   ['一点点奶茶', undefined],
   ['三点五元', undefined],
   ['午饭23.5点心8', undefined],
+  ['早上8点二十块早饭', '08:00'],
 ])('%s is %s', (text, time) => {
   expect(findTimes(text).map(({ value }) => value)).toEqual(time ? [time] : [])
 })

@@ -4,7 +4,7 @@ import type { Found } from '../places'
 
 const N = '(\\d{1,2}|[一二两三四五六七八九十]{1,3})'
 /** 一点点 is a brand, 一点 a little, and 三点五 an amount: minutes have two digits. */
-const OCLOCK = `(?<![\\d.])(?:(?<=[午晨里])|(?!一点(?![半钟])))${N}[点时](?![点心]|[一二三四五六七八九](?![十分刻])|[零一二三四五六七八九\\d]+(?:元|块|万|千))(半|[一三]刻|${N}(?!\\d)分?)?钟?多?`
+const OCLOCK = `(?<![\\d.])(?:(?<=[午晨里])|(?!一点(?![半钟])))${N}[点时](?![点心]|[一二三四五六七八九](?![十分刻])|[零一二三四五六七八九\\d]+(?:元|块|万|千))(半|[一三]刻|${N}(?![\\d零一二三四五六七八九十元块毛])分?)?钟?多?`
 const CLOCK = new RegExp(`(?<![\\d:])(\\d{1,2}):(\\d{2})(?::\\d{2})?(?!\\d)|${OCLOCK}`, 'g')
 
 /** When people mostly do what they name without a time. */
