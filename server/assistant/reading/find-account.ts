@@ -13,7 +13,7 @@ export interface NamedAccount extends Place {
 const names = BANK_ALIASES.flatMap(([, aliases]) => aliases.split(' ')).filter((name) => !/^[a-z]/.test(name))
 const CARD = '(?:储蓄卡|信用卡|借记卡|银行卡|工资卡|卡|银行)'
 /** 中信 and 兴业 are names of many things; with 银行, 行 or a card they are banks. */
-const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|\\p{Script=Han}{2,4}银行${CARD}?`
+const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|(?!\\p{Script=Han}{0,3}[去到在从给跑])\\p{Script=Han}{2,4}银行${CARD}?`
 const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
 const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡|wx|zfb'
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'

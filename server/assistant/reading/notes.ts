@@ -2,14 +2,14 @@ import type { CategoryRow } from '@/ledger/types'
 import { oneOf } from './one-of'
 
 /** Behind these, 花 is a flower and no verb. */
-const FLOWER = '[买送鲜插米棉雪烟菊瑰]'
+const FLOWER = '[买送鲜插米棉雪烟菊瑰束朵]'
 const all = (words: RegExp) => new RegExp(words, 'giu')
 
 /** What is said to the assistant, and not about the money. */
 const TO_THE_ASSISTANT = all(oneOf`
   ^\s*(?:嘿|嗨|hey|hi)?[\s,，]*siri[\s,，]* 小[艺爱](?:小艺|同学)?[\s,，]* (?:麻烦|请)?帮我 (?:麻烦|请)(?=记|生成|创建)
   禾禾 记账 记一下 记一?笔 (?:生成|创建)?一?[笔个]?(?:记账)?草稿 (?:先不|先别)入账 入账前\S* ^\s*\d{1,2}[.、)](?=\s*[^\d\s])
-  对[吗吧] 是吗 谢谢 好的 [哦噢]?不对 [说记写]错了`)
+  把(?=\s) 记[上下]来? [补漏]记了? 忘了?记 补一?笔 对[吗吧] 是吗 谢谢 好的 [哦噢]?不对 [说记写]错了`)
 
 /** The record has a time for these, and the amount says how exact it is. */
 const TOLD_ELSEWHERE = all(oneOf`

@@ -36,7 +36,7 @@ const PURPOSES: [Purpose, RegExp][] = [
   [
     'INCOME',
     oneOf`
-      (?<!买\S{0,8})给了?我(?:[转发打包塞]|$|红包|钱|${ALLOWANCE})
+      (?<!买\S{0,8})给了?我(?:[转发打包塞]|了?$|红包|钱|${ALLOWANCE})
       (?<!给\S{0,4})${RELATIVE}(?:给了?$|给了?的?${ALLOWANCE}|发了?个?\S{0,3}${PRESENT})
       (?<!我)给的\S{0,3}红包 红包收 [抢领收中]了?到?\S{0,3}红包 捡[到了] 领了?到?(?:低保|补贴|奖金|工资) [签领]到\S{0,2}领了 收小费
       (?:公司|单位|老板)发(?!快递|货) 公积金(?:提取|取) 取了?公积金
@@ -77,8 +77,9 @@ export function readPurpose(words: string, isKnown: boolean): Purpose | undefine
 }
 
 /** 我想买个 3000 的手机, and 终于买了. */
-const NOT_YET =
-  /(?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]|差点|没舍得|[没不]买(?!到)/
+const NOT_YET = oneOf`
+  (?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]
+  (?:[明后]天|下个?(?:周|月|星期).?)[要得] 还没[买交付] [没不]买(?!到) 没舍得 差点`
 const DONE_AFTER_ALL = /终于|已经|(?<!差点.*)[买花交还吃去到]了(?!没)/
 
 /** Whether words tell of money that is still there. */

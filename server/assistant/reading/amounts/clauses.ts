@@ -9,8 +9,8 @@ const OWN_SHARE = /(?:到手价?|实发|自[费付]|自己[付出掏]了?|个人
 
 /** Where these stand before an amount, it is the one that was paid, and the one said before is not. */
 const IN_THE_END = oneOf`
-  [哦噢啊呃额嗯]?不对 [说记写]?错了 实际 实付 (?:${DEDUCTION}\s*)?${OWN_SHARE} 最后 我(?:只|自己)?[付出掏摊]了?
-  (?:满|打\S{0,3})?[券折减]后 打完折 [扣交]?完?税后? aa制?(?:下来|后)? 每人 人均 平摊 均摊`
+  [哦噢啊呃额嗯]?不对 [说记写]?错了 实际 实付 (?:${DEDUCTION}\s*)?${OWN_SHARE} 最后 我(?:只|自己)?[付出掏摊]了?(?:一半)?
+  (?:满|打\S{0,3})?[券折减]后 打完折 (?:[扣交]完?)?税后 扣完税 aa制?(?:下来|后)? 每人 人均 平摊 均摊`
 
 /** Words around an amount that don't tell what it was for. */
 const FILLING = oneOf`

@@ -15,7 +15,7 @@ export interface Amount extends Found<Figure> {
 
 /** Whoever dictates makes no pause: 打车三十五然后吃饭. So a spoken number is an amount where one of these follows. */
 const NEXT = oneOf`
-  $ [^\p{L}\d] [的买吃用给交钱又再还整和跟坐去喝看点请充修洗寄换剪] 包邮 一${MEASURE} 一共 总共 然后 接着 后来 另外
+  $ [^\p{L}\d] [的买吃用给交钱又再还整和跟坐去喝看点请充修洗寄换剪] 包邮 一${MEASURE} 一共 总共 然后 接着 后来 另外 顺便
   [早中下晚][上午饭餐] [今昨前]天 坐车 ${THING}`
 /** Words that begin with a number: 8块三明治 costs 8, not 8.3. */
 const NUMBER_WORD = oneOf`
@@ -45,7 +45,7 @@ const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿|\\ufe0f)`, 'u')
 const IN_A_NAME =
   /(?:[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const SPOKEN_ENDS = new RegExp(`^ *${NEXT.source}`, 'u')
-const PAID = new RegExp(`(?:[花付交用]了|花费|${THING}) ?$`)
+const PAID = new RegExp(`(?:[花付交]了?|用了|花费|${THING}) ?$`)
 /** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
 const MEAL = /(?<![今明昨前])[早午晚] ?$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/

@@ -34,7 +34,9 @@ export const isPriceOnly = (amounts: Amount[], text: string) =>
 
 function isPrice(amount: Amount, text: string): boolean {
   const before = text.slice(0, amount.start)
-  return PER_PIECE.test(text.slice(amount.end)) || EACH.test(before) || isOneOfSeveral(before, text)
+  // 一个15一个20 tells the pieces one by one.
+  const isPerPiece = PER_PIECE.test(text.slice(amount.end)) && !ONE_OF.test(before)
+  return isPerPiece || EACH.test(before) || isOneOfSeveral(before, text)
 }
 
 /** 买了 2 杯，一杯 18. Where each has its own price, the pieces are told one by one. */

@@ -6,7 +6,7 @@ import type { Amount } from './find-amounts'
 /** 原价 100 and 满 100 减 20 were not paid. */
 const NOT_PAID = oneOf`
   原价 标价 吊牌价 市场价 油价 [充满存][^,，。]{0,6}送 (?<!加)满 [减抵] 立减 优惠 便宜 抵扣 打折 省下?
-  余额 还剩 剩下? 预算 限额 不是 超过? 比[^,，。]{1,8}[多少] (?<!不)[多少]花`
+  余额 里还?有 还剩 剩下? 预算 限额 不是 超过? 比[^,，。]{1,8}[多少] (?<!不)[多少]花`
 const BEFORE_UNPAID = new RegExp(`${NOT_PAID.source}了?[是为]? ?$`, 'u')
 
 /** Beside what was paid, these say how; alone they are paid themselves. */
