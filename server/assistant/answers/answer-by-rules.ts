@@ -4,26 +4,18 @@ import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
 import { asks } from '../reading/asks'
 import { findCategory } from '../reading/find-category'
-import { blankOut, plainText } from '../reading/plain-text'
+import { blankOut } from '../reading/places'
+import { plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
 import { WHERE_ELSE } from '../reading/questions'
 import type { Answer } from './answer'
 import { answerQuestion } from './answer-question'
 import { completeQuestion } from './complete-question'
+import { findCorrected, findElsewhere, isArithmetic } from './elsewhere'
 import { findPeriods } from './periods'
 import { isQuestion, readWish, tells } from './read-question'
 import { readNames } from './subject'
-import {
-  CANNOT_CHANGE,
-  changesRecord,
-  corrects,
-  findElsewhere,
-  greet,
-  isArithmetic,
-  notUnderstood,
-  recordTemplate,
-  SAY_AGAIN,
-} from './texts'
+import { greet, notUnderstood, recordTemplate } from './texts'
 
 /**
  * Answers from the book alone, without any model. What the rules don't understand they say. `before` holds what the person
@@ -37,8 +29,8 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   if (wish === 'TEMPLATE') return { content: recordTemplate(book.currency) }
   if (isPeriod(text, today)) return answerQuestion(asked, 'CHECK_UP')
   if (isArithmetic(text)) return { content: notUnderstood(book.currency) }
-  if (corrects(text)) return { content: SAY_AGAIN }
-  if (changesRecord(text)) return { content: CANNOT_CHANGE }
+  const corrected = findCorrected(text)
+  if (corrected) return { content: corrected }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere =
@@ -53,7 +45,7 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
 /** A month, and nothing else. */
 function isPeriod(text: string, today: string): boolean {
   const periods = findPeriods(text, today)
-  return periods.length > 0 && !/[\p{L}\d]/u.test(blankOut(text, periods).replace(/[那呢]/g, ''))
+  return periods.length > 0 && !/[\p{L}\d]/u.test(blankOut(text, periods).replace(/[从那呢]/g, ''))
 }
 
 /** 这个月餐饮 says no more than what is looked for. */

@@ -3,11 +3,12 @@ import { adviseOn } from '../figures/advise'
 import type { Asked } from '../figures/asked'
 import { compare } from '../figures/compare'
 import type { Detail } from '../figures/details'
-import { lookUp, type Subject } from '../figures/look-up'
+import { lookUp, lookUpEach, type Subject } from '../figures/look-up'
 import { ALL, monthIn, monthPeriod, yearPeriod, type Period } from '../figures/period'
 import { reckonItem } from '../figures/reckon-item'
 import { reportMonth } from '../figures/report-month'
-import { blankOut, plainText } from '../reading/plain-text'
+import { blankOut } from '../reading/places'
+import { plainText } from '../reading/plain-text'
 import type { Answer } from './answer'
 import { pairUp } from './pair-up'
 import { findPeriods } from './periods'
@@ -42,16 +43,13 @@ function readTopic(asked: Asked, wish: Wish): Topic {
   const periods = findPeriods(blankOut(text, quotes), today)
   const names = readNames(asked)
   const type = readType(text)
-  // Expenses and incomes may have categories of the same name.
-  names.categories.sort((a, b) => Number(b.type === type) - Number(a.type === type))
+  // 发了多少红包 asks for no income, though a category of incomes has that name.
+  if (type) names.categories = names.categories.filter((category) => category.type === type)
   const takesAnyWord = wish !== 'CHECK_UP' && wish !== 'ADVICE'
   return {
     text,
     periods: periods.map(({ value }) => value),
-    // The share of one category is seen beside the others.
-    subjects: /占比|比例|百分之/.test(text)
-      ? []
-      : findSubjects(blankOut(message, periods), names, takesAnyWord),
+    subjects: findSubjects(blankOut(message, periods), names, takesAnyWord),
   }
 }
 
@@ -70,7 +68,7 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
     const isYearApart = month && former === monthAfter(month, -12)
     return isYearApart && !subject
       ? reportMonth(asked, month, { besideLastYear: true })
-      : compare(asked, pair, subject)
+      : compare(asked, pair, subject, readType(text))
   }
   return showPeriod(asked, wish, topic)
 }
@@ -97,10 +95,5 @@ async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }:
     const [subject] = subjects
     return lookUp(asked, { period, type, subject, details, looksBack: subject && !periods.length })
   }
-
-  const answers: string[] = []
-  for (const subject of subjects) {
-    answers.push((await lookUp(asked, { period, type, subject, details: [] })).content)
-  }
-  return { content: answers.join('\n') }
+  return lookUpEach(asked, { period, type }, subjects, /一共|总共|合计|加(?!油)/.test(text))
 }

@@ -9,14 +9,13 @@ import {
   readMonth,
   weekdayOf,
 } from '@/ledger/dates'
-import { ONE } from '@/ledger/figures'
 import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
-import { readNumber } from '../reading/numbers'
+import { DAY_OF_MONTH } from '../reading/when/day-rules'
+import type { Rule } from '../reading/find-by-rules'
+import { countOf } from '../reading/amounts/numbers'
 import { FEAST, feastIn } from './feasts'
 
 const N = '(\\d{1,2}|[一二三四五六七八九十两]{1,3})'
-
-type Rule = [pattern: RegExp, read: (groups: string[], today: string) => Period | undefined]
 
 const spanOf = (months: [first: string, last: string], name?: string): Period => ({
   first: `${months[0]}-01`,
@@ -41,10 +40,13 @@ const lastDays = (today: string, days: number): Period => ({
   name: `最近 ${days} 天`,
 })
 
-/** How people name a time. The more exact come first; what one has read the next ones leave alone. */
-export const PERIOD_RULES: Rule[] = [
+/** How people name a time. */
+export const PERIOD_RULES: Rule<Period>[] = [
   [/(?<![\p{Script=Han}\d])到(?:现在|目前|今天)(?:为止)?/gu, () => ALL],
-  [/(?<=[到至])(?:现在|目前)(?:为止)?/g, (_, today) => ({ first: today, last: today, name: '今天' })],
+  [
+    /(?<=[到至])(?:现在|目前|今(?![天日年早晚儿]))(?:为止)?/g,
+    (_, today) => ({ first: today, last: today, name: '今天' }),
+  ],
   [
     // 圣诞礼物 are things that one buys.
     new RegExp(
@@ -58,11 +60,11 @@ export const PERIOD_RULES: Rule[] = [
     },
   ],
   [
-    /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|至今|以来/g,
+    /全部(?:历史|记录|账目|时间)|所有(?:历史|记录|账目|时间)|全?历史累?计?|累计|一直以来|(?<![年月周日号])(?:至今|以来)/g,
     () => ALL,
   ],
   [
-    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${N}[日号])份?)`, 'g'),
+    new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${DAY_OF_MONTH})份?)`, 'g'),
     ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
   ],
   [
@@ -76,19 +78,38 @@ export const PERIOD_RULES: Rule[] = [
     },
   ],
   [
+    // 一二月份, 1到3月.
+    /(今年|去年|前年)?(?<![\d一二三四五六七八九十])(?:(十一?|[一二三四五六七八九])([二三四五六七八九]|十[一二]?)|(\d{1,2})[、到至~-](\d{1,2}))月份?(?!\d)/g,
+    ([word, one, other, first, last], today) => {
+      const [from, to] = [countOf(one || first), countOf(other || last)]
+      if (from >= to || to > 12) return undefined
+      const year = word ? yearOf(word, today) : yearOfMonth(to, today)
+      return spanOf([monthText(year, from), monthText(year, to)])
+    },
+  ],
+  [/(去年|今年)年?初|年初/g, ([year], today) => monthPeriod(monthText(yearOf(year!, today), 1))],
+  [
+    /(上上|上|本|这)?个?月(初|中|底|末)/g,
+    ([which, part], today) => {
+      const month = monthAfter(monthOf(today), monthsBack(which!))
+      const [first, last] = { 初: [1, 10], 中: [11, 20] }[part!] ?? [21, 31]
+      return daysOf(dayIn(month, first!), dayIn(month, last!))
+    },
+  ],
+  [
     /(去年|前年)的?(?:这个?|本)月/g,
     ([year], today) => monthPeriod(monthText(yearOf(year!, today), readMonth(today).month)),
   ],
   [
-    new RegExp(`(今年|去年|前年)${N}月(?!${N}[日号])份?`, 'g'),
+    new RegExp(`(今年|去年|前年)${N}月(?!${DAY_OF_MONTH})份?`, 'g'),
     ([year, month], today) => monthOfNumber(yearOf(year!, today), countOf(month!)),
   ],
   [
-    new RegExp(`(?<![\\d个近])${N}月(?!${N}[日号]|饼|租|票|卡)份?`, 'g'),
+    new RegExp(`(?<![\\d个近])${N}月(?!${DAY_OF_MONTH}|饼|租|票|卡)份?`, 'g'),
     ([month], today) => monthOfNumber(yearOfMonth(countOf(month!), today), countOf(month!)),
   ],
   [
-    new RegExp(`(上上|上|本|这|当)个?月(?!的?${N}[日号])`, 'g'),
+    new RegExp(`(上上|上|本|这|当)个?月(?!的?${DAY_OF_MONTH})`, 'g'),
     ([which], today) => monthPeriod(monthAfter(monthOf(today), monthsBack(which!))),
   ],
   [
@@ -169,5 +190,3 @@ function yearOfMonth(month: number, today: string): number {
 
 const monthOfNumber = (year: number, month: number) =>
   month >= 1 && month <= 12 ? monthPeriod(monthText(year, month)) : undefined
-
-const countOf = (text: string) => Number((readNumber(text) ?? 0n) / ONE)

@@ -1,30 +1,22 @@
 import { dayName } from '@/ledger/date-names'
 import type { Period } from '../figures/period'
-import { findEachDay, type Found } from '../reading/days'
-import { blankOut } from '../reading/plain-text'
+import { findEachDay } from '../reading/when/days'
+import { findByRules } from '../reading/find-by-rules'
+import { blankOut, type Found } from '../reading/places'
 import { PERIOD_RULES } from './period-rules'
 
 /** The periods that a question names, in its order. A single day is one, too. */
 export function findPeriods(text: string, today: string): Found<Period>[] {
-  const found: Found<Period>[] = []
-  for (const [pattern, read] of PERIOD_RULES) {
-    for (const match of text.matchAll(pattern)) {
-      const [start, end] = [match.index, match.index + match[0].length]
-      if (found.some((other) => start < other.end && other.start < end)) continue
-      const value = read(
-        match.slice(1).map((group) => group ?? ''),
-        today,
-      )
-      if (value) found.push({ start, end, value })
-    }
-  }
-  const days = findEachDay(blankOut(text, found), today).map(({ value, ...place }) => ({
+  // 今年以来 goes as far as 今年到今天.
+  const plain = text.replace(/(?<=[年月周日号])以来/g, '到今')
+  const found = findByRules(PERIOD_RULES, plain, today)
+  const days = findEachDay(blankOut(plain, found), today).map(({ value, ...place }) => ({
     ...place,
     value: { first: value, last: value, name: dayName(value) },
   }))
   return joinRanges(
     [...found, ...days].sort((a, b) => a.start - b.start),
-    text,
+    plain,
   )
 }
 
@@ -36,7 +28,8 @@ function joinRanges(found: Found<Period>[], text: string): Found<Period>[] {
     const isRange = former && /^ *(?:到|至|~|—|-) *$/.test(text.slice(former.end, period.start))
     if (isRange && former.value.first <= period.value.first) {
       const { first, name } = former.value
-      former.value = { first, last: period.value.last, name: `${name}至${period.value.name}` }
+      const beginning = name.replace(/（.*）$|至.*$/, '')
+      former.value = { first, last: period.value.last, name: `${beginning}至${period.value.name}` }
       former.end = period.end
     } else joined.push(period)
   }

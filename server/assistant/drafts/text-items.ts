@@ -6,7 +6,7 @@ import type { TextDraftChange, TextDraftItem } from '@/protocol/ai-drafts'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { composeDraft } from '../reading/compose-draft'
 import { findCategory, otherCategory } from '../reading/find-category'
-import type { Surroundings } from '../reading/read-sentence'
+import type { Surroundings } from '../reading/surroundings'
 
 /** What was understood, in the form in which the person looks through it. */
 export const itemOf = (draft: SentenceDraft): TextDraftItem => ({

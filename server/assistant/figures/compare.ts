@@ -1,8 +1,9 @@
 import { dayName } from '@/ledger/date-names'
+import type { CategoryRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
 import type { Answer } from '../answers/answer'
 import type { Asked } from './asked'
-import { lookUp, type Subject } from './look-up'
+import { lookUp, TYPE_NAMES, type Subject } from './look-up'
 import type { Period } from './period'
 import { isEmpty } from './report-month'
 import { sumUp, type Sum } from './summary'
@@ -14,6 +15,7 @@ export async function compare(
   asked: Asked,
   [now, former]: [Period, Period],
   subject?: Subject,
+  type?: CategoryRow['type'],
 ): Promise<Answer> {
   const { database, book, today } = asked
   const summaries = [
@@ -31,6 +33,8 @@ export async function compare(
 
   const { currency } = book
   const [a, b] = summaries
+  const isSpent = Boolean(a.EXPENSE.count || b.EXPENSE.count)
+  const main = type ?? (isSpent ? 'EXPENSE' : 'INCOME')
   const money = (minor: bigint) => tellAmount(minor, currency)
   const row = (name: string, one: bigint, other: bigint) =>
     `| ${name} | ${money(one)} | ${money(other)} | ${tellChange(one - other, money)} |`
@@ -42,7 +46,7 @@ export async function compare(
   const isUnfinished = now.first <= today && today < now.last
   return {
     content: [
-      `${now.name}${subject ? `「${subject.name}」` : ''}支出比${former.name}${tellChange(a.EXPENSE.amount - b.EXPENSE.amount, money)}。`,
+      `${now.name}${subject ? `「${subject.name}」` : ''}${TYPE_NAMES[main]}${tellChangeFrom(former, a[main].amount - b[main].amount, money)}。`,
       `| | ${now.name} | ${former.name} | 变化 |`,
       '|---|---|---|---|',
       ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),
@@ -55,6 +59,9 @@ export async function compare(
     ].join('\n'),
   }
 }
+
+const tellChangeFrom = ({ name }: Period, change: bigint, money: (minor: bigint) => string) =>
+  change ? `比${name}${tellChange(change, money)}` : `与${name}持平`
 
 function tellChange(change: bigint, money: (minor: bigint) => string): string {
   if (!change) return '持平'

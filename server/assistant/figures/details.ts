@@ -1,6 +1,6 @@
 import { roundDivide } from '@/ledger/cents'
 import { dayName, fullMonthName } from '@/ledger/date-names'
-import { addDays, mondayOf, monthOf } from '@/ledger/dates'
+import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import type { TransactionRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
@@ -15,6 +15,8 @@ interface Context {
   /** The days of the period that have been, and have records. */
   days: Period
   currency: string
+  /** All of the period, where the sum is a part of it. */
+  whole: Side
 }
 
 const MOST_LINES = 5
@@ -25,6 +27,11 @@ export const DETAILS = {
     '## 按分类',
     ...tellShares(categories, amount, currency),
   ],
+
+  SHARE: (side: Side, { currency, whole }: Context) =>
+    side === whole
+      ? tellShares(side.categories, side.amount, currency)
+      : [`占总额 ${tellAmount(whole.amount, currency)} 的 ${percentOf(side.amount, whole.amount)}%。`],
 
   ACCOUNTS: ({ accounts, amount }: Side, { currency }: Context) => [
     '## 按账户',
@@ -42,6 +49,18 @@ export const DETAILS = {
     const count = countDays(days)
     return [`日均 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**，按 ${count} 天计。`]
   },
+
+  MONTHLY_AVERAGE: (side: Side, { days, currency }: Context) => {
+    const months = wholeMonths(days)
+    const sums = addUpBy(side.days, monthOf)
+    const amount = months.reduce((sum, month) => sum + (sums.get(month) ?? 0n), 0n)
+    const average = months.length && roundDivide(amount, 1n, BigInt(months.length))
+    return average ? [`平均每月 **${tellAmount(average, currency)}**，按 ${months.length} 个整月计。`] : []
+  },
+
+  EACH: ({ amount, count }: Side, { currency }: Context) => [
+    `平均每笔 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**。`,
+  ],
 
   WITHOUT_LARGEST: ({ amount, largest }: Side, { days, currency }: Context) => {
     const [row] = largest
@@ -88,6 +107,14 @@ function tellShares(sums: Sum[], whole: bigint, currency: string): string[] {
     .slice(0, MOST_LINES)
     .map(({ name, amount }) => `- ${name} ${tellAmount(amount, currency)}，占 ${percentOf(amount, whole)}%`)
   return sums.length > MOST_LINES ? [...lines, `- 另有 ${sums.length - MOST_LINES} 项`] : lines
+}
+
+function wholeMonths({ first, last }: Period): string[] {
+  const months: string[] = []
+  for (let month = monthOf(first); dayIn(month, 31) <= last; month = monthAfter(month, 1)) {
+    if (first <= `${month}-01`) months.push(month)
+  }
+  return months
 }
 
 function addUpBy(days: Map<string, bigint>, nameOf: (day: string) => string): Map<string, bigint> {

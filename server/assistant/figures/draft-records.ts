@@ -6,7 +6,8 @@ import { openJournal } from '../../books/journal'
 import { capabilitiesOf } from '../../books/rights'
 import { readPreferences } from '../../preferences/preferences'
 import type { Answer } from '../answers/answer'
-import { readSentence, type Surroundings } from '../reading/read-sentence'
+import { readSentence } from '../reading/read-sentence'
+import type { Surroundings } from '../reading/surroundings'
 import type { Asked } from './asked'
 
 /** What the sentences of a book's members are understood by: its lists, and what the member prefers. */

@@ -23,7 +23,7 @@ export interface LookUp {
 }
 
 const TYPES = ['EXPENSE', 'INCOME'] as const
-const NAMES = { EXPENSE: '支出', INCOME: '收入' }
+export const TYPE_NAMES = { EXPENSE: '支出', INCOME: '收入' }
 
 /** Adds up or lists the records of a period. */
 export async function lookUp(asked: Asked, wanted: LookUp): Promise<Answer> {
@@ -31,9 +31,28 @@ export async function lookUp(asked: Asked, wanted: LookUp): Promise<Answer> {
   if (found) return { content: found }
   const { period, type, subject, looksBack } = wanted
   const about = subject ? `「${subject.name}」的` : ''
-  const nothing = `${period.name}没有${about}${type ? NAMES[type] : '收支'}记录。`
+  const nothing = `${period.name}没有${about}${type ? TYPE_NAMES[type] : '收支'}记录。`
   const earlier = looksBack && (await tellSums(asked, { ...wanted, period: ALL, details: ['LATEST'] }))
   return { content: earlier ? `${nothing}\n${earlier}` : nothing }
+}
+
+/** Tells of one thing after the other, and with `adds` what they come to together. */
+export async function lookUpEach(
+  asked: Asked,
+  wanted: Pick<LookUp, 'period' | 'type'>,
+  subjects: Subject[],
+  adds: boolean,
+): Promise<Answer> {
+  const answers: string[] = []
+  for (const subject of subjects) {
+    answers.push((await lookUp(asked, { ...wanted, subject, details: [] })).content)
+  }
+  if (adds) {
+    const { database, book } = asked
+    const sums = await sumUp(database, book, wanted.period, ...subjects.map(({ selection }) => selection))
+    answers.push(...tellTypes(sums, book.currency, wanted.type).map((sum) => `一共${sum}。`))
+  }
+  return { content: answers.join('\n') }
 }
 
 /** Nothing where no record is found. */
@@ -43,25 +62,32 @@ async function tellSums(
 ): Promise<string | undefined> {
   const { currency } = book
   const summary = await sumUp(database, book, period, subject?.selection)
-  const types = (type ? [type] : TYPES).filter((one) => summary[one].count)
+  const types = typesIn(summary, type)
   if (!types.length) return undefined
 
   const about = subject ? `「${subject.name}」` : ''
   const days = daysOf(summary, period, today)
-  const sums = types.map((one) => {
-    const { amount, count } = summary[one]
-    return `${NAMES[one]} **${tellAmount(amount, currency)}**（${count} 笔）`
-  })
+  const sums = tellTypes(summary, currency, type)
   const balance = summary.INCOME.amount - summary.EXPENSE.amount
   if (types.length > 1) sums.push(`结余 **${tellAmount(balance, currency)}**`)
   const [main] = types
+  const whole = subject && details.includes('SHARE') ? await sumUp(database, book, period) : summary
   return [
     `${period.name}${about}${sums.join('，')}。`,
     ...details
       .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
-      .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency })),
+      .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency, whole: whole[main!] })),
   ].join('\n')
 }
+
+const tellTypes = (summary: Summary, currency: string, type?: CategoryRow['type']) =>
+  typesIn(summary, type).map(
+    (one) =>
+      `${TYPE_NAMES[one]} **${tellAmount(summary[one].amount, currency)}**（${summary[one].count} 笔）`,
+  )
+
+const typesIn = (summary: Summary, type?: CategoryRow['type']) =>
+  (type ? [type] : TYPES).filter((one) => summary[one].count)
 
 /** The whole of a book begins with its first record, and no period goes beyond today. */
 function daysOf(summary: Summary, period: Period, today: string): Period {

@@ -53,7 +53,9 @@ export async function reportMonth(
   const main = summary.EXPENSE.count ? summary.EXPENSE : summary.INCOME
   const content = [
     `${fullMonthName(month)}支出 **${tellAmount(expense, currency)}**，收入 **${tellAmount(income, currency)}**，结余 **${tellAmount(income - expense, currency)}**。`,
-    ...details.flatMap((detail) => DETAILS[detail](main, { days: monthPeriod(month), currency })),
+    ...details.flatMap((detail) =>
+      DETAILS[detail](main, { days: monthPeriod(month), currency, whole: main }),
+    ),
     ...(suggests ? suggestSavings(summary, currency).map((line) => `- ${line}`) : []),
   ].join('\n')
   if (!besideLastYear) return { content, card_type: 'FINANCIAL_REPORT', card_data: card }

@@ -9,6 +9,8 @@ import { monthsOf } from '../../books/months'
 import type { Database } from '../../database/database'
 import type { Period } from './period'
 
+type Matcher = ReturnType<typeof matcher>
+
 /** Which records are meant, by the rules of the search. */
 export type Selection = Pick<LocalSearchFilters, 'category_id' | 'account_id' | 'tag' | 'keyword'>
 
@@ -36,22 +38,23 @@ const MOST_LARGEST = 5
 
 /**
  * Adds up what the charts count: expenses and incomes, no moves between accounts and no opening balances. A long period
- * is read month by month, so that others are heard in between.
+ * is read month by month, so that others are heard in between. Of several selections each record counts once.
  */
 export async function sumUp(
   database: Database,
   book: Membership,
   period: Period,
-  selection: Selection = {},
+  ...selections: (Selection | undefined)[]
 ): Promise<Summary> {
   const journal = openJournal(database, book)
   const names = readNames(journal)
+  const wanted = selections.flatMap((selection) => (selection ? matcher(readSearchQuery(selection)) : []))
   for (let attempt = 1; ; attempt += 1) {
     const seq = journal.latestSeq()
     const tally = openTally(names)
     let begun = performance.now()
     for (const { first, last } of monthsOf(database, book.id, period)) {
-      for (const row of select(journal.listDays(first, last), selection, names)) tally.add(row)
+      for (const row of select(journal.listDays(first, last), wanted, names)) tally.add(row)
       if (performance.now() - begun < TURN_MS) continue
       await setImmediate()
       begun = performance.now()
@@ -67,11 +70,13 @@ function readNames(journal: Journal): EntryNames {
   return { categories: named(journal.listLive('category')), accounts: named(journal.listLive('account')) }
 }
 
-function select(rows: TransactionRow[], selection: Selection, names: EntryNames): TransactionRow[] {
+function select(rows: TransactionRow[], wanted: Matcher[], names: EntryNames): TransactionRow[] {
   const counted = rows.filter(({ type, is_initial }) => type !== 'TRANSFER' && !is_initial)
-  if (!Object.values(selection).some(Boolean)) return counted
-  const isWanted = matcher(readSearchQuery(selection))
-  return counted.filter((row) => isWanted(createEntry(row, names)))
+  if (!wanted.length) return counted
+  return counted.filter((row) => {
+    const entry = createEntry(row, names)
+    return wanted.some((isWanted) => isWanted(entry))
+  })
 }
 
 function openTally(names: EntryNames) {

@@ -1,7 +1,8 @@
-import { findAmounts, type Amount } from './amounts'
-import { findDays } from './days'
-import { blankOut, plainText } from './plain-text'
-import { findTimes } from './times'
+import { findAmounts, type Amount } from './amounts/find-amounts'
+import { findDays } from './when/days'
+import { blankOut } from './places'
+import { plainText } from './plain-text'
+import { findTimes } from './when/times'
 
 /** The amounts that a message names; its days and times are none. */
 export function amountsSaid(message: string, today: string): Amount[] {

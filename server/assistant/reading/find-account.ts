@@ -1,7 +1,7 @@
 import { BANK_ALIASES } from '@/ledger/matching/bank-aliases'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
 import type { AccountRow } from '@/ledger/types'
-import type { Place } from './days'
+import type { Place } from './places'
 
 export interface NamedAccount extends Place {
   /** Nothing when the book has none, or several, that it can mean. */
@@ -13,9 +13,9 @@ export interface NamedAccount extends Place {
 const names = BANK_ALIASES.flatMap(([, aliases]) => aliases.split(' ')).filter((name) => !/^[a-z]/.test(name))
 const CARD = '(?:储蓄卡|信用卡|借记卡|银行卡|工资卡|卡|银行)'
 /** 中信 and 兴业 are names of many things; with 银行, 行 or a card they are banks. */
-const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|\\p{Script=Han}{2,4}银行${CARD}?`
+const BANK = `(?:${names.filter((name) => name.endsWith('行')).join('|')})${CARD}?|(?:${names.join('|')})${CARD}|(?!\\p{Script=Han}{0,3}[去到在从给跑])\\p{Script=Han}{2,4}银行${CARD}?`
 const TAIL = '(?:尾号|末四位)?\\s?[(（]?\\d{4}[)）]?(?![\\d.元块])'
-const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡'
+const WALLET = '零钱通|余额宝|微信零钱|支付宝余额|微信|支付宝|花呗|白条|云闪付|零钱|现金|信用卡|工资卡|wx|zfb'
 const PAID = '(?:钱包|账户|里)?(?:支付|付款|付账|付的|付了|付|扣款|扣的|扣了|扣|刷的|刷了)?(?:的)?'
 
 const BY = String.raw`(?:都|全)?(?:是|用的?|刷的?|走|从|通过|入账|到账|打[到进]|[发汇]到|存[到进入]|进)?\s?`
@@ -23,7 +23,12 @@ const BY = String.raw`(?:都|全)?(?:是|用的?|刷的?|走|从|通过|入账|�
 const HINT = new RegExp(`${BY}(?<hint>(?:${BANK})(?:${TAIL})?|尾号\\s?\\d{4}(?:的卡)?|${WALLET})${PAID}`, 'u')
 
 /** What the book's own names don't say. */
-const MEANINGS: Record<string, string> = { 微信: '微信零钱', 支付宝: '支付宝余额' }
+const MEANINGS: Record<string, string> = {
+  微信: '微信零钱',
+  支付宝: '支付宝余额',
+  wx: '微信零钱',
+  zfb: '支付宝余额',
+}
 
 /** The account that a sentence names as the one that paid, or was paid. */
 export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {

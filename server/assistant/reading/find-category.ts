@@ -1,28 +1,10 @@
 import { matchMerchantCategory, pickCaptureCategory } from '@/ledger/matching/match-category'
-import { categoryTagPresets, misfiledTagCategories } from '@/ledger/tag-presets'
 import type { CategoryRow } from '@/ledger/types'
-import { CATEGORY_WORDS } from './category-words'
+import { CLUES } from './clues'
 
-interface Clue {
-  word: string
-  category: string
-}
-
-const CLUES: Clue[] = [
-  ...CATEGORY_WORDS.flatMap(([category, meaning, belonging]) =>
-    `${meaning} ${belonging}`.split(' ').map((word) => ({ word, category })),
-  ),
-  ...[...categoryTagPresets].flatMap(([category, tags]) =>
-    tags.filter((tag) => tag.length > 1).map((word) => ({ word, category })),
-  ),
-  ...[...misfiledTagCategories]
-    .filter(([tag]) => tag.length > 1)
-    .map(([word, category]) => ({ word, category })),
-]
-
-/** Who was there, and where a ride led, say nothing of what was paid for. */
+/** Who was there, where a ride led, and what lowered the price, say nothing of what was paid for. */
 const ASIDE =
-  /[和跟与陪带](?:着|了)?(?:孩子|宝宝|娃|爸|妈|老人|长辈|亲友)+|(?<=车|铁|交|的|票)(?:去|到|回)\S*/g
+  /[减抵]\S{0,4}红包|红包抵\S*|会员价|[和跟与陪带](?:着|了)?(?:孩子|宝宝|娃|爸|妈|老人|长辈|亲友)+|(?<=车|铁|交|的|票)(?:去|到|回)\S*/g
 
 /** The category that the words of an expense or an income name, or lead to. */
 export function findCategory(

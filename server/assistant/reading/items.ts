@@ -1,24 +1,17 @@
-import type { Amount } from './amounts'
-import { isIn, type Place } from './days'
+import { saysSomething, SEPARATOR, tellsOf } from './amounts/clauses'
+import type { Amount } from './amounts/find-amounts'
+import { isIn, type Place } from './places'
 
 /** One thing that was paid: its amount, and the stretch of text that tells of it. */
 export interface Item extends Place {
   amount: Amount
 }
 
-export const SEPARATOR = /[,，;；。、！!？?：:\n+]+/
-const SAYS_SOMETHING = /\p{Script=Han}|[a-z]{2}/u
-/** Words around an amount that don't tell what it was for. */
-const FILLING =
-  /花费?了?|用了?|付了?|出了?|消费|支出|支付|总共|一共|合计|总计|共计|加起来|共|是|了|大概|大约|差不多|左右|的|钱|元|块|我|只|aa制?(?:下来|后)?|每人|人均|平摊|均摊|实际|实付|到手价?|(?:满|打\S{0,3})?[券折减]后|打完折|最后|不对|[说记]?错了|应该/g
 const OF_ALL = /^ *(?:这些|以上)?(?:都|全部|全是|一共|总共|合计|总计|共计|加起来)/
 
 /** Tells the things apart that were paid with these amounts. `when` says where the text, now blank there, named a time. */
 export const findItems = (text: string, paid: Amount[], amounts: Amount[], when: Place[]): Item[] =>
   joinClauses(splitClauses(text, amounts), paid, text, when)
-
-/** Whether a stretch of text tells what something was for. */
-export const tellsOf = (text: string) => SAYS_SOMETHING.test(text.replace(FILLING, ''))
 
 function splitClauses(text: string, amounts: Amount[]): Place[] {
   const cuts = [...text.matchAll(new RegExp(SEPARATOR, 'g'))].filter(
@@ -36,13 +29,13 @@ function joinClauses(clauses: Place[], amounts: Amount[], text: string, when: Pl
   for (const clause of clauses) {
     const own = amounts.filter(isIn(clause))
     const words = text.slice(clause.start, clause.end)
-    const tellsWhenOnly = !SAYS_SOMETHING.test(words) && when.some(isIn(clause))
+    const tellsWhenOnly = !saysSomething(words) && when.some(isIn(clause))
     if (own.length) {
       const parts = splitClause(clause, own, text)
       if (waiting !== undefined) parts[0]!.start = waiting
       items.push(...parts)
       waiting = undefined
-    } else if (tellsWhenOnly || (SAYS_SOMETHING.test(words) && !OF_ALL.test(words))) {
+    } else if (tellsWhenOnly || (saysSomething(words) && !OF_ALL.test(words))) {
       const next = amounts.find(({ start }) => start >= clause.end)
       // 周六：超市 186；周日：聚餐 260.
       const leads = next && (tellsWhenOnly || !items.length || saysLittle(text, clauses, next))

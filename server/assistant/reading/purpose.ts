@@ -1,46 +1,86 @@
 import type { CategoryRow } from '@/ledger/types'
+import { oneOf } from './one-of'
 
 export type Purpose = CategoryRow['type'] | 'LOAN' | 'TRANSFER' | 'SENT' | 'INVESTMENT'
 
-/** Money for a home or a car that the bank lent is a cost like others. */
-const INSTALMENT = /(?:房|车)贷|按揭|月供/
-const LOAN =
-  /借[给出了入来到我款钱走]|[向跟找问]\S{1,6}借|还(?:给|钱|债|清|了?(?:小|老|他|她|我|贷款))|欠[款钱条我他她]/
-const CARD_BILL =
-  /还了?(?:\S{0,4}信用卡|\S{0,2}花呗|\S{0,2}白条|借呗|卡)|(?:信用卡|花呗|白条|借呗)还了|还款|应还/
-const TRANSFER =
-  /提现|取现|取了?(?:点|些|出)?(?:现金|钱)|转[到入出进存至回]|转(?:账|给)?(?:支付宝|微信|零钱|余额宝|银行卡|[招建工农中交]行)|提到|[行卡机]上?取|(?<!寄)存(?:钱|款|了|入|到|进|银行|定期|余额宝)|充[到进值]?(?:余额宝|零钱通)/
-const INVESTMENT = /(?:买|申购|定投|加仓)了?(?:点|些)?(?:基金|股票|理财|国债|债券)|定投/
-/** Money sent to someone can have paid for anything. */
-const SENT = /转账|转给|转了|给(?!我)\S{1,8}转/
+const HOME_HELP = '(?:保姆|阿姨|月嫂|钟点工|保洁|护工|师傅|司机|员工|工人)'
+const PRESENT = '(?:红包|压岁钱)'
+const ALLOWANCE = '(?:压岁钱|生活费|零花钱|零用钱)'
+const RELATIVE = '(?:[爸妈爷奶公婆叔姨姑舅]|老板|领导|公司)'
+const FUNDS = '(?:基金|股票|理财|国债|债券)'
+const SAVINGS = '(?:支付宝|微信|零钱|余额宝|银行卡|[招建工农中交]行)'
 
-/** What others gave, in words that also say what one gives. */
-const RECEIVED =
-  /(?<!买\S{0,8})给了?我(?:[转发打包塞]|$|红包|钱|生活费|零花钱)|(?<!我)给的\S{0,3}红包|红包收|[抢领收]了?到?\S{0,3}红包|捡到|收了?\S{0,2}(?:礼金|礼钱|份子)|(?:礼金|礼钱|份子钱?)收/
-/** Nobody earns interest on what he owes. */
-const SPENT =
-  /(?:保姆|阿姨|月嫂|员工|工人)\S{0,2}工资|(?:贷款?|花呗|借呗|白条|信用卡|分期)的?利息|[还付交]了?\S{0,2}利息|给(?!我)\S{0,8}(?:[发买交包付充寄]|红包)|[发包]了?个?\S{0,3}红包|付给|(?<![已公社外提])交(?:了|房租|水|电|学费|社保)|运费|邮费/
-const EARNED =
-  /工资(?!卡)|薪水|薪资|奖金|年终奖|[奖助]学金|绩效|收入|收到(?!快递|货)|收款|到账|[入进]账(?!前)|退款|退了|退回|退押金|(?<![待可能要需未])报销(?!$)|^(?:公司|单位|医保)?报销|费用?报销|(?:公司|单位|医保)报了|公积金提取|返现|利息|收益|分红|(?<![外专小拍热甩烧贩])卖(?![场家铺店点])|[赚挣]了?|中奖|稿费|外快|压岁钱|收租|收房租|租金收|转给?我|(?<!我)给的|退税|赢了|中了$/
+/** What is done with the money, by the words that tell it. The first line that fits counts. */
+const PURPOSES: [Purpose, RegExp][] = [
+  // Money for a home or a car that the bank lent is a cost like others.
+  ['EXPENSE', oneOf`手续费 房贷 车贷 按揭 月供`],
+  [
+    'LOAN',
+    oneOf`
+      借[给出了入来到我款钱走] [向跟找问]\S{1,6}借
+      还(?:给|钱|债|清|了?(?:小|老|他|她|我|贷款)) ^借(?!书|阅|车) 欠(?!费|缴)
+      [向跟找问]\S{1,6}贷 贷款(?:到|下来|批|放)`,
+  ],
+  // The bill of a card has what is booked already.
+  [
+    'TRANSFER',
+    oneOf`
+      还了?(?:\S{0,4}信用卡|\S{0,2}花呗|\S{0,2}白条|借呗|卡)
+      (?:信用卡|花呗|白条|借呗)(?:还了|账单) 还款 应还 给${SAVINGS}充`,
+  ],
+  [
+    'INVESTMENT',
+    oneOf`(?:买|申购|定投|加仓)了?(?:点|些)?${FUNDS} 定投 赎回 卖了?(?:点|些|出)?${FUNDS}(?!.*[赚亏])`,
+  ],
+  // What others give, in words that also say what one gives.
+  [
+    'INCOME',
+    oneOf`
+      (?<!买\S{0,8})给了?我(?:[转发打包塞]|了?$|红包|钱|${ALLOWANCE})
+      (?<!给\S{0,4})${RELATIVE}(?:给了?$|给了?的?${ALLOWANCE}|发了?个?\S{0,3}${PRESENT})
+      (?<!我)给的\S{0,3}红包 红包收 [抢领收中]了?到?\S{0,3}红包 捡[到了] 领了?到?(?:低保|补贴|奖金|工资) [签领]到\S{0,2}领了 收小费
+      (?:公司|单位|老板)发(?!快递|货) 公积金(?:提取|取) 取了?公积金
+      收了?\S{0,2}(?:礼金|礼钱|份子) (?:礼金|礼钱|份子钱?)收 [租房]客\S{0,4}[交付转给]`,
+  ],
+  [
+    'EXPENSE',
+    oneOf`
+      ${HOME_HELP}\S{0,2}工资 (?:贷款?|花呗|借呗|白条|信用卡|分期)的?利息 [还付交]了?\S{0,2}利息
+      给(?!我)\S{0,8}(?:[发买交包付充寄]|红包) 给了?(?![我的了])\S{1,8}${ALLOWANCE} [发包]了?个?\S{0,3}${PRESENT}
+      付给 (?<![已公社外提])交(?:了|房租|水|电|学费|社保|养老) 运费 邮费 自[费付] 自己[付出掏]`,
+  ],
+  [
+    'INCOME',
+    oneOf`
+      工资(?!卡) 薪水 薪资 奖金 [终度勤]奖 [奖助]学金 绩效 稿费 外快 退休金 养老金 压岁钱 津贴 (?<!用\S*)补[贴助]$ 税前 实发 营业额 营收
+      收入 收到(?!快递|货) 收款 到账 [入进]账(?!前) 转(?:给|了)*我 (?<!我)给的
+      退款 退费 退了 退回 退押金 退税 返[现利了]
+      (?<![待可能要需未])报销(?!$) ^(?:公司|单位|医保)?报销 费用?报销 (?:公司|单位|医保)报了
+      利息 收益 分红 收租 收房租 租金收 出租(?!车|屋)\S*收 理赔 赔付 赔(?:给|了)*我 [商店卖]家赔 [赚挣]了? 中奖 赢了 中了$ ^中$ (?:股票|基金)涨了?
+      (?<![外专小拍热甩烧贩])卖(?![场家铺店点]|\S{1,3}(?:大[妈爷叔姐]|阿姨|师傅|老板|小哥|的$))`,
+  ],
+  [
+    'TRANSFER',
+    oneOf`
+      提现 取现 攒[了下钱] 取了?(?:点|些|出)?(?:现金|钱) 提到 [行卡机]上?取 充[到进值]?(?:余额宝|零钱通)
+      转[到入出进存至回] 转(?:账|给)?到?${SAVINGS}
+      (?<!寄)存(?:钱|款|了|入|到|进|银行|定期|余额宝)`,
+  ],
+  // Money sent to someone can have paid for anything.
+  ['SENT', oneOf`转账 转给 转了 给(?!我)\S{1,8}转`],
+]
+
+/** What the words say is done with the money, if they do. `isKnown` tells whether they have led to a category. */
+export function readPurpose(words: string, isKnown: boolean): Purpose | undefined {
+  const purpose = PURPOSES.find(([, pattern]) => pattern.test(words))?.[0]
+  return purpose === 'SENT' && isKnown ? undefined : purpose
+}
 
 /** 我想买个 3000 的手机, and 终于买了. */
-const NOT_YET =
-  /(?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]|差点|没舍得|[没不]买(?!到)/
+const NOT_YET = oneOf`
+  (?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]
+  (?:[明后]天|下个?(?:周|月|星期).?)[要得] 还没[买交付] [没不]买(?!到) 没舍得 差点`
 const DONE_AFTER_ALL = /终于|已经|(?<!差点.*)[买花交还吃去到]了(?!没)/
 
 /** Whether words tell of money that is still there. */
 export const isNotSpent = (words: string) => NOT_YET.test(words) && !DONE_AFTER_ALL.test(words)
-
-/** What the words say is done with the money, if they do. `isKnown` tells whether they have led to a category. */
-export function readPurpose(words: string, isKnown: boolean): Purpose | undefined {
-  const isInstalment = INSTALMENT.test(words)
-  if (/手续费/.test(words)) return 'EXPENSE'
-  if (!isInstalment && LOAN.test(words)) return 'LOAN'
-  if (!isInstalment && CARD_BILL.test(words)) return 'TRANSFER'
-  if (INVESTMENT.test(words)) return 'INVESTMENT'
-  if (RECEIVED.test(words)) return 'INCOME'
-  if (SPENT.test(words)) return 'EXPENSE'
-  if (EARNED.test(words)) return 'INCOME'
-  if (TRANSFER.test(words)) return 'TRANSFER'
-  return SENT.test(words) && !isKnown ? 'SENT' : undefined
-}

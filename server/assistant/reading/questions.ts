@@ -1,5 +1,5 @@
 import { currencyExponent } from '@/ledger/money'
-import type { Paid } from './paid-amounts'
+import type { Paid } from './amounts/find-paid'
 import type { Purpose } from './purpose'
 
 /** What is no expense and no income, and where it is done. */
@@ -7,7 +7,7 @@ export const WHERE_ELSE: Partial<Record<Purpose, string>> = {
   LOAN: '借出、借入和归还都不算收入或支出。请在「资产」页添加「债权借出」或「信用卡/负债」账户，再用「转账」记到那里。',
   TRANSFER: '这是账户之间的转账，不算收入或支出。请在「资产」页点「转账」来记。',
   SENT: '转账是为了什么？连用途一起说，例如「给房东转账 2500 房租」，我就能记成支出；自己账户之间的转账请在「资产」页记。',
-  INVESTMENT: '买入理财产品不算支出。请在「资产」页的投资资产里记录持仓。',
+  INVESTMENT: '买入、赎回理财产品不算收入或支出。请在「资产」页的投资资产里记录持仓。',
 }
 
 export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): string {
@@ -18,6 +18,8 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
       return '扣掉找回的钱，实际花了多少？'
     case 'UNIT_PRICE':
       return '听到的是单价，一共花了多少？'
+    case 'IN_ONE_ROW':
+      return '哪一笔是多少钱？请一笔一笔地说，例如「打车 15，买菜 30」。'
     default:
       return '各笔加起来和总数对不上，请核对金额后再说一次。'
   }

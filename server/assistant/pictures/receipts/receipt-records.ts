@@ -7,7 +7,7 @@ import type { Draft as RecordDraft } from '../../../records/book-records'
 import { Refusal } from '../../../requests/refusal'
 import { composeDraft, recordOf } from '../../reading/compose-draft'
 import { findCategory, otherCategory } from '../../reading/find-category'
-import type { Surroundings } from '../../reading/read-sentence'
+import type { Surroundings } from '../../reading/surroundings'
 import { chooseAccount } from '../request-reading'
 import type { Receipt } from './receipt-drafts'
 

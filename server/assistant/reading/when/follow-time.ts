@@ -1,5 +1,5 @@
-import { isIn, type Found } from './days'
-import type { Item } from './items'
+import type { Item } from '../items'
+import { isIn, type Found } from '../places'
 import { usualTime } from './times'
 
 /** A sentence in lower case, with the days and times that it names. */

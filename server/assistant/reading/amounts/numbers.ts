@@ -7,7 +7,8 @@ const SCALES: Record<string, bigint> = { 十: 10n, 百: 100n, 千: 1000n, k: 100
 
 const WRITTEN = String.raw`(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?`
 const SPOKEN = '[零〇一二两三四五六七八九]'
-const SCALE = '[十百千万]|[kw](?![a-z])'
+/** In 8百货, 20万达 and 15千层 a word goes on. 3 万 may be parted. */
+const SCALE = '十(?!足)|百(?![货度事香])|千(?![层岛])| ?万(?![达科家圣里])|[kw](?![a-z])'
 
 /** A number in lower-case text, written in whichever way. */
 export const NUMBER = String.raw`(?:${WRITTEN}|${SPOKEN}(?:点${SPOKEN}+)?|(?=十))(?:(?:${SCALE})零?(?:${WRITTEN}|${SPOKEN}(?:点${SPOKEN}+)?)?)*`
@@ -24,7 +25,7 @@ export function readNumber(text: string): Figure | undefined {
   let place = 0n
 
   for (const part of text.match(PARTS) ?? []) {
-    const scale = SCALES[part]
+    const scale = SCALES[part.trim()]
     if (part === '零' && place) {
       place = 0n
     } else if (!scale) {
@@ -44,6 +45,9 @@ export function readNumber(text: string): Figure | undefined {
   const isShort = place && last < 10n * ONE && last % ONE === 0n
   return total + section + (isShort ? last * place : last)
 }
+
+/** A number that counts hours, days or months. */
+export const countOf = (text = '') => Number((readNumber(text) ?? 0n) / ONE)
 
 function readDigits(text: string): Figure | undefined {
   const written = text

@@ -38,7 +38,7 @@ export const meansCurrency = (name: string, currency: string) =>
 
 /** What may stand before an amount, and what behind it, as parts of a pattern. */
 export const CURRENCY_SIGN = anyOf([...CODES.keys(), ...Object.keys(SHARED)].filter((name) => name !== '刀'))
-export const CURRENCY_NAME = anyOf([...CODES.keys()])
+export const CURRENCY_NAME = `(?:${anyOf([...CODES.keys()])}|[¥$](?! ?\\d))`
 
 function anyOf(names: string[]): string {
   const patterns = names

@@ -1,7 +1,7 @@
 import { Failure } from '@/ledger/failure'
 import { writeFigure } from '@/ledger/figures'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
-import type { Amount } from './amounts'
+import type { Amount } from './find-amounts'
 import { currencyName, meansCurrency } from './currencies'
 
 /** The amount in the smallest unit of a book's currency. What it can't hold is refused with a sentence. */

@@ -1,0 +1,23 @@
+import { categoryTagPresets, misfiledTagCategories } from '@/ledger/tag-presets'
+import { CATEGORY_WORDS } from './category-words'
+
+interface Clue {
+  word: string
+  category: string
+}
+
+/** All words that lead to a category, beside its name. */
+export const CLUES: Clue[] = [
+  ...CATEGORY_WORDS.flatMap(([category, meaning, belonging]) =>
+    `${meaning} ${belonging}`.split(' ').map((word) => ({ word, category })),
+  ),
+  ...[...categoryTagPresets].flatMap(([category, tags]) =>
+    tags.filter((tag) => tag.length > 1).map((word) => ({ word, category })),
+  ),
+  ...[...misfiledTagCategories]
+    .filter(([tag]) => tag.length > 1)
+    .map(([word, category]) => ({ word, category })),
+]
+
+/** A word for something that one pays for, as a pattern. */
+export const THING = `(?:${CLUES.flatMap(({ word }) => (word.length > 1 ? word.toLowerCase() : [])).join('|')})`
