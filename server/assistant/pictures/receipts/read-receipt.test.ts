@@ -4,7 +4,9 @@ import { readReceipt } from './read-receipt'
 const TODAY = '2027-01-01'
 
 const read = (text: string, currency = 'CNY') => {
-  const lines = text.split('\n').map((line) => [{ text: line.trim(), left: 0, right: 0, top: 0, bottom: 0 }])
+  const lines = text
+    .split('\n')
+    .map((line) => [{ text: line.trim(), left: 0, right: 0, top: 0, bottom: 0, confidence: 90 }])
   const { items, ...receipt } = readReceipt(lines, TODAY, currency)
   return { ...receipt, items: items.map(({ raw_name, final_amount }) => [raw_name, final_amount]) }
 }

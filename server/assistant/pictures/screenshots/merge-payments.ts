@@ -27,16 +27,6 @@ function isPartOf(payment: PaymentRead, other: PaymentRead): boolean {
     : sumKey(payment) === sumKey(other)
 }
 
-/** Takes the amounts that one reading of a picture lacks from another one of the same picture. */
-export function fillAmounts(payments: PaymentRead[], others: PaymentRead[]): PaymentRead[] {
-  return payments.map((payment) => {
-    const atThatTime = ({ day, time }: PaymentRead) => day === payment.day && time === payment.time
-    const [same, ...more] = others.filter(atThatTime)
-    const isOnlyOne = !more.length && payments.filter(atThatTime).length === 1
-    return payment.amount_minor || !payment.time || !isOnlyOne ? payment : (same ?? payment)
-  })
-}
-
 /** What a payment is known by: its minute, kind and amount. */
 export const paymentKey = ({ day, time, ...payment }: PaymentRead) =>
   [day, time ?? '', sumKey(payment)].join(' ')
