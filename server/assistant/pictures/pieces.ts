@@ -17,6 +17,16 @@ interface Line extends Box {
   words: (Box & Pick<Piece, 'text' | 'confidence'>)[]
 }
 
+/** What the reader is no surer of, in percent, is the edge of the paper or the table under it. */
+const DIRT = 30
+
+/** A line on a photo, without what surrounds the paper. */
+export function withoutDirt(line: Line): Line {
+  const texts = line.words.filter(({ text, confidence }) => confidence > DIRT || /\d/.test(text))
+  const [first, last] = [texts[0], texts.at(-1)].map((word) => line.words.indexOf(word!))
+  return { ...line, words: texts.length ? line.words.slice(first, last! + 1) : [] }
+}
+
 /** The words of a line as they belong together: what stands far apart are columns. */
 export function piecesIn({ words, bbox: { y0: top, y1: bottom } }: Line): Piece[] {
   const pieces: Piece[] = []

@@ -3,22 +3,26 @@ import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
 import { Failure } from '@/ledger/failure'
 import type { App } from '../../requests/routes'
+import { tellOrientation } from './orientation'
 import { pictureArea } from './picture-area'
-import { piecesIn, type Piece } from './pieces'
+import { piecesIn, withoutDirt, type Piece } from './pieces'
+
+/** On photos shadows lie, so that each place is judged by what is around it. */
+const PAPER = { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' }
+/** Whoever expects nothing else takes no figure for a letter. */
+const FIGURES = { tessedit_pageseg_mode: '6', tessedit_char_whitelist: '0123456789.,+-' }
 
 const WRITINGS = {
-  /** Receipts have lines, and shadows on their photos: each place is judged by what is around it. */
-  lines: { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' },
+  /** Receipts have lines. */
+  lines: PAPER,
+  /** The column of their amounts. */
+  prices: { ...PAPER, ...FIGURES },
   /** In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
   scattered: { tessedit_pageseg_mode: '11', thresholding_method: '0' },
   /** Beside black, a pale grey passes for paper in them. */
   pale: { tessedit_pageseg_mode: '11', thresholding_method: '2', thresholding_kfactor: '0.1' },
-  /** A column of amounts. Whoever expects nothing else takes no figure for a letter. */
-  figures: {
-    tessedit_pageseg_mode: '6',
-    thresholding_method: '0',
-    tessedit_char_whitelist: '0123456789.,+-',
-  },
+  /** The column of their amounts. */
+  figures: { ...FIGURES, thresholding_method: '0' },
 }
 export type Writing = keyof typeof WRITINGS
 
@@ -61,7 +65,7 @@ export function createPictureReader(app: App): ReadPicture {
     clearTimeout(idle)
     try {
       const { recognize } = await (reader ??= openReader())
-      const lines = await recognize(picture, WRITINGS[writing], area)
+      const lines = await recognize(tellOrientation(picture), writing, area)
       idle = setTimeout(close, IDLE).unref()
       return lines
     } catch (error) {
@@ -97,7 +101,8 @@ async function openReader() {
   const worker = await Promise.race([opening, dying])
   return {
     terminate: () => worker.terminate(),
-    async recognize(picture: Buffer, parameters: object, rectangle?: Area) {
+    async recognize(picture: Buffer, writing: Writing, rectangle?: Area) {
+      const parameters: object = WRITINGS[writing]
       await worker.setParameters({
         tessedit_char_whitelist: '',
         ...parameters,
@@ -105,11 +110,14 @@ async function openReader() {
         user_defined_dpi: '300',
         debug_file: '/dev/null',
       })
-      const reading = worker.recognize(picture, { rectangle }, { blocks: true, text: false })
+      const isPhoto = writing === 'lines' || writing === 'prices'
+      // Nobody holds a phone quite straight.
+      const options = { rectangle, rotateAuto: isPhoto }
+      const reading = worker.recognize(picture, options, { blocks: true, text: false })
       const { data } = await Promise.race([reading, dying])
       return (data.blocks ?? [])
         .flatMap(({ paragraphs }) => paragraphs)
-        .flatMap(({ lines }) => lines.map(piecesIn))
+        .flatMap(({ lines }) => lines.map((line) => piecesIn(isPhoto ? withoutDirt(line) : line)))
     },
   }
 }

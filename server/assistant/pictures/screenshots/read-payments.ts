@@ -1,7 +1,7 @@
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
-import { findMissed, isOver, proveAmount } from './sure-amounts'
+import { findMissed, isOver, proveAmount } from '../sure-amounts'
 
 /** A payment in the list of an app, as far as it could be read. */
 export interface PaymentRead extends MomentRead {

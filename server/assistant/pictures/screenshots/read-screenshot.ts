@@ -1,7 +1,7 @@
 import type { Piece } from '../pieces'
 import type { Area, Writing } from '../read-pictures'
 import { findAmounts, readPayments, type PaymentRead } from './read-payments'
-import { columnOf } from './sure-amounts'
+import { columnOf } from '../sure-amounts'
 
 type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
 

@@ -1,8 +1,8 @@
-import type { Area } from '../read-pictures'
-import { heightOf, isAtLevel, type Piece } from '../pieces'
+import type { Area } from './read-pictures'
+import { heightOf, isAtLevel, type Piece } from './pieces'
 
-/** How sure a look at the figures has to be alone, and how sure one of two that say the same, in percent. */
-const ALONE = 80
+/** How sure the surer look has to be, in percent: by itself, and where the other one says the same. */
+const ALONE = 88
 const TOGETHER = 60
 
 const FIGURES = /\d[\d.,;:]*/
@@ -38,6 +38,7 @@ export const isOver = (one: Piece, other: Piece) =>
 export function proveAmount(amount: Piece, figures: Piece[]): string | undefined {
   const { text, confidence } = amount
   const again = figures.find((other) => isOver(other, amount))
+  if (confidence >= Math.max(ALONE, again?.confidence ?? 0)) return text
   if (!again) return undefined
   if (again.confidence >= ALONE && PLAIN_AMOUNT.test(again.text)) {
     return /^[-+]/.test(again.text) ? again.text : text.replace(FIGURES, again.text)
