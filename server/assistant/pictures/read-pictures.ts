@@ -44,7 +44,7 @@ const WORDS = createRequire(import.meta.url).resolve(
 export type ReadPicture = (picture: Buffer, writing: Writing, area?: Area) => Promise<Piece[][]>
 
 /**
- * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and up to 400 MB,
+ * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and some 400 MB,
  * which are given back as soon as nobody needs them.
  */
 export function createPictureReader(app: App): ReadPicture {
