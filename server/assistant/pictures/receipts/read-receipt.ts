@@ -140,7 +140,7 @@ function splitLine(text: string) {
   const columns = text
     .slice(0, text.length - figures.length)
     .split(COLUMN)
-    .map((column) => column.replace(/^(?:\p{L}{0,2} ?。)?[\d\s.。、*|]*(?=\D)/u, '').trim())
+    .map((column) => column.replace(/^(?:\p{L}{0,2} ?(?:。|(?=\d{6})))?[\d\s.。、*|]*(?=\D)/u, '').trim())
     .filter((column) => !HOW_MANY.test(column))
   // What follows in other columns are figures that were not read.
   const name =

@@ -7,6 +7,7 @@ import type { Draft } from '../../drafts/drafts'
 import type { Worker } from '../../drafts/jobs'
 import type { ReadPicture } from '../read-pictures'
 import { readEach, requireOwnersBook, type Pictures } from '../request-reading'
+import { joinPhotos } from './join-photos'
 import { readPhoto } from './read-photo'
 import { readReceipt } from './read-receipt'
 
@@ -21,7 +22,7 @@ export const receiptWorker =
       readPhoto((writing, area) => read(picture, writing, area)),
     )
     const { currency } = requireOwnersBook(database, draft)
-    const receipt = readReceipt(pictures.flat(), draft.request.today, currency)
+    const receipt = readReceipt(joinPhotos(pictures), draft.request.today, currency)
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
     const result: Receipt = {
       merchant_name: receipt.merchant_name,

@@ -21,6 +21,7 @@ export function mergePayments(pictures: PaymentRead[][]): PaymentRead[] {
 
 /** At the edge of a picture a payment may be cut off from its day, or lack its amount. Another one shows all of it. */
 function isPartOf(payment: PaymentRead, other: PaymentRead): boolean {
+  if (!payment.day && !payment.amount_minor) return Boolean(other.day) && payment.merchant === other.merchant
   if (!other.day || !other.amount_minor || (payment.day && payment.amount_minor)) return false
   return payment.day
     ? payment.day === other.day && payment.time === other.time

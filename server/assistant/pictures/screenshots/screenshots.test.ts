@@ -188,4 +188,7 @@ test('what two pictures show is one payment, and what one of them shows twice is
   expect(mergePayments([second, first])).toHaveLength(3)
   expect(mergePayments([first])).toHaveLength(3)
   expect(mergePayments([[{ ...ride, amount_minor: undefined }], second])).toEqual(second)
+  const cut = { merchant: '滴滴出行', kind: 'EXPENSE' } as const
+  expect(mergePayments([[cut], second])).toEqual(second)
+  expect(mergePayments([[cut], [shop]])).toEqual([cut, shop])
 })
