@@ -112,6 +112,8 @@ test('what was deleted is never proposed again, at no price', async () => {
   expect((await remove()).status).toBe(200)
   // The answer may have been lost.
   expect((await remove()).status).toBe(200)
+  // Somebody else still has it on their page.
+  expect((await person.patch(at(`/${bill.id}`), { amount: 120 })).status).toBe(404)
   await record('03-15 19900 宽带 提速', '04-15 19900 宽带 提速', '05-15 19900 宽带 提速')
   expect((await detect()).body.items).toEqual([])
   expect(await list()).toEqual([])

@@ -88,7 +88,9 @@ export function changeBill(
   { action, version, ...details }: RecurringBillPatch,
 ): Bill {
   const bill = listBills(database, book.id).find((one) => one.id === id)
-  if (!bill) throw new Refusal(404, '这项周期账单已不存在')
+  // Only a deletion may come again, whose answer was lost.
+  const isGone = bill?.state === 'CANCELLED' && action !== 'cancel'
+  if (!bill || isGone) throw new Refusal(404, '这项周期账单已不存在')
   if (version !== undefined && version !== bill.version) {
     throw new Refusal(409, '这项周期账单已在别处修改，请重新打开后再试')
   }

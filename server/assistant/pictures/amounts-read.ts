@@ -6,21 +6,21 @@ import { currencyExponent } from '@/ledger/money'
 export interface AmountRead {
   /** In the smallest unit. Several where the point may be lost. */
   meanings: number[]
-  /** Not without a point: what follows or precedes it may be lost, too. */
+  /** Not without a point: what follows or precedes it may be lost, too. Nor with a question mark, which says so. */
   isClear: boolean
 }
 
-const AMOUNT = /(?<![\d.])(-?)(?!0\d)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(?![\d.])/g
+const AMOUNT = /(?<![\d.])(-?)(?!0\d)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(\?)?(?![\d.])/g
 
 /** All amounts in a text that its currency could have. Longer figures are codes and telephones. */
 export function findAmounts(text: string, currency: string): AmountRead[] {
   const digits = currencyExponent(currency)
-  return [...text.matchAll(AMOUNT)].flatMap(([, sign, whole = '', cents = '']) => {
+  return [...text.matchAll(AMOUNT)].flatMap(([, sign, whole = '', cents = '', doubt]) => {
     const figures = whole.replaceAll(',', '')
     if (figures.length > 7 || cents.length > digits) return []
     const minor = Number(figures + cents.padEnd(digits, '0')) * (sign ? -1 : 1)
-    const isClear = !digits || Boolean(cents)
-    const mayLackPoint = !isClear && figures.length > digits
-    return [{ meanings: mayLackPoint ? [minor, minor / 10 ** digits] : [minor], isClear }]
+    const hasPoint = !digits || Boolean(cents)
+    const mayLackPoint = !hasPoint && figures.length > digits
+    return [{ meanings: mayLackPoint ? [minor, minor / 10 ** digits] : [minor], isClear: hasPoint && !doubt }]
   })
 }

@@ -7,9 +7,9 @@ import { startHousehold, type Person } from '../../testing/household'
 vi.setConfig({ testTimeout: 60_000 })
 
 const household = await startHousehold()
-const picture = (name: string) => readFileSync(new URL(`testing/${name}.png`, import.meta.url))
-const RECEIPT = picture('receipt')
-const PAYMENTS = picture('payments')
+const picture = (name: string) => readFileSync(new URL(`testing/${name}`, import.meta.url))
+const RECEIPT = picture('receipt.png')
+const PAYMENTS = picture('payments.png')
 
 async function upload({ token, bookId }: Person, ...pictures: Buffer[]): Promise<string[]> {
   const body = new FormData()
@@ -103,6 +103,17 @@ test('a receipt is read, also over a restart, and booked once with its photo', a
   const [photo] = JSON.parse(records[0]!.images!)
   expect(photo).toContain('/by-hash/')
   expect((await person.get(photo)).status).toBe(200)
+})
+
+test('a photo is read though the phone lay on its side, and not quite straight', async () => {
+  const person = await household.register()
+  const { body: job } = await request(person, 'receipt', picture('lying.jpg'))
+  await follow(person, job.job_id)
+  expect((await person.get(`/api/v1/ai/receipts/${job.receipt_id}`)).body).toMatchObject({
+    merchant_name: '永旺超市',
+    amounts: { paid_total: '26.37' },
+    items: [{ final_amount: '13.00' }, { final_amount: '13.37' }],
+  })
 })
 
 test('payments are booked from a screenshot, which knows them the next time', async () => {

@@ -5,6 +5,8 @@ export interface Piece {
   right: number
   top: number
   bottom: number
+  /** How sure the reader is of its last word, in percent. */
+  confidence: number
 }
 
 interface Box {
@@ -12,16 +14,27 @@ interface Box {
 }
 
 interface Line extends Box {
-  words: (Box & { text: string })[]
+  words: (Box & Pick<Piece, 'text' | 'confidence'>)[]
+}
+
+/** What the reader is no surer of, in percent, is the edge of the paper or the table under it. */
+const DIRT = 30
+
+/** A line on a photo, without what surrounds the paper. */
+export function withoutDirt(line: Line): Line {
+  const texts = line.words.filter(({ text, confidence }) => confidence > DIRT || /\d/.test(text))
+  const [first, last] = [texts[0], texts.at(-1)].map((word) => line.words.indexOf(word!))
+  return { ...line, words: texts.length ? line.words.slice(first, last! + 1) : [] }
 }
 
 /** The words of a line as they belong together: what stands far apart are columns. */
 export function piecesIn({ words, bbox: { y0: top, y1: bottom } }: Line): Piece[] {
   const pieces: Piece[] = []
-  for (const { text, bbox } of words) {
+  for (const { text, confidence, bbox } of words) {
+    const piece = { text, left: bbox.x0, right: bbox.x1, top, bottom, confidence }
     const former = pieces.at(-1)
-    if (former && bbox.x0 - former.right < 1.5 * (bottom - top)) append(former, { text, right: bbox.x1 })
-    else pieces.push({ text, left: bbox.x0, right: bbox.x1, top, bottom })
+    if (former && piece.left - former.right < 1.5 * (bottom - top)) append(former, piece)
+    else pieces.push(piece)
   }
   return pieces.map(tidy)
 }
@@ -40,9 +53,10 @@ export function joinNeighbours(pieces: Piece[]): Piece[] {
   return joined.map(tidy)
 }
 
-function append(piece: Piece, { text, right }: Pick<Piece, 'text' | 'right'>) {
+function append(piece: Piece, { text, right, confidence }: Piece) {
   piece.text += ` ${text}`
   piece.right = Math.max(piece.right, right)
+  piece.confidence = confidence
 }
 
 const tidy = (piece: Piece): Piece => ({ ...piece, text: plainPieceText(piece.text) })

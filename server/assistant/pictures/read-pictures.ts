@@ -3,18 +3,36 @@ import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
 import { Failure } from '@/ledger/failure'
 import type { App } from '../../requests/routes'
+import { tellOrientation } from './orientation'
 import { pictureArea } from './picture-area'
-import { piecesIn, type Piece } from './pieces'
+import { piecesIn, withoutDirt, type Piece } from './pieces'
+
+/** On photos shadows lie, so that each place is judged by what is around it. */
+const PAPER = { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' }
+/** Whoever expects nothing else takes no figure for a letter. */
+const FIGURES = { tessedit_pageseg_mode: '6', tessedit_char_whitelist: '0123456789.,+-' }
 
 const WRITINGS = {
-  /** Receipts have lines, and shadows on their photos: each place is judged by what is around it. */
-  lines: { tessedit_pageseg_mode: '6', thresholding_method: '2', thresholding_kfactor: '0.34' },
+  /** Receipts have lines. */
+  lines: PAPER,
+  /** The column of their amounts. */
+  prices: { ...PAPER, ...FIGURES },
   /** In the lists of apps icons stand beside the text, and each piece is looked for by itself. */
   scattered: { tessedit_pageseg_mode: '11', thresholding_method: '0' },
   /** Beside black, a pale grey passes for paper in them. */
   pale: { tessedit_pageseg_mode: '11', thresholding_method: '2', thresholding_kfactor: '0.1' },
+  /** The column of their amounts. */
+  figures: { ...FIGURES, thresholding_method: '0' },
 }
 export type Writing = keyof typeof WRITINGS
+
+/** A part of a picture, in pixels. */
+export interface Area {
+  left: number
+  top: number
+  width: number
+  height: number
+}
 
 const IDLE = 30_000
 /** More than any phone's photo has. Unpacked, each takes some bytes. */
@@ -23,10 +41,10 @@ const WORDS = createRequire(import.meta.url).resolve(
   '@tesseract.js-data/chi_sim/4.0.0_best_int/chi_sim.traineddata.gz',
 )
 
-export type ReadPicture = (picture: Buffer, writing: Writing) => Promise<Piece[][]>
+export type ReadPicture = (picture: Buffer, writing: Writing, area?: Area) => Promise<Piece[][]>
 
 /**
- * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and up to 400 MB,
+ * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and some 400 MB,
  * which are given back as soon as nobody needs them.
  */
 export function createPictureReader(app: App): ReadPicture {
@@ -42,12 +60,12 @@ export function createPictureReader(app: App): ReadPicture {
     await opened?.then(({ terminate }) => terminate()).catch(() => {})
   }
 
-  const read: ReadPicture = async (picture, writing) => {
+  const read: ReadPicture = async (picture, writing, area) => {
     if (pictureArea(picture) > MOST_POINTS) throw new Failure('有一张图片太大，请截小一点再试')
     clearTimeout(idle)
     try {
       const { recognize } = await (reader ??= openReader())
-      const lines = await recognize(picture, WRITINGS[writing])
+      const lines = await recognize(tellOrientation(picture), writing, area)
       idle = setTimeout(close, IDLE).unref()
       return lines
     } catch (error) {
@@ -57,8 +75,8 @@ export function createPictureReader(app: App): ReadPicture {
     }
   }
 
-  return (picture, writing) => {
-    const reading = former.then(() => read(picture, writing))
+  return (picture, writing, area) => {
+    const reading = former.then(() => read(picture, writing, area))
     former = reading.catch(() => {})
     return reading
   }
@@ -83,25 +101,23 @@ async function openReader() {
   const worker = await Promise.race([opening, dying])
   return {
     terminate: () => worker.terminate(),
-    async recognize(picture: Buffer, parameters: object) {
+    async recognize(picture: Buffer, writing: Writing, rectangle?: Area) {
+      const parameters: object = WRITINGS[writing]
       await worker.setParameters({
+        tessedit_char_whitelist: '',
         ...parameters,
         // Screenshots say a lower one, and then the first figure of a line passes for dirt: 12月 becomes 2月.
         user_defined_dpi: '300',
         debug_file: '/dev/null',
       })
-      const reading = worker.recognize(
-        picture,
-        {},
-        {
-          blocks: true,
-          text: false,
-        },
-      )
+      const isPhoto = writing === 'lines' || writing === 'prices'
+      // Nobody holds a phone quite straight.
+      const options = { rectangle, rotateAuto: isPhoto }
+      const reading = worker.recognize(picture, options, { blocks: true, text: false })
       const { data } = await Promise.race([reading, dying])
       return (data.blocks ?? [])
         .flatMap(({ paragraphs }) => paragraphs)
-        .flatMap(({ lines }) => lines.map(piecesIn))
+        .flatMap(({ lines }) => lines.map((line) => piecesIn(isPhoto ? withoutDirt(line) : line)))
     },
   }
 }

@@ -3,6 +3,7 @@ import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { Failure } from '@/ledger/failure'
 import { loadBookList } from '@/link/books/books'
 import { getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
+import type { DraftCommitted } from '@/protocol/ai-drafts'
 import { loadChoices } from '@/record/pickers/use-choices'
 import { live } from '@/storage/live'
 import { useRequest, type Current } from '@/ui/use-request'
@@ -15,7 +16,7 @@ export interface ReviewHost {
   keep: ReturnType<typeof createKeeper>
   close: () => void
   /** Records were booked on the server. It may be told at any time. */
-  saved: () => void
+  saved: (committed: DraftCommitted) => void
 }
 
 export type Review = ReturnType<typeof useReview>

@@ -4,7 +4,9 @@ import { readReceipt } from './read-receipt'
 const TODAY = '2027-01-01'
 
 const read = (text: string, currency = 'CNY') => {
-  const lines = text.split('\n').map((line) => [{ text: line.trim(), left: 0, right: 0, top: 0, bottom: 0 }])
+  const lines = text
+    .split('\n')
+    .map((line) => [{ text: line.trim(), left: 0, right: 0, top: 0, bottom: 0, confidence: 90 }])
   const { items, ...receipt } = readReceipt(lines, TODAY, currency)
   return { ...receipt, items: items.map(({ raw_name, final_amount }) => [raw_name, final_amount]) }
 }
@@ -60,6 +62,29 @@ test('a dinner is paid when it ends, for what is left after all that is taken of
     ['可乐', 400],
   ])
   expect(read('市一医院\n挂号费 25.00\n合计 25.00\n医保统筹支付 20.00\n个人支付 5.00').paid_total).toBe(500)
+})
+
+test.each([
+  ['less than the shop asked for at first', '应收: 20.00\n减免: 10.00\n实收: 10.00', 1000],
+  ['not what was handed over, though 找零 is hard to read', '苹果 40.64\n实收 50.00\n找夫 9.36', null],
+  ['not a sum from which something was taken off', '牛奶 30.00\n合计 30.00\n优惠 5.00\n寺忖 25.00', null],
+  ['a sum that was paid, whatever was saved', '合计 30.00\n微信 30.00\n已优惠 5.00', 3000],
+  ['behind the dirt of an edge', '面包 9.00\n国人合计 9.00', 900],
+  ['the only amount of a slip', '交易类型:消费\n金额: RMB 128.60', 12860],
+])('what was paid is %s', (_, text, total) => {
+  expect(read(text).paid_total).toBe(total)
+})
+
+const list = (total: string) => `牛奶 13.00?\n9.90\n面包 4.00\n合计 ${total}`
+
+test('a doubtful price counts where the total proves it, and one without a name is not left out', () => {
+  expect(read(list('26.90')).items).toEqual([
+    ['牛奶', 1300],
+    ['', 990],
+    ['面包', 400],
+  ])
+  expect(read(list('76.90')).items[0]).toEqual(['牛奶', null])
+  expect(read('牛奶 13.00\n合计 18.00?').paid_total).toBeNull()
 })
 
 test.each([

@@ -14,30 +14,33 @@ export interface ReceiptRead {
 
 /** What tells of the amount that was paid, the surest first. */
 const TOTALS = [
-  /实付|应付|应收|需付|付款金额|支付金额|实际支付|个人(?:现金)?支付/,
+  /实付|应付|应收|需付|付款金额|支付金额|实际支付|个人(?:现金|账户)?支|^.?付(?= )/,
   /合计|总计|总额|总金额|消费金额|共计|总价|^.计(?= )/,
-  /微信|支付宝|银联|刷卡|云闪付/,
-  /小计/,
+  /微信|支付宝|银联|刷卡|银行卡(?!号)|云闪付/,
+  /小计|(?:^|交易)金额/,
 ]
-const RECEIVED = /实收|收款/
-const CHANGE = /找零|找赎/
-const DISCOUNT = /优惠|折扣|立减|满减|减免|抵扣|折让/
+/** 实 is often taken for 天. */
+const RECEIVED = /[实天]收|收款/
+/** 找零, whose second sign is often misread. */
+const CHANGE = /找\p{Script=Han}/u
+const DISCOUNT = /优惠|折扣|立减|满减|减免|抵扣|折让|统筹/
 const COUNT = /数量|件数|品数|总数/
 const LABEL = new RegExp(
   [...TOTALS, RECEIVED, CHANGE, DISCOUNT, COUNT].map(({ source }) => source).join('|'),
-  'g',
+  'gu',
 )
 
 /** Between texts that stand far apart. */
 const COLUMN = '  '
 
+/** Behind some dirt at the edge. */
 const END = new RegExp(
-  `^[^\\p{L}]*(?:消费|商品|菜品|费用)?(?:${[...TOTALS, RECEIVED].map(({ source }) => source).join('|')})`,
+  `^.{0,4}(?:消费|商品|菜品|费用)?(?:${[...TOTALS, RECEIVED].map(({ source }) => source).join('|')}).*\\d`,
   'u',
 )
 
 const NO_ITEM =
-  /:|号 ?\d|电话|地址|日期|时间|单号|流水|收银|工号|桌|会员|积分|余额|卡号|品名|单价|金额|人数|谢|欢迎|支付|现金|发票|税/
+  /:|号 ?\d|电话|地址|日期|时间|单号|流水|收银|工号|桌|会员|积分|余额|卡号|品名|单价|金额|人数|谢|欢迎|支付|现金|发票|税|原价|[元升]\)/
 const NO_MERCHANT =
   /欢迎|小票|收据|单据|票据|账单|结[账帐]单|消费单|客户联|存根|签购单|订单|取餐|外卖单|发票|收银|谢谢/
 /** A receipt may also tell when the table was taken, or the room. */
@@ -45,6 +48,7 @@ const PAID_AT = /结[账帐]|支付时间|付款时间|交易时间|离店/
 /** 3.50 x 2, with the last figure taken for a letter now and then. */
 const HOW_MANY = /^[xX×*] ?\p{L}?$/u
 /** The edge of the paper is read as a few letters, too. */
+const HAN = /\p{Script=Han}/u
 const TITLE = /\p{Script=Han}{2}|[A-Z](?:[A-Z]{2}|[\p{L}'&]{3})/u
 const NAMED_MERCHANT = /(?:商户名?称?|店名|门店|店铺)(?:名称)?: ?(\D.+)$/
 
@@ -73,8 +77,8 @@ export function readReceipt(lines: Piece[][], today: string, currency: string): 
   }
 }
 
-/** Without the dirt behind an amount. */
-const plainLine = (text: string) => text.replace(/(?<=\d)[^\p{L}\d)]+$/u, '')
+/** Without dirt, which is often taken for quotation marks, and without any behind an amount. */
+const plainLine = (text: string) => text.replace(/[“”]/g, '').replace(/(?<=\d\??)[^\p{L}\d)?]+$/u, '')
 
 interface Labelled {
   label: string
@@ -92,10 +96,19 @@ function labelsIn(text: string, currency: string): Labelled[] {
 
 function totalIn(labelled: Labelled[]): AmountRead | undefined {
   const find = (pattern: RegExp) => labelled.filter(({ label }) => pattern.test(label)).at(-1)?.amount
-  const [received, change] = [find(RECEIVED), find(CHANGE)]
-  // Without change, what the shop received is what was paid.
+  const [asked, received, change] = [find(TOTALS[0]!), find(RECEIVED), find(CHANGE)]
+  // Without change, what the shop received is what was paid, also where it asked for more at first.
   const paid = received && (!change || sizeOf(change) === 0) ? received : undefined
-  return find(TOTALS[0]!) ?? paid ?? TOTALS.slice(1).map(find).find(Boolean)
+  if (asked) return paid && sizeOf(paid) < sizeOf(asked) ? paid : asked
+  const total = paid ?? TOTALS.slice(1).map(find).find(Boolean)
+  return total && isFinal(total, labelled) ? total : undefined
+}
+
+/** What is taken off behind the total leaves another one, which was not read, unless the same amount was paid. */
+function isFinal(total: AmountRead, labelled: Labelled[]): boolean {
+  const behind = labelled.slice(labelled.findIndex(({ amount }) => amount === total))
+  const isReduced = behind.some(({ label, amount }) => DISCOUNT.test(label) && sizeOf(amount))
+  return !isReduced || labelled.filter(({ amount }) => isSame(amount, total)).length > 1
 }
 
 /** Behind other items, what costs as much as all of them is the total, with a label that was not read. */
@@ -104,17 +117,18 @@ const isSame = (amount: AmountRead, total?: AmountRead) => amount.meanings[0] ==
 const isDiscount = ({ meanings }: AmountRead) => meanings[0]! < 0
 const sizeOf = ({ meanings }: AmountRead) => Math.abs(meanings[0]!)
 
-/** Names with an amount at the end of their line, or alone on the next one. */
+/** Names with an amount at the end of their line, or alone on the next one. A price may have lost its name. */
 function itemsIn(texts: string[], currency: string) {
   const items: { raw_name: string; amount: AmountRead }[] = []
   let waiting = ''
   for (const text of texts) {
     const { name, figures } = splitLine(text)
     const amount = findAmounts(figures, currency).at(-1)
-    const raw_name = name || waiting
+    const raw_name = (name.length > 1 && name) || waiting || name
     waiting = ''
     if (NO_ITEM.test(text) || readFullDate(text)) continue
-    if (amount && raw_name && sizeOf(amount)) items.push({ raw_name, amount })
+    const isPrice = raw_name || /\d\.\d\d(?!\d)/.test(figures)
+    if (amount && isPrice && sizeOf(amount)) items.push({ raw_name, amount })
     else if (!figures) waiting = name
   }
   return items
@@ -122,13 +136,15 @@ function itemsIn(texts: string[], currency: string) {
 
 /** 全麦面包 2 6.50 13.00: what is bought, and its figures. Numbers and codes before the name are none of either. */
 function splitLine(text: string) {
-  const figures = /(?:(?:^| )(?:[x*×¥Y@]? ?-?[\d,.]+元?))+$/.exec(text)?.[0] ?? ''
-  const name = text
+  const figures = /(?:(?:^| )(?:[x*×¥Y#@]{0,2} ?-?[\d,.]+\?? ?元?))+$/.exec(text)?.[0] ?? ''
+  const columns = text
     .slice(0, text.length - figures.length)
     .split(COLUMN)
-    .map((column) => column.replace(/^[\d\s.、*|]+(?=\D)/, '').trim())
-    // What follows in other columns are figures that were not read.
-    .find((column) => /\p{Script=Han}|\p{Letter}{2}/u.test(column) && !HOW_MANY.test(column))
+    .map((column) => column.replace(/^(?:\p{L}{0,2} ?(?:。|(?=\d{6})))?[\d\s.。、*|]*(?=\D)/u, '').trim())
+    .filter((column) => !HOW_MANY.test(column))
+  // What follows in other columns are figures that were not read.
+  const name =
+    columns.find((column) => /\p{L}{2}/u.test(column)) ?? columns.find((column) => HAN.test(column))
   return { name: name ?? '', figures: figures.trim() }
 }
 

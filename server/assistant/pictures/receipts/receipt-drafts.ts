@@ -7,6 +7,8 @@ import type { Draft } from '../../drafts/drafts'
 import type { Worker } from '../../drafts/jobs'
 import type { ReadPicture } from '../read-pictures'
 import { readEach, requireOwnersBook, type Pictures } from '../request-reading'
+import { joinPhotos } from './join-photos'
+import { readPhoto } from './read-photo'
 import { readReceipt } from './read-receipt'
 
 /** What is known of a receipt, with what its owner has changed. */
@@ -16,9 +18,11 @@ export type Receipt = Pick<ReceiptDraft, 'merchant_name' | 'occurred_at_local' |
 export const receiptWorker =
   (database: Database, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>) => {
-    const pictures = await readEach(database, draft, (picture) => read(picture, 'lines'))
+    const pictures = await readEach(database, draft, (picture) =>
+      readPhoto((writing, area) => read(picture, writing, area)),
+    )
     const { currency } = requireOwnersBook(database, draft)
-    const receipt = readReceipt(pictures.flat(), draft.request.today, currency)
+    const receipt = readReceipt(joinPhotos(pictures), draft.request.today, currency)
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
     const result: Receipt = {
       merchant_name: receipt.merchant_name,

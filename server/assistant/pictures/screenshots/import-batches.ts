@@ -11,11 +11,12 @@ import { Refusal } from '../../../requests/refusal'
 import type { Draft } from '../../drafts/drafts'
 import type { Worker } from '../../drafts/jobs'
 import { composeDraft, recordOf } from '../../reading/compose-draft'
-import type { ReadPicture, Writing } from '../read-pictures'
+import type { ReadPicture } from '../read-pictures'
 import { chooseAccount, readEach, type Pictures } from '../request-reading'
 import { isWhole, markDuplicates, sourceOf } from './mark-duplicates'
-import { fillAmounts, mergePayments } from './merge-payments'
-import { readPayments, type PaymentRead } from './read-payments'
+import { mergePayments } from './merge-payments'
+import type { PaymentRead } from './read-payments'
+import { readScreenshot } from './read-screenshot'
 
 export type Payments = (PaymentRead & { id: string })[]
 
@@ -23,29 +24,12 @@ export const screenshotWorker =
   (database: Database, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>) => {
     const pictures = await readEach(database, draft, (picture, currency) =>
-      readThoroughly(async (writing) =>
-        readPayments(await read(picture, writing), draft.request.today, currency),
-      ),
+      readScreenshot((writing, area) => read(picture, writing, area), draft.request.today, currency),
     )
     const payments = mergePayments(pictures)
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
     return { result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })) }
   }
-
-/**
- * Light lists write their days in a pale grey, which needs a look of its own. It also shows some amounts that the first one
- * could not tell.
- */
-async function readThoroughly(readAs: (writing: Writing) => Promise<PaymentRead[]>): Promise<PaymentRead[]> {
-  const payments = await readAs('scattered')
-  const lacksDays = countDays(payments) < 0.75 * payments.length
-  if (!lacksDays && payments.every(({ amount_minor }) => amount_minor)) return payments
-  const others = await readAs('pale')
-  const isFuller = others.length >= payments.length && countDays(others) > countDays(payments)
-  return isFuller ? fillAmounts(others, payments) : fillAmounts(payments, others)
-}
-
-const countDays = (payments: PaymentRead[]) => payments.filter(({ day }) => day).length
 
 /** The payments, and what the book knows of them by now. */
 export function describeBatch(

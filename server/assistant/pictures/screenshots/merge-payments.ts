@@ -21,20 +21,11 @@ export function mergePayments(pictures: PaymentRead[][]): PaymentRead[] {
 
 /** At the edge of a picture a payment may be cut off from its day, or lack its amount. Another one shows all of it. */
 function isPartOf(payment: PaymentRead, other: PaymentRead): boolean {
+  if (!payment.day && !payment.amount_minor) return Boolean(other.day) && payment.merchant === other.merchant
   if (!other.day || !other.amount_minor || (payment.day && payment.amount_minor)) return false
   return payment.day
     ? payment.day === other.day && payment.time === other.time
     : sumKey(payment) === sumKey(other)
-}
-
-/** Takes the amounts that one reading of a picture lacks from another one of the same picture. */
-export function fillAmounts(payments: PaymentRead[], others: PaymentRead[]): PaymentRead[] {
-  return payments.map((payment) => {
-    const atThatTime = ({ day, time }: PaymentRead) => day === payment.day && time === payment.time
-    const [same, ...more] = others.filter(atThatTime)
-    const isOnlyOne = !more.length && payments.filter(atThatTime).length === 1
-    return payment.amount_minor || !payment.time || !isOnlyOne ? payment : (same ?? payment)
-  })
 }
 
 /** What a payment is known by: its minute, kind and amount. */

@@ -1,7 +1,7 @@
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
-import { findOddWidths } from './odd-widths'
+import { findMissed, isOver, proveAmount } from '../sure-amounts'
 
 /** A payment in the list of an app, as far as it could be read. */
 export interface PaymentRead extends MomentRead {
@@ -13,7 +13,7 @@ export interface PaymentRead extends MomentRead {
 
 /** The comma between the thousands is easily taken for another sign or two, and signs for characters. */
 const AMOUNT =
-  /^(?:(支出|收入) ?)?([-+—–−=一二十]?) ?[¥Y]? ?((?:\d{1,3}(?:[,.;:]{1,2}\d{3})+|\d+)(?:\.\d+)?) ?元?$/
+  /^(?:(支出|收入) ?)?([-+—–−=一二十]?) ?[¥Y半关羊]? ?((?:\d{1,3}(?:[,.;:]{1,2}\d{3})+|\d+)(?:\.\d+)?) ?元?$/
 /** A sum over a month, or what was left on a card. */
 const BESIDE = /余额(?!宝)|支出.*收入|收入.*支出|^共?(?:支出|收入)|统计|合计/
 const MONTH = /^[^\p{L}\d]*(20\d\d)年(\d{1,2})月(?!\d)/u
@@ -37,27 +37,53 @@ interface Row {
   payment: PaymentRead
 }
 
-/** Reads the payments of a list from top to bottom. */
-export function readPayments(lines: Piece[][], today: string, currency: string): PaymentRead[] {
-  const list = readList(lines, today)
-  const rows = rowsOfAmounts(list, currency)
+/** Reads the payments of a list from top to bottom, with what a second look at their amounts has found. */
+export function readPayments(
+  lines: Piece[][],
+  figures: Piece[],
+  today: string,
+  currency: string,
+): PaymentRead[] {
+  const list = readList(lines, figures, today)
+  const rows = rowsOfAmounts(list, figures, currency)
   return [...rows, ...(rows.length ? rowsWithoutAmount(list, rows) : [])]
     .sort((a, b) => a.at - b.at)
     .map(({ payment }) => payment)
+    .map(withoutOddDay)
 }
 
-function readList(lines: Piece[][], today: string): List {
-  const pieces = joinNeighbours(lines.flat()).sort((a, b) => middleOf(a) - middleOf(b))
+/** The latest come first. A day that breaks this order was read wrongly: 12月11日 becomes 12月1日. */
+function withoutOddDay(payment: PaymentRead, index: number, payments: PaymentRead[]): PaymentRead {
+  const [former, next] = [payments[index - 1]?.day, payments[index + 1]?.day]
+  const isOdd =
+    payment.day && former && next && former >= next && (payment.day > former || payment.day < next)
+  return isOdd ? { ...payment, day: undefined } : payment
+}
+
+const fromTop = (one: Piece, other: Piece) => middleOf(one) - middleOf(other)
+const piecesOf = (lines: Piece[][]) => joinNeighbours(lines.flat()).sort(fromTop)
+
+export const findAmounts = (lines: Piece[][]) => amountsAmong(piecesOf(lines))
+
+function amountsAmong(pieces: Piece[]): Piece[] {
   const center = Math.max(...pieces.map(({ right }) => right)) / 2
-  const amounts = pieces.filter(({ text, left }) => left > center && AMOUNT.test(text))
+  return pieces.filter(({ text, left }) => left > center && AMOUNT.test(text))
+}
+
+function readList(lines: Piece[][], figures: Piece[], today: string): List {
+  const seen = piecesOf(lines)
+  const missed = findMissed(seen, figures)
+  const others = seen.filter((piece) => !missed.some((amount) => isOver(amount, piece)))
+  const pieces = [...others, ...missed].sort(fromTop)
+  const amounts = amountsAmong(pieces)
   const told = pieces
     .filter((piece) => !amounts.includes(piece))
     .map((piece): Told => ({ ...piece, ...momentOf(piece, pieces, today) }))
 
   const days = told.filter(({ day, time }) => day && !time)
-  // Most payments of a list tell their own day, or it stands above all that happened on it.
-  const tellOwnDay =
-    told.filter(({ day, time }) => day && time).length || (told.some(({ time }) => time) ? 0 : days.length)
+  // Most payments of a list tell their own day, or it stands above all that happened on it. The clock is above all days.
+  const tellTimes = told.some((piece) => piece.time && days[0] && middleOf(piece) > middleOf(days[0]))
+  const tellOwnDay = told.filter(({ day, time }) => day && time).length || (tellTimes ? 0 : days.length)
   const headings = 2 * tellOwnDay > amounts.length ? [] : days
   return {
     // Beside a day stands what was spent on it.
@@ -71,19 +97,19 @@ function readList(lines: Piece[][], today: string): List {
   }
 }
 
-function rowsOfAmounts({ amounts, texts, dayOf }: List, currency: string): Row[] {
-  const odd = findOddWidths(amounts)
+function rowsOfAmounts({ amounts, texts, dayOf }: List, figures: Piece[], currency: string): Row[] {
   const surroundings = surroundingsOf(amounts, texts)
   return amounts.map((amount, index) => {
     const [above, below] = surroundings[index]!
     const own = texts.filter((piece) => middleOf(piece) > above && middleOf(piece) < below)
-    const { kind, amount_minor } = readAmount(amount.text, currency)
+    const proven = proveAmount(amount, figures)
+    const { kind, amount_minor } = readAmount(proven ?? amount.text, currency)
     const payment: PaymentRead = {
       merchant: nameIn(own),
       day: own.find(({ day }) => day)?.day ?? dayOf(amount),
       time: own.find(({ time }) => time)?.time,
       kind: own.some(({ text }) => UNPAID.test(text)) ? undefined : kind,
-      amount_minor: odd.has(amount) ? undefined : amount_minor,
+      amount_minor: proven ? amount_minor : undefined,
     }
     return { at: middleOf(amount), own, payment }
   })

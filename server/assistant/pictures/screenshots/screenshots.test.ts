@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { Piece } from '../pieces'
-import { fillAmounts, mergePayments } from './merge-payments'
+import { mergePayments } from './merge-payments'
 import { readPayments } from './read-payments'
 
 const TODAY = '2027-01-02'
@@ -17,6 +17,7 @@ function draw(text: string): Piece[][] {
       right: at + widthOf(words),
       top,
       bottom: top + 16,
+      confidence: 90,
     })
     return [...(left ? [piece(left, 20)] : []), ...(right ? [piece(right, 300)] : [])]
   })
@@ -25,9 +26,11 @@ function draw(text: string): Piece[][] {
 const WIDTHS = { ' ': 0, '-': 6, '.': 5, ',': 5 } as Record<string, number>
 const widthOf = (words: string) => [...words].reduce((width, sign) => width + (WIDTHS[sign] ?? 10), 0)
 
+/** Both looks at the amounts tell the same. */
 const read = (text: string, currency = 'CNY') =>
-  readPayments(draw(text), TODAY, currency).map(({ merchant, day, time, kind, amount_minor }) =>
-    [merchant, day, time, kind, amount_minor].map((value) => value ?? '-').join(' '),
+  readPayments(draw(text), draw(text).flat(), TODAY, currency).map(
+    ({ merchant, day, time, kind, amount_minor }) =>
+      [merchant, day, time, kind, amount_minor].map((value) => value ?? '-').join(' '),
   )
 
 describe('a list of payments', () => {
@@ -42,19 +45,19 @@ describe('a list of payments', () => {
       中国移动   -30.00
       昨天 19:30
 
-      全家便利店   -7.00
-      12月31日 23:59
-
       张三   十 1,088.50
       1月1日 00:01
+
+      全家便利店   -7.00
+      12月31日 23:59
 
       零钱提现   500.00
       1月3日 10:00`
     expect(read(list)).toEqual([
       '饿了么 2027-01-02 08:12 EXPENSE 2800',
       '中国移动 2027-01-01 19:30 EXPENSE 3000',
-      '全家便利店 2026-12-31 23:59 EXPENSE 700',
       '张三 2027-01-01 00:01 INCOME 108850',
+      '全家便利店 2026-12-31 23:59 EXPENSE 700',
       '零钱提现 2026-01-03 10:00 - 50000',
     ])
   })
@@ -106,11 +109,11 @@ describe('a list of payments', () => {
     ])
   })
 
-  test('has no amount where one was read wrongly, or not at all', () => {
+  test('has the amounts that a second look proves, puts right or finds', () => {
     const list = `美团外卖   -28.90
       12月30日 18:05
 
-      滴滴出行   -159.38
+      滴滴出行   -1529.38
       12月30日 14:03
 
       全家便利店   -7.00
@@ -119,19 +122,46 @@ describe('a list of payments', () => {
       中国移动   呈 3SL3
       12月29日 20:10
 
-      星巴克   -36.50
-      12月29日 12:02`
-    const lines = draw(list)
-    // The reader saw a figure that is not there.
-    lines.flat().find(({ text }) => text === '-159.38')!.text = '-1529.38'
+      京东   -20.00
+      12月29日 12:02
+
+      拼多多   -18.00
+      12月28日 09:10`
+    const second: [text: string, confidence: number][] = [
+      ['-28.90', 60],
+      ['-159.38', 92],
+      ['-7.90', 55],
+      ['-35.13', 91],
+      ['-20.00', 50],
+    ]
+    const lines = draw(list).map((line) => line.map((piece) => ({ ...piece, confidence: 50 })))
+    const amounts = lines.flat().filter(({ left }) => left === 300)
+    const figures = second.map(([text, confidence], index) => ({ ...amounts[index]!, text, confidence }))
     expect(
-      readPayments(lines, TODAY, 'CNY').map(({ merchant, amount_minor }) => [merchant, amount_minor]),
+      readPayments(lines, figures, TODAY, 'CNY').map(({ merchant, amount_minor }) => [
+        merchant,
+        amount_minor,
+      ]),
     ).toEqual([
       ['美团外卖', 2890],
-      ['滴滴出行', undefined],
-      ['全家便利店', 700],
-      ['中国移动', undefined],
-      ['星巴克', 3650],
+      ['滴滴出行', 15938],
+      ['全家便利店', undefined],
+      ['中国移动', 3513],
+      ['京东', undefined],
+      ['拼多多', undefined],
+    ])
+  })
+
+  test('has no day where one breaks the order', () => {
+    const list =
+      '美团   -1.00\n12月12日 18:05\n\n京东   -2.00\n12月1日 14:03\n\n饿了么   -3.00\n12月10日 08:01'
+    expect(read(list)[1]).toBe('京东 - 14:03 EXPENSE 200')
+  })
+
+  test('may tell nothing but days, under the clock of the phone', () => {
+    expect(read('18:32   87%\n\n海底捞   -388.00\n12/27\n\n京东   -49.00\n12/25')).toEqual([
+      '海底捞 2026-12-27 - EXPENSE 38800',
+      '京东 2026-12-25 - EXPENSE 4900',
     ])
   })
 
@@ -158,18 +188,7 @@ test('what two pictures show is one payment, and what one of them shows twice is
   expect(mergePayments([second, first])).toHaveLength(3)
   expect(mergePayments([first])).toHaveLength(3)
   expect(mergePayments([[{ ...ride, amount_minor: undefined }], second])).toEqual(second)
-})
-
-test('what one reading lacks is taken from another, if it can only be the same', () => {
-  const [ride, shop] = ['09:05', '08:01'].map((time) => ({
-    merchant: '',
-    day: '2026-12-28',
-    time,
-    kind: 'EXPENSE' as const,
-    amount_minor: 1860,
-  }))
-  const unread = { ...ride!, amount_minor: undefined }
-  expect(fillAmounts([unread, shop!], [ride!])).toEqual([ride, shop])
-  expect(fillAmounts([unread, ride!], [ride!])).toEqual([unread, ride])
-  expect(fillAmounts([unread], [ride!, ride!])).toEqual([unread])
+  const cut = { merchant: '滴滴出行', kind: 'EXPENSE' } as const
+  expect(mergePayments([[cut], second])).toEqual(second)
+  expect(mergePayments([[cut], [shop]])).toEqual([cut, shop])
 })

@@ -80,9 +80,8 @@ export function useReceipt(review: Review) {
   const commitReceiptReview = () =>
     review.run(async (current) => {
       const booking = bookReceipt(draft.value!)
-      await booking
       // Also for those who have turned to something else meanwhile.
-      review.saved()
+      review.saved(await booking)
       await current(booking)
       review.close()
     }, '提交小票失败')
@@ -97,7 +96,7 @@ export function useReceipt(review: Review) {
       item_updates: items,
     })
     if (draft.value?.receipt_id === receipt_id) draft.value = saved
-    await commitReceiptDraft(receipt_id, {
+    return commitReceiptDraft(receipt_id, {
       version: saved.version,
       mode: choices.mode,
       account_id: choices.accountId || review.bookableAccounts.value[0]?.id,

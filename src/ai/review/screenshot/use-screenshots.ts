@@ -65,9 +65,8 @@ export function useScreenshots(review: Review) {
         items: ticked.value.map((candidate) => ({ candidate_id: candidate.id, included: true })),
         default_account_id: review.bookableAccounts.value[0]?.id,
       })
-      await booking
       // Also for those who have turned to something else meanwhile.
-      review.saved()
+      review.saved(await booking)
       await current(booking)
       review.close()
     }, '批量入账失败')

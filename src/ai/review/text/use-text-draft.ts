@@ -114,9 +114,8 @@ export function useTextDraft(review: Review) {
     return review.run(async (current) => {
       const draft = work.draft!
       const booking = bookDraft(draft, review.bookableAccounts.value[0]?.id)
-      await booking
       // Also for those who have turned to something else meanwhile. What they do now stays as it is.
-      review.saved()
+      review.saved(await booking)
       if (work.draft?.draft_group_id === draft.draft_group_id) forget()
       await current(booking)
       review.close()
@@ -143,7 +142,7 @@ async function bookDraft(draft: AiTextDraft, defaultAccountId?: string) {
   const items = draft.result!.items.map(changeOf)
   const { version, result } = await updateTextDraft(id, draft.version, items)
   Object.assign(draft, { version, result })
-  await commitTextDraft(id, version, items, defaultAccountId)
+  return commitTextDraft(id, version, items, defaultAccountId)
 }
 
 /** What the person may have changed. An amount that is half typed stands in nobody's way while its line is left out. */

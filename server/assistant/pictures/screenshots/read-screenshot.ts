@@ -1,0 +1,23 @@
+import type { Piece } from '../pieces'
+import type { Area, Writing } from '../read-pictures'
+import { findAmounts, readPayments, type PaymentRead } from './read-payments'
+import { columnOf } from '../sure-amounts'
+
+type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
+
+/** Reads the payments in a screenshot. One figure in fifty is misread, so that the amounts get a look of their own. */
+export async function readScreenshot(look: Look, today: string, currency: string): Promise<PaymentRead[]> {
+  const read = async (lines: Piece[][]) => {
+    const amounts = findAmounts(lines)
+    if (!amounts.length) return []
+    const figures = await look('figures', columnOf(amounts))
+    return readPayments(lines, figures.flat(), today, currency)
+  }
+  const payments = await read(await look('scattered'))
+  if (countDays(payments) >= 0.75 * payments.length) return payments
+  // Light lists write their days in a pale grey.
+  const others = await read(await look('pale'))
+  return others.length >= payments.length && countDays(others) > countDays(payments) ? others : payments
+}
+
+const countDays = (payments: PaymentRead[]) => payments.filter(({ day }) => day).length
