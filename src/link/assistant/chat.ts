@@ -12,13 +12,11 @@ import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath, withQuery } from '../requests/addresses'
 import { formatApiError } from '../requests/api-errors'
-import { askServer, detailOr, get, messageOr, post, within } from '../requests/ask-server'
+import { askServer, detailOr, get, messageOr, PATIENCE, post } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { createEventReader } from './event-stream'
 
 const ANSWERS_WITHIN_MS = 65_000
-/** Whatever is not thought about. */
-const REPLIES_WITHIN_MS = 10_000
 const MOST_BYTES = 4 * 1024 * 1024
 
 const SWITCHED = '账号或账本已切换，请在原账号核对消息'
@@ -31,11 +29,11 @@ export const fetchChatMessages = (sessionId: string) =>
   readChat<AiChatMessage[]>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
 
 const readChat = <Answer>(path: string) =>
-  askServer<Answer>(bookFetch, within(REPLIES_WITHIN_MS, get(path)), messageOr('对话没有读到，请稍后再试'))
+  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后再试'))
 
 /** Tells whether the conversation is gone for good. */
 export async function clearChatSession(id: string): Promise<boolean> {
-  const signal = AbortSignal.timeout(REPLIES_WITHIN_MS)
+  const signal = AbortSignal.timeout(PATIENCE)
   return (await bookFetch(serverPath`/api/v1/ai/chat/sessions/${id}/clear`, { method: 'DELETE', signal })).ok
 }
 
@@ -43,7 +41,7 @@ export async function clearChatSession(id: string): Promise<boolean> {
 export const commitChatCard = (messageId: string) =>
   askServer<AiChatCommitted>(
     bookFetch,
-    within(REPLIES_WITHIN_MS, post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId })),
+    post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId }),
     detailOr('入账失败'),
   )
 

@@ -13,11 +13,9 @@ import type {
 import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, keyedBy, messageOr, post, within } from '../requests/ask-server'
+import { askServer, detailOr, get, keyedBy, messageOr, post } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
-
-const REPLIES_WITHIN_MS = 10_000
 
 /** For what is asked anew each time. */
 export const newKey = (kind: string) =>
@@ -25,12 +23,7 @@ export const newKey = (kind: string) =>
 
 /** Reads what the server works on, for whoever asked for it. */
 export const readWork = <Answer>(path: string, otherwise: string) =>
-  askServer<Answer>(
-    sessionFetch,
-    within(REPLIES_WITHIN_MS, get(path)),
-    messageOr(otherwise),
-    '账号或账本已切换，旧任务响应已忽略',
-  )
+  askServer<Answer>(sessionFetch, get(path), messageOr(otherwise), '账号或账本已切换，旧任务响应已忽略')
 
 export const fetchAiJob = (id: string) =>
   readWork<AiJob>(serverPath`/api/v1/ai/jobs/${id}`, '查询 AI 任务状态失败')
@@ -86,11 +79,11 @@ export const fetchTextDraft = (id: string) =>
 export const updateTextDraft = (id: string, version: number, items: TextDraftChange[]) =>
   askServer<AiTextDraft>(
     apiFetch,
-    within(REPLIES_WITHIN_MS, {
+    {
       path: serverPath`/api/v1/ai/text-drafts/${id}`,
       method: 'PATCH',
       body: { version, items } satisfies TextDraftPatch,
-    }),
+    },
     detailOr('更新文本草稿失败'),
   )
 

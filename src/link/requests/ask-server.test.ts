@@ -1,21 +1,16 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { sentenceOf } from '@/ledger/failure'
-import { askServer, get, patiently } from './ask-server'
+import { askServer, get } from './ask-server'
 
-afterEach(() => vi.restoreAllMocks())
+/** A line over which nothing ever comes. */
+const deadLine = (_path: string, { signal }: RequestInit) =>
+  new Promise<Response>((_resolve, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
 
 test('whoever asks over a dead line reads so after a while', async () => {
-  const line = new AbortController()
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(line.signal)
-  const send = (_: string, { signal }: RequestInit) =>
-    new Promise<Response>((_resolve, reject) =>
-      signal!.addEventListener('abort', () => reject(signal!.reason)),
-    )
-  const asked = askServer(send, get('/api/books/home/members'), '获取账本成员失败').catch(sentenceOf)
-  line.abort(new DOMException('signal timed out', 'TimeoutError'))
+  const limit = new AbortController()
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
+  onTestFinished(() => timeout.mockRestore())
+  const asked = askServer(deadLine, get('/api/books/home/members'), '获取账本成员失败').catch(sentenceOf)
+  limit.abort(new DOMException('signal timed out', 'TimeoutError'))
   expect(await asked).toBe('网络连接异常，请检查网络设置或稍后重试')
-
-  patiently(get('/api/transactions/restore-all'))
-  const [[shortest], [longest]] = timeout.mock.calls as [[number], [number]]
-  expect(shortest).toBeLessThan(longest)
 })

@@ -5,7 +5,7 @@ import { formatApiError, responseErrorMessage } from './api-errors'
 type Road = (path: string, options: RequestInit, switched?: string) => Promise<Response>
 
 /** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
-const PATIENCE = 15_000
+export const PATIENCE = 15_000
 
 /** For what the server works on for a while. It finishes that by itself, and a repeat finds nothing left to do. */
 const MUCH_PATIENCE = 3 * 60_000
@@ -45,9 +45,9 @@ export const within = (limitMs: number, request: ServerRequest): ServerRequest =
   signal: AbortSignal.timeout(limitMs),
 })
 
-/** A request that comes again with the same key is done once, so nobody waits long for an answer that was lost. */
+/** A request that comes again with the same key is done once. */
 export const keyedBy = (key: string, request: ServerRequest): ServerRequest => ({
-  ...within(10_000, request),
+  ...request,
   headers: { 'Idempotency-Key': key },
 })
 
