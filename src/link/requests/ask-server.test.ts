@@ -4,15 +4,14 @@ import { askServer, get, patiently } from './ask-server'
 
 afterEach(() => vi.restoreAllMocks())
 
+const deadLine = (_: string, { signal }: RequestInit) =>
+  new Promise<Response>((_resolve, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
+
 test('whoever asks over a dead line reads so after a while', async () => {
-  const line = new AbortController()
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(line.signal)
-  const send = (_: string, { signal }: RequestInit) =>
-    new Promise<Response>((_resolve, reject) =>
-      signal!.addEventListener('abort', () => reject(signal!.reason)),
-    )
-  const asked = askServer(send, get('/api/books/home/members'), '获取账本成员失败').catch(sentenceOf)
-  line.abort(new DOMException('signal timed out', 'TimeoutError'))
+  const clock = new AbortController()
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(clock.signal)
+  const asked = askServer(deadLine, get('/api/books/home/members'), '获取账本成员失败').catch(sentenceOf)
+  clock.abort(new DOMException('signal timed out', 'TimeoutError'))
   expect(await asked).toBe('网络连接异常，请检查网络设置或稍后重试')
 
   patiently(get('/api/transactions/restore-all'))
