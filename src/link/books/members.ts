@@ -7,7 +7,7 @@ import type {
   MemberPatch,
 } from '@/protocol/members'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, post, remove } from '../requests/ask-server'
+import { askServer, detailOr, get, messageOr, post, remove } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 import { getCachedBooks, refreshBooks, switchBook } from './books'
@@ -29,7 +29,11 @@ export async function joinFamilyBook(
 }
 
 export const fetchFamilyBookMembers = (bookId: string) =>
-  askServer<BookMember[]>(apiFetch, get(serverPath`/api/books/${bookId}/members`), '获取账本成员失败')
+  askServer<BookMember[]>(
+    apiFetch,
+    get(serverPath`/api/books/${bookId}/members`),
+    messageOr('获取账本成员失败'),
+  )
 
 export const createBookInvitation = (bookId: string, invitation: InvitationRequest) =>
   askServer<BookInvitation>(

@@ -1,6 +1,14 @@
 import type { DeletedRecords, Outcome } from '@/protocol/records'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, patiently, post, type ServerRequest } from '../requests/ask-server'
+import {
+  askServer,
+  detailOr,
+  get,
+  messageOr,
+  patiently,
+  post,
+  type ServerRequest,
+} from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendWaiting } from '../sync/send-first'
@@ -9,7 +17,11 @@ import { sendWaiting } from '../sync/send-first'
 export async function fetchDeletedTransactions() {
   // Otherwise the server would not know yet what was deleted a moment ago.
   await sendWaiting()
-  return askServer<DeletedRecords>(bookFetch, get('/api/transactions/deleted'), '获取已删除记录失败')
+  return askServer<DeletedRecords>(
+    bookFetch,
+    get('/api/transactions/deleted'),
+    messageOr('获取已删除记录失败'),
+  )
 }
 
 export const restoreTransaction = (id: string) =>
