@@ -1,14 +1,6 @@
 import type { DeletedRecords, Outcome } from '@/protocol/records'
 import { serverPath } from '../requests/addresses'
-import {
-  askServer,
-  detailOr,
-  get,
-  messageOr,
-  patiently,
-  post,
-  type ServerRequest,
-} from '../requests/ask-server'
+import { askServer, get, messageOr, patiently, post, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendWaiting } from '../sync/send-first'
@@ -31,7 +23,7 @@ export const restoreAllTransactions = () =>
   restore(patiently(post('/api/transactions/restore-all')), '批量恢复失败')
 
 async function restore(request: ServerRequest, otherwise: string) {
-  const outcome = await askServer<Outcome>(bookFetch, request, detailOr(otherwise))
+  const outcome = await askServer<Outcome>(bookFetch, request, messageOr(otherwise))
   void pullDeltaChanges()
   return outcome
 }
