@@ -63,6 +63,7 @@ export function useRecycleBin(tellRecovered: () => void) {
   return {
     entries,
     loading: reading.busy,
+    failure: reading.failure,
     restoring,
     restoringAll,
     load,

@@ -8,7 +8,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { hasStoredUser } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
 import { serverPath } from '../requests/addresses'
-import { askServer, get, post, within } from '../requests/ask-server'
+import { askServer, get, messageOr, post, within } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 import { scopedStorageKey } from '../copies/scoped-keys'
@@ -67,13 +67,12 @@ const askForMembers = ({ id }: Book) =>
 
 export async function createBook(name: string): Promise<Book> {
   const request = post<NewBook>('/api/books', { name })
-  const book = await askServer<Book>(sessionFetch, request, '创建账本失败', '账号或账本已切换').catch(
-    (error) => {
-      // Only the answer may be lost: whoever finds the book in the list does not create another one.
-      void loadBookList()
-      throw error
-    },
-  )
+  const refusal = messageOr('创建账本失败')
+  const book = await askServer<Book>(sessionFetch, request, refusal, '账号或账本已切换').catch((error) => {
+    // Only the answer may be lost: whoever finds the book in the list does not create another one.
+    void loadBookList()
+    throw error
+  })
   storeBooks([...getCachedBooks().filter(({ id }) => id !== book.id), book])
   return book
 }

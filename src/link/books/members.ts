@@ -7,7 +7,7 @@ import type {
   MemberPatch,
 } from '@/protocol/members'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, post, remove } from '../requests/ask-server'
+import { askServer, get, messageOr, post, remove } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 import { sessionFetch } from '../requests/session-fetch'
 import { getCachedBooks, refreshBooks, switchBook } from './books'
@@ -21,7 +21,7 @@ export async function joinFamilyBook(
   avatar_emoji?: string,
 ): Promise<BookJoined> {
   const request = post<JoinRequest>('/api/books/join', { invite_code, member_alias, avatar_emoji })
-  const refusal = detailOr('加入家庭账本失败')
+  const refusal = messageOr('加入家庭账本失败')
   const joined = await askServer<BookJoined>(sessionFetch, request, refusal, '账号或账本已切换')
   await refreshBooks()
   if (getCachedBooks().some(({ id }) => id === joined.book_id)) await switchBook(joined.book_id)
@@ -29,22 +29,26 @@ export async function joinFamilyBook(
 }
 
 export const fetchFamilyBookMembers = (bookId: string) =>
-  askServer<BookMember[]>(apiFetch, get(serverPath`/api/books/${bookId}/members`), '获取账本成员失败')
+  askServer<BookMember[]>(
+    apiFetch,
+    get(serverPath`/api/books/${bookId}/members`),
+    messageOr('获取账本成员失败'),
+  )
 
 export const createBookInvitation = (bookId: string, invitation: InvitationRequest) =>
   askServer<BookInvitation>(
     apiFetch,
     post<InvitationRequest>(serverPath`/api/books/${bookId}/invitations`, invitation),
-    detailOr('创建邀请码失败'),
+    messageOr('创建邀请码失败'),
   )
 
 export const updateFamilyBookMember = (bookId: string, userId: string, patch: MemberPatch) =>
   askServer<BookMember>(
     apiFetch,
     { path: memberPath(bookId, userId), method: 'PUT', body: patch },
-    detailOr('更新成员信息失败'),
+    messageOr('更新成员信息失败'),
   )
 
 /** Removes a member. Whoever names themselves leaves. */
 export const removeFamilyBookMember = (bookId: string, userId: string) =>
-  askServer<{ message: string }>(apiFetch, remove(memberPath(bookId, userId)), detailOr('移出/退出成员失败'))
+  askServer<{ message: string }>(apiFetch, remove(memberPath(bookId, userId)), messageOr('移出/退出成员失败'))

@@ -1,5 +1,5 @@
 import type { Migration, Outcome } from '@/protocol/records'
-import { askServer, detailOr, patiently, post } from '../requests/ask-server'
+import { askServer, messageOr, patiently, post } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendFirst } from '../sync/send-first'
@@ -8,7 +8,7 @@ import { sendFirst } from '../sync/send-first'
 export async function batchMigrateTransactions(migration: Migration) {
   await sendFirst('平移')
   const request = patiently(post<Migration>('/api/transactions/batch-migrate', migration))
-  const outcome = await askServer<Outcome>(bookFetch, request, detailOr('数据迁移失败'))
+  const outcome = await askServer<Outcome>(bookFetch, request, messageOr('数据迁移失败'))
   void pullDeltaChanges()
   return outcome
 }

@@ -1,6 +1,6 @@
 import type { DeletedRecords, Outcome } from '@/protocol/records'
 import { serverPath } from '../requests/addresses'
-import { askServer, detailOr, get, patiently, post, type ServerRequest } from '../requests/ask-server'
+import { askServer, get, messageOr, patiently, post, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendWaiting } from '../sync/send-first'
@@ -9,7 +9,11 @@ import { sendWaiting } from '../sync/send-first'
 export async function fetchDeletedTransactions() {
   // Otherwise the server would not know yet what was deleted a moment ago.
   await sendWaiting()
-  return askServer<DeletedRecords>(bookFetch, get('/api/transactions/deleted'), '获取已删除记录失败')
+  return askServer<DeletedRecords>(
+    bookFetch,
+    get('/api/transactions/deleted'),
+    messageOr('获取已删除记录失败'),
+  )
 }
 
 export const restoreTransaction = (id: string) =>
@@ -19,7 +23,7 @@ export const restoreAllTransactions = () =>
   restore(patiently(post('/api/transactions/restore-all')), '批量恢复失败')
 
 async function restore(request: ServerRequest, otherwise: string) {
-  const outcome = await askServer<Outcome>(bookFetch, request, detailOr(otherwise))
+  const outcome = await askServer<Outcome>(bookFetch, request, messageOr(otherwise))
   void pullDeltaChanges()
   return outcome
 }
