@@ -39,7 +39,8 @@ function complete(asked: Asked, former = ''): string | undefined {
   if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
 
   const [period, rest] = splitPeriod(message, today)
-  if (!former || (period && !goesOn) || subjectOf(asked, rest)) return message
+  const isWhole = period || /每个?[月周年]/.test(text)
+  if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
   return (period ? '' : formerPeriod) + subjectOf(asked, formerRest) + message
 }
