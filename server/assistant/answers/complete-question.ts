@@ -7,8 +7,8 @@ import { findPeriods } from './periods'
 import { readWish, tells, type Wish } from './read-question'
 import { findSubjects, readNames } from './subject'
 
-/** 那上个月呢 and 打车呢 say only what is different now. */
-const BEGINS = /^[\s,，]*(?:那么?|还有)/
+/** 那上个月呢, 打车呢 and 比上个月多吗 say only what is different now. */
+const BEGINS = /^[\s,，]*(?:那么?|还有|(?=比))/
 const ENDS = /呢?[\s?？。!！~]*$/
 /** 然后呢 and 你呢 are about nothing in the book. */
 const STRAY = /^(?:然后|后来|结果|别的|[你我他她它]们?)$/
@@ -39,7 +39,8 @@ function complete(asked: Asked, former = ''): string | undefined {
   if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
 
   const [period, rest] = splitPeriod(message, today)
-  if (!former || (period && !goesOn) || subjectOf(asked, rest)) return message
+  const isWhole = period || /每个?[月周年]/.test(text)
+  if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
   return (period ? '' : formerPeriod) + subjectOf(asked, formerRest) + message
 }

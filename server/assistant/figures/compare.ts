@@ -47,7 +47,7 @@ export async function compare(
   return {
     content: [
       `${now.name}${subject ? `「${subject.name}」` : ''}${TYPE_NAMES[main]}${tellChangeFrom(former, a[main].amount - b[main].amount, money)}。`,
-      `| | ${now.name} | ${former.name} | 变化 |`,
+      `| | ${headingsOf(now, former).join(' | ')} | 变化 |`,
       '|---|---|---|---|',
       ...rows.filter(([, ...amounts]) => !subject || amounts.some(Boolean)).map((amounts) => row(...amounts)),
       ...(subject
@@ -58,6 +58,14 @@ export async function compare(
       ...(isUnfinished ? [`${now.name}还没结束，只统计到${dayName(today)}。`] : []),
     ].join('\n'),
   }
+}
+
+/** A phone is narrow: the year stands there only where there are two. */
+function headingsOf(...periods: Period[]): string[] {
+  const names = periods.map(({ name }) => name)
+  const shorter = names.map((name) => name.replace(/^\d{4}年(?=.)/, ''))
+  const years = new Set(names.map((name, index) => name.slice(0, name.length - shorter[index]!.length)))
+  return years.size === 1 ? shorter : names
 }
 
 const tellChangeFrom = ({ name }: Period, change: bigint, money: (minor: bigint) => string) =>

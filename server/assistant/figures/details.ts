@@ -50,14 +50,6 @@ export const DETAILS = {
     return [`日均 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**，按 ${count} 天计。`]
   },
 
-  MONTHLY_AVERAGE: (side: Side, { days, currency }: Context) => {
-    const months = wholeMonths(days)
-    const sums = addUpBy(side.days, monthOf)
-    const amount = months.reduce((sum, month) => sum + (sums.get(month) ?? 0n), 0n)
-    const average = months.length && roundDivide(amount, 1n, BigInt(months.length))
-    return average ? [`平均每月 **${tellAmount(average, currency)}**，按 ${months.length} 个整月计。`] : []
-  },
-
   EACH: ({ amount, count }: Side, { currency }: Context) => [
     `平均每笔 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**。`,
   ],
@@ -80,13 +72,15 @@ export const DETAILS = {
     ...rank(side.days).map(([day, amount]) => `- ${dayNameIn(days, day)} ${tellAmount(amount, currency)}`),
   ],
 
-  MONTHS: (side: Side, { currency }: Context) => {
-    const months = addUpBy(side.days, monthOf)
+  MONTHS: (side: Side, { days, currency }: Context) => {
+    const sums = addUpBy(side.days, monthOf)
+    const whole = wholeMonths(days)
+    const amount = whole.reduce((sum, month) => sum + (sums.get(month) ?? 0n), 0n)
+    const average = whole.length > 1 && roundDivide(amount, 1n, BigInt(whole.length))
     return [
+      ...(average ? [`平均每月 **${tellAmount(average, currency)}**，按 ${whole.length} 个整月计。`] : []),
       '## 各月',
-      ...[...months]
-        .sort()
-        .map(([month, amount]) => `- ${fullMonthName(month)} ${tellAmount(amount, currency)}`),
+      ...[...sums].sort().map(([month, sum]) => `- ${fullMonthName(month)} ${tellAmount(sum, currency)}`),
     ]
   },
 

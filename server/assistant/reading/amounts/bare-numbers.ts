@@ -11,7 +11,7 @@ const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 /** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
 const MEAL = /(?<![今明昨前])[早午晚] ?$/
 
-const PAID = new RegExp(`(?:[花付交]了?|用了|花费|${THING}) ?$`)
+const PAID = new RegExp(`(?:[花付交了]|花费|${THING}) ?$`)
 const ENDS = new RegExp(`^ *${NEXT.source}`, 'u')
 
 /** Whether a number is money though nobody says 元 or 块. */

@@ -1,5 +1,5 @@
-import type { Amount } from './find-amounts'
 import { tellsOf } from './clauses'
+import type { Amount } from './find-amounts'
 import { MEASURE } from './measure-words'
 
 const COUNT = '(?:[2-9]|\\d{2,}|[两二三四五六七八九十])'
