@@ -72,7 +72,7 @@ function amountsAmong(pieces: Piece[]): Piece[] {
 
 function readList(lines: Piece[][], figures: Piece[], today: string): List {
   const seen = piecesOf(lines)
-  const missed = findMissed(seen, figures)
+  const missed = findMissed(seen, amountsAmong(seen), figures)
   const others = seen.filter((piece) => !missed.some((amount) => isOver(amount, piece)))
   const pieces = [...others, ...missed].sort(fromTop)
   const amounts = amountsAmong(pieces)

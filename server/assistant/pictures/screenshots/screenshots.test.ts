@@ -191,4 +191,6 @@ test('what two pictures show is one payment, and what one of them shows twice is
   const cut = { merchant: '滴滴出行', kind: 'EXPENSE' } as const
   expect(mergePayments([[cut], second])).toEqual(second)
   expect(mergePayments([[cut], [shop]])).toEqual([cut, shop])
+  const unread = { ...ride, amount_minor: undefined }
+  expect(mergePayments([[{ ...cut, amount_minor: 1860 }], [unread]])).toEqual([unread])
 })
