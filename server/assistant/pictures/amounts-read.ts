@@ -10,7 +10,7 @@ export interface AmountRead {
   isClear: boolean
 }
 
-const AMOUNT = /(?<![\d.])(-?)(?!0\d)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(\?)?(?![\d.])/g
+const AMOUNT = /(?<![\d.])(-?)(?!0\d)(\d{1,3}(?:,\d{3})+|\d+)(?:[.,](\d+))?(\?)?(?![\d.A-Za-z])/g
 
 /** All amounts in a text that its currency could have. Longer figures are codes and telephones. */
 export function findAmounts(text: string, currency: string): AmountRead[] {
