@@ -99,6 +99,7 @@ test.each([
   ['no total', '牛奶 13.00\n面包 1337', null, [1300, null]],
   ['a total that does not fit', '牛奶 13.00\n面包 1337\n合计 30.00', 3000, [1300, null]],
   ['two ways to add up', '牛奶 1300\n面包 1300\n水 1.00\n合计 1314.00', 131400, [null, null, 100]],
+  ['in doubt where nobody writes points', '牛肉面 118\n米饭 2\n合计 150?', null, [11800, 200]],
   ['nobody writes points there', '牛肉面 118\n米饭 2\n合计 120', 12000, [11800, 200]],
 ])('a price that lost its point: %s', (_, text, total, amounts) => {
   const { paid_total, items } = read(text)
