@@ -1,3 +1,4 @@
+import { addDays } from '@/ledger/dates'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
@@ -52,11 +53,15 @@ export function readPayments(
     .map(withoutOddDay)
 }
 
-/** The latest come first. A day that breaks this order was read wrongly: 12月11日 becomes 12月1日. */
+/** Cards may list a payment some days after it was made. */
+const LATE = 3
+
+/** The latest come first. A day far out of this order was read wrongly: 12月11日 becomes 12月1日. */
 function withoutOddDay(payment: PaymentRead, index: number, payments: PaymentRead[]): PaymentRead {
+  const { day } = payment
   const [former, next] = [payments[index - 1]?.day, payments[index + 1]?.day]
-  const isOdd =
-    payment.day && former && next && former >= next && (payment.day > former || payment.day < next)
+  if (!day || !former || !next || former < next) return payment
+  const isOdd = day > addDays(former, LATE) || day < addDays(next, -LATE)
   return isOdd ? { ...payment, day: undefined } : payment
 }
 

@@ -152,10 +152,17 @@ describe('a list of payments', () => {
     ])
   })
 
-  test('has no day where one breaks the order', () => {
-    const list =
-      '美团   -1.00\n12月12日 18:05\n\n京东   -2.00\n12月1日 14:03\n\n饿了么   -3.00\n12月10日 08:01'
-    expect(read(list)[1]).toBe('京东 - 14:03 EXPENSE 200')
+  test('has no day where one is far out of order', () => {
+    const list = (day: string) => `美团   -1.00
+      12月12日 18:05
+
+      京东   -2.00
+      12月${day}日 14:03
+
+      饿了么   -3.00
+      12月10日 08:01`
+    expect(read(list('1'))[1]).toBe('京东 - 14:03 EXPENSE 200')
+    expect(read(list('9'))[1]).toBe('京东 2026-12-09 14:03 EXPENSE 200')
   })
 
   test('may tell nothing but days, under the clock of the phone', () => {
