@@ -152,8 +152,11 @@ describe('a list of payments', () => {
     ])
   })
 
-  test('has no day where one is far out of order', () => {
-    const list = (day: string) => `美团   -1.00
+  test.each([
+    ['1', '京东 - 14:03 EXPENSE 200'],
+    ['9', '京东 2026-12-09 14:03 EXPENSE 200'],
+  ])('has no day where one is far out of order: 12月%s日', (day, payment) => {
+    const list = `美团   -1.00
       12月12日 18:05
 
       京东   -2.00
@@ -161,8 +164,7 @@ describe('a list of payments', () => {
 
       饿了么   -3.00
       12月10日 08:01`
-    expect(read(list('1'))[1]).toBe('京东 - 14:03 EXPENSE 200')
-    expect(read(list('9'))[1]).toBe('京东 2026-12-09 14:03 EXPENSE 200')
+    expect(read(list)[1]).toBe(payment)
   })
 
   test('may tell nothing but days, under the clock of the phone', () => {
