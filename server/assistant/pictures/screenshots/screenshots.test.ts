@@ -167,10 +167,12 @@ describe('a list of payments', () => {
     expect(read(list)[1]).toBe(payment)
   })
 
-  test('may tell nothing but days, under the clock of the phone', () => {
-    expect(read('18:32   87%\n\n海底捞   -388.00\n12/27\n\n京东   -49.00\n12/25')).toEqual([
+  test('may be that of a credit card, with nothing but days under the clock of the phone, and no signs', () => {
+    const list = '18:32   87%\n\n海底捞   ¥388.00\n12/27\n\n京东   ¥49.00\n12/25\n\n还款   ¥500.00\n12/20'
+    expect(read(list)).toEqual([
       '海底捞 2026-12-27 - EXPENSE 38800',
       '京东 2026-12-25 - EXPENSE 4900',
+      '还款 2026-12-20 - - 50000',
     ])
   })
 
