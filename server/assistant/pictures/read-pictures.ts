@@ -23,6 +23,8 @@ const WRITINGS = {
   pale: { tessedit_pageseg_mode: '11', thresholding_method: '2', thresholding_kfactor: '0.1' },
   /** The column of their amounts. */
   figures: { ...FIGURES, thresholding_method: '0' },
+  /** The same for light figures on a dark ground, whose edges pass for dirt. Signs are lost. */
+  lightFigures: { ...FIGURES, thresholding_method: '0', textord_heavy_nr: '1' },
 }
 export type Writing = keyof typeof WRITINGS
 
@@ -105,6 +107,7 @@ async function openReader() {
       const parameters: object = WRITINGS[writing]
       await worker.setParameters({
         tessedit_char_whitelist: '',
+        textord_heavy_nr: '0',
         ...parameters,
         // Screenshots say a lower one, and then the first figure of a line passes for dirt: 12月 becomes 2月.
         user_defined_dpi: '300',

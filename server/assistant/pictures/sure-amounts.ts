@@ -6,6 +6,8 @@ const ALONE = 88
 const TOGETHER = 60
 
 const FIGURES = /\d[\d.,;:]*/
+/** Or a time. */
+const HAS_WORDS = /\p{Script=Han}{2}|\d:\d\d/u
 const PLAIN_AMOUNT = /^[-+]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/
 
 /** Where the amounts of a list stand, one under the other. */
@@ -22,29 +24,25 @@ export function columnOf(amounts: Piece[]): Area {
 }
 
 /** Amounts that the first look took for something else, or did not see. */
-export const findMissed = (seen: Piece[], figures: Piece[]): Piece[] =>
-  figures.filter(
-    (amount) =>
-      amount.confidence >= ALONE &&
-      /^[-+]/.test(amount.text) &&
-      PLAIN_AMOUNT.test(amount.text) &&
-      !seen.some((piece) => isOver(amount, piece) && /\d[.,;:]\d|\p{Script=Han}{2}/u.test(piece.text)),
-  )
+export const findMissed = (seen: Piece[], amounts: Piece[], figures: Piece[]): Piece[] =>
+  figures
+    .filter(({ text }) => /^[-+]/.test(text) && PLAIN_AMOUNT.test(text))
+    .filter((amount) => !amounts.some((other) => isOver(amount, other)))
+    .filter((amount) => !seen.some((piece) => isOver(amount, piece) && HAS_WORDS.test(piece.text)))
+    .filter((amount, index, all) => all.findIndex((other) => isOver(amount, other)) === index)
 
 export const isOver = (one: Piece, other: Piece) =>
   isAtLevel(one, other) && one.left < other.right && other.left < one.right
 
-/** The amount as a second look at its figures proves it or puts it right. Nothing where it stays in doubt. */
+/** The amount as other looks at its figures prove it or put it right. Nothing where it stays in doubt. */
 export function proveAmount(amount: Piece, figures: Piece[]): string | undefined {
-  const { text, confidence } = amount
-  const again = figures.find((other) => isOver(other, amount))
-  if (confidence >= Math.max(ALONE, again?.confidence ?? 0)) return text
-  if (!again) return undefined
-  if (again.confidence >= ALONE && PLAIN_AMOUNT.test(again.text)) {
-    return /^[-+]/.test(again.text) ? again.text : text.replace(FIGURES, again.text)
-  }
-  const isSame = digitsIn(again.text) === digitsIn(text)
-  return isSame && Math.max(confidence, again.confidence) >= TOGETHER ? text : undefined
+  const looks = [amount, ...figures.filter((other) => other !== amount && isOver(other, amount))]
+  const surest = looks
+    .filter((look) => look === amount || PLAIN_AMOUNT.test(look.text))
+    .reduce((best, look) => (look.confidence > best.confidence ? look : best))
+  const alike = looks.filter(({ text }) => digitsIn(text) === digitsIn(surest.text))
+  if (surest.confidence < (alike.length > 1 ? TOGETHER : ALONE)) return undefined
+  return /^[-+]/.test(surest.text) ? surest.text : amount.text.replace(FIGURES, FIGURES.exec(surest.text)![0])
 }
 
 const digitsIn = (text: string) => text.replace(/\D/g, '')

@@ -20,9 +20,9 @@ const MOST_DOUBTS = 12
 /** An amount without a point counts only where exactly one meaning makes the items add up to the total. */
 export function proveAmounts({ items, total, discount, hasPoints }: Sums): Proven {
   const all = total ? [...items, total] : items
-  if (!hasPoints) return { items: items.map(first), total: total ? first(total) : null }
-  const doubts = all.filter(({ isClear }) => !isClear)
-  const known = (amount: AmountRead) => (amount.isClear ? first(amount) : null)
+  const isKnown = ({ isClear, isDoubtful }: AmountRead) => isClear || !(hasPoints || isDoubtful)
+  const doubts = all.filter((amount) => !isKnown(amount))
+  const known = (amount: AmountRead) => (isKnown(amount) ? first(amount) : null)
   const unproven = { items: items.map(known), total: total ? known(total) : null }
   if (!total || !doubts.length || doubts.length > MOST_DOUBTS) return unproven
 

@@ -4,24 +4,26 @@ import { columnOf, proveAmount } from '../sure-amounts'
 
 type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
 
-/** Not the end of a day or a time. */
-const NUMBER = /(?<![\d:/-])[-+]?\d[\d.,]*$/
+/** Not the end of a day or a time. Behind it may stand 元, or what the edge of the paper was taken for. */
+const NUMBER = /(?<![\d:/-])[-+]?\d[\d.,]*(?= ?\p{Script=Han}?$)/u
 const PRICE = /\d[.,]\d\d$/
 
 /** The lines on the photo of a receipt. A question mark follows a price of which two looks are not sure. */
 export async function readPhoto(look: Look): Promise<Piece[][]> {
   const lines = await look('lines')
   const numbers = lines.flatMap((pieces) => pieces.filter(({ text }) => NUMBER.test(text)).slice(-1))
-  const clear = numbers.filter(({ text }) => PRICE.test(text))
-  if (!clear.length) return lines
+  if (!numbers.length) return lines
 
-  const column = columnOf(clear)
+  const clear = numbers.filter(({ text }) => PRICE.test(text))
+  const column = columnOf(clear.length ? clear : numbers)
   const figures = (await look('prices', column)).flat()
   const prices = numbers.filter(({ right }) => right > column.left + column.width / 2)
-  const prove = (piece: Piece): Piece => {
-    const [price] = NUMBER.exec(piece.text)!
-    const proven = proveAmount({ ...piece, text: price }, figures) ?? `${price}?`
-    return { ...piece, text: piece.text.slice(0, -price.length) + proven }
-  }
+  const prove = (piece: Piece): Piece => ({
+    ...piece,
+    text: piece.text.replace(
+      NUMBER,
+      (price) => proveAmount({ ...piece, text: price }, figures) ?? `${price}?`,
+    ),
+  })
   return lines.map((pieces) => pieces.map((piece) => (prices.includes(piece) ? prove(piece) : piece)))
 }

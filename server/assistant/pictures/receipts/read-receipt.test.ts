@@ -67,6 +67,9 @@ test('a dinner is paid when it ends, for what is left after all that is taken of
 test.each([
   ['less than the shop asked for at first', '应收: 20.00\n减免: 10.00\n实收: 10.00', 1000],
   ['not what was handed over, though 找零 is hard to read', '苹果 40.64\n实收 50.00\n找夫 9.36', null],
+  ['not more than the shop asked for', '合计 66.50\n实收 100.00', 6650],
+  ['what was asked, where there was change', '应收 66.50\n实付 100.00\n找零 33.50', 6650],
+  ['more than the things cost, with what was brought', '商品合计 30.00\n配送费 3.00\n实付 33.00', 3300],
   ['not a sum from which something was taken off', '牛奶 30.00\n合计 30.00\n优惠 5.00\n寺忖 25.00', null],
   ['a sum that was paid, whatever was saved', '合计 30.00\n微信 30.00\n已优惠 5.00', 3000],
   ['behind the dirt of an edge', '面包 9.00\n国人合计 9.00', 900],
@@ -96,6 +99,7 @@ test.each([
   ['no total', '牛奶 13.00\n面包 1337', null, [1300, null]],
   ['a total that does not fit', '牛奶 13.00\n面包 1337\n合计 30.00', 3000, [1300, null]],
   ['two ways to add up', '牛奶 1300\n面包 1300\n水 1.00\n合计 1314.00', 131400, [null, null, 100]],
+  ['in doubt where nobody writes points', '牛肉面 118\n米饭 2\n合计 150?', null, [11800, 200]],
   ['nobody writes points there', '牛肉面 118\n米饭 2\n合计 120', 12000, [11800, 200]],
 ])('a price that lost its point: %s', (_, text, total, amounts) => {
   const { paid_total, items } = read(text)

@@ -14,7 +14,8 @@ export interface ReceiptRead {
 
 /** What tells of the amount that was paid, the surest first. */
 const TOTALS = [
-  /实付|应付|应收|需付|付款金额|支付金额|实际支付|个人(?:现金|账户)?支|^.?付(?= )/,
+  /实付|付款金额|支付金额|实际支付|个人(?:现金|账户)?支|^.?付(?= )/,
+  /应付|应收|需付/,
   /合计|总计|总额|总金额|消费金额|共计|总价|^.计(?= )/,
   /微信|支付宝|银联|刷卡|银行卡(?!号)|云闪付/,
   /小计|(?:^|交易)金额/,
@@ -47,8 +48,8 @@ const NO_MERCHANT =
 const PAID_AT = /结[账帐]|支付时间|付款时间|交易时间|离店/
 /** 3.50 x 2, with the last figure taken for a letter now and then. */
 const HOW_MANY = /^[xX×*] ?\p{L}?$/u
-/** The edge of the paper is read as a few letters, too. */
 const HAN = /\p{Script=Han}/u
+/** The edge of the paper is read as a few letters, too. */
 const TITLE = /\p{Script=Han}{2}|[A-Z](?:[A-Z]{2}|[\p{L}'&]{3})/u
 const NAMED_MERCHANT = /(?:商户名?称?|店名|门店|店铺)(?:名称)?: ?(\D.+)$/
 
@@ -96,11 +97,14 @@ function labelsIn(text: string, currency: string): Labelled[] {
 
 function totalIn(labelled: Labelled[]): AmountRead | undefined {
   const find = (pattern: RegExp) => labelled.filter(({ label }) => pattern.test(label)).at(-1)?.amount
-  const [asked, received, change] = [find(TOTALS[0]!), find(RECEIVED), find(CHANGE)]
-  // Without change, what the shop received is what was paid, also where it asked for more at first.
-  const paid = received && (!change || sizeOf(change) === 0) ? received : undefined
-  if (asked) return paid && sizeOf(paid) < sizeOf(asked) ? paid : asked
-  const total = paid ?? TOTALS.slice(1).map(find).find(Boolean)
+  const [paid, ...totals] = TOTALS.map(find)
+  const total = totals.find(Boolean)
+  const [received, change] = [find(RECEIVED), find(CHANGE)]
+  // With change, it is told what was handed over.
+  if (!change || !sizeOf(change)) {
+    if (paid) return paid
+    if (received && (!total || sizeOf(received) <= sizeOf(total))) return received
+  }
   return total && isFinal(total, labelled) ? total : undefined
 }
 

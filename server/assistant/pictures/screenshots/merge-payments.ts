@@ -21,11 +21,13 @@ export function mergePayments(pictures: PaymentRead[][]): PaymentRead[] {
 
 /** At the edge of a picture a payment may be cut off from its day, or lack its amount. Another one shows all of it. */
 function isPartOf(payment: PaymentRead, other: PaymentRead): boolean {
-  if (!payment.day && !payment.amount_minor) return Boolean(other.day) && payment.merchant === other.merchant
-  if (!other.day || !other.amount_minor || (payment.day && payment.amount_minor)) return false
-  return payment.day
-    ? payment.day === other.day && payment.time === other.time
-    : sumKey(payment) === sumKey(other)
+  if (!other.day || (payment.day && payment.amount_minor)) return false
+  if (payment.day) {
+    return Boolean(other.amount_minor) && payment.day === other.day && payment.time === other.time
+  }
+  return payment.amount_minor && other.amount_minor
+    ? sumKey(payment) === sumKey(other)
+    : payment.merchant === other.merchant
 }
 
 /** What a payment is known by: its minute, kind and amount. */

@@ -1,3 +1,4 @@
+import { addDays } from '@/ledger/dates'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
@@ -20,6 +21,11 @@ const MONTH = /^[^\p{L}\d]*(20\d\d)年(\d{1,2})月(?!\d)/u
 const NAME = /\p{L}{2}/u
 /** No money was moved. */
 const UNPAID = /交易关闭|已关闭|已取消|支付失败|付款失败|未支付|待付款|待支付|等待付款/
+
+/** Money that stays one's own. */
+const MOVED = /提现|还款|转入|转出|转账|充值|理财|基金|零钱通|余额宝/
+/** So many amounts without a sign are no accident. */
+const FEW = 3
 
 type Told = Piece & MomentRead
 
@@ -52,11 +58,15 @@ export function readPayments(
     .map(withoutOddDay)
 }
 
-/** The latest come first. A day that breaks this order was read wrongly: 12月11日 becomes 12月1日. */
+/** Cards may list a payment some days after it was made. */
+const LATE = 3
+
+/** The latest come first. A day far out of this order was read wrongly: 12月11日 becomes 12月1日. */
 function withoutOddDay(payment: PaymentRead, index: number, payments: PaymentRead[]): PaymentRead {
+  const { day } = payment
   const [former, next] = [payments[index - 1]?.day, payments[index + 1]?.day]
-  const isOdd =
-    payment.day && former && next && former >= next && (payment.day > former || payment.day < next)
+  if (!day || !former || !next || former < next) return payment
+  const isOdd = day > addDays(former, LATE) || day < addDays(next, -LATE)
   return isOdd ? { ...payment, day: undefined } : payment
 }
 
@@ -72,7 +82,7 @@ function amountsAmong(pieces: Piece[]): Piece[] {
 
 function readList(lines: Piece[][], figures: Piece[], today: string): List {
   const seen = piecesOf(lines)
-  const missed = findMissed(seen, figures)
+  const missed = findMissed(seen, amountsAmong(seen), figures)
   const others = seen.filter((piece) => !missed.some((amount) => isOver(amount, piece)))
   const pieces = [...others, ...missed].sort(fromTop)
   const amounts = amountsAmong(pieces)
@@ -99,17 +109,20 @@ function readList(lines: Piece[][], figures: Piece[], today: string): List {
 
 function rowsOfAmounts({ amounts, texts, dayOf }: List, figures: Piece[], currency: string): Row[] {
   const surroundings = surroundingsOf(amounts, texts)
+  // The bill of a credit card writes no sign before what was spent.
+  const isOfCard = amounts.length >= FEW && !amounts.some(({ text }) => kindOf(text))
   return amounts.map((amount, index) => {
     const [above, below] = surroundings[index]!
     const own = texts.filter((piece) => middleOf(piece) > above && middleOf(piece) < below)
+    const says = (pattern: RegExp) => own.some(({ text }) => pattern.test(text))
     const proven = proveAmount(amount, figures)
-    const { kind, amount_minor } = readAmount(proven ?? amount.text, currency)
+    const kind = isOfCard && !says(MOVED) ? 'EXPENSE' : kindOf(proven ?? amount.text)
     const payment: PaymentRead = {
       merchant: nameIn(own),
       day: own.find(({ day }) => day)?.day ?? dayOf(amount),
       time: own.find(({ time }) => time)?.time,
-      kind: own.some(({ text }) => UNPAID.test(text)) ? undefined : kind,
-      amount_minor: proven ? amount_minor : undefined,
+      kind: says(UNPAID) ? undefined : kind,
+      amount_minor: proven ? readAmount(proven, currency) : undefined,
     }
     return { at: middleOf(amount), own, payment }
   })
@@ -172,13 +185,17 @@ function surroundingsOf(amounts: Piece[], texts: Piece[]): [above: number, below
   ])
 }
 
-/** An amount without its sign is no income and no expense, and one without its point is none at all. */
-function readAmount(text: string, currency: string): Pick<PaymentRead, 'kind' | 'amount_minor'> {
-  const [, word, sign, figures = ''] = AMOUNT.exec(text)!
-  const kind =
-    word === '收入' || '+十二'.includes(sign || ' ') ? 'INCOME' : word || sign ? 'EXPENSE' : undefined
-  const plain = figures.replace(/[,.;:]{1,2}(?=\d{3})/g, '')
+/** An amount without its sign is no income and no expense. */
+function kindOf(text: string): PaymentRead['kind'] {
+  const [, word, sign] = AMOUNT.exec(text)!
+  if (word === '收入' || '+十二'.includes(sign || ' ')) return 'INCOME'
+  return word || sign ? 'EXPENSE' : undefined
+}
+
+/** One without its point is none at all. */
+function readAmount(text: string, currency: string): number | undefined {
+  const plain = AMOUNT.exec(text)![3]!.replace(/[,.;:]{1,2}(?=\d{3})/g, '')
   const cents = plain.split('.')[1] ?? ''
   const isWhole = cents.length === currencyExponent(currency) && !/^0\d/.test(plain)
-  return isWhole && /[1-9]/.test(plain) ? { kind, amount_minor: toMinorUnits(plain, currency) } : { kind }
+  return isWhole && /[1-9]/.test(plain) ? toMinorUnits(plain, currency) : undefined
 }

@@ -10,8 +10,12 @@ export async function readScreenshot(look: Look, today: string, currency: string
   const read = async (lines: Piece[][]) => {
     const amounts = findAmounts(lines)
     if (!amounts.length) return []
-    const figures = await look('figures', columnOf(amounts))
-    return readPayments(lines, figures.flat(), today, currency)
+    const column = columnOf(amounts)
+    const figures = (await look('figures', column)).flat()
+    const payments = readPayments(lines, figures, today, currency)
+    if (payments.every(({ amount_minor }) => amount_minor)) return payments
+    const others = (await look('lightFigures', column)).flat()
+    return readPayments(lines, [...figures, ...others], today, currency)
   }
   const payments = await read(await look('scattered'))
   if (countDays(payments) >= 0.75 * payments.length) return payments

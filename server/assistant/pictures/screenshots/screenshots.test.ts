@@ -152,16 +152,27 @@ describe('a list of payments', () => {
     ])
   })
 
-  test('has no day where one breaks the order', () => {
-    const list =
-      '美团   -1.00\n12月12日 18:05\n\n京东   -2.00\n12月1日 14:03\n\n饿了么   -3.00\n12月10日 08:01'
-    expect(read(list)[1]).toBe('京东 - 14:03 EXPENSE 200')
+  test.each([
+    ['1', '京东 - 14:03 EXPENSE 200'],
+    ['9', '京东 2026-12-09 14:03 EXPENSE 200'],
+  ])('has no day where one is far out of order: 12月%s日', (day, payment) => {
+    const list = `美团   -1.00
+      12月12日 18:05
+
+      京东   -2.00
+      12月${day}日 14:03
+
+      饿了么   -3.00
+      12月10日 08:01`
+    expect(read(list)[1]).toBe(payment)
   })
 
-  test('may tell nothing but days, under the clock of the phone', () => {
-    expect(read('18:32   87%\n\n海底捞   -388.00\n12/27\n\n京东   -49.00\n12/25')).toEqual([
+  test('may be that of a credit card, with nothing but days under the clock of the phone, and no signs', () => {
+    const list = '18:32   87%\n\n海底捞   ¥388.00\n12/27\n\n京东   ¥49.00\n12/25\n\n还款   ¥500.00\n12/20'
+    expect(read(list)).toEqual([
       '海底捞 2026-12-27 - EXPENSE 38800',
       '京东 2026-12-25 - EXPENSE 4900',
+      '还款 2026-12-20 - - 50000',
     ])
   })
 
@@ -191,4 +202,6 @@ test('what two pictures show is one payment, and what one of them shows twice is
   const cut = { merchant: '滴滴出行', kind: 'EXPENSE' } as const
   expect(mergePayments([[cut], second])).toEqual(second)
   expect(mergePayments([[cut], [shop]])).toEqual([cut, shop])
+  const unread = { ...ride, amount_minor: undefined }
+  expect(mergePayments([[{ ...cut, amount_minor: 1860 }], [unread]])).toEqual([unread])
 })
