@@ -88,7 +88,7 @@ export function useInboxLists() {
   // A payment of this book is most often booked before anybody could look at it: only those of nobody are news.
   on(window, 'automation:candidate', askPhone)
   on(document, 'visibilitychange', reload)
-  void refresh()
+  void reload()
 
   return {
     isRead,
