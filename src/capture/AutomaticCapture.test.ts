@@ -1,17 +1,19 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '@/ledger/failure'
+import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import * as entries from '@/link/records/entries'
 import { until } from '@/link/test-household'
 import { announce } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
+import { cacheEntryMetadata } from '@/storage/intake'
 import { readRecordsOf } from '@/storage/views'
 import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import * as captures from './captures'
 import AutomaticCapture from './AutomaticCapture.vue'
 import { getAutoRecordCount } from './settings/auto-record-count'
 import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './settings/automation-settings'
-import { householdWithAccounts, screen } from './test-payments'
+import { householdWithAccounts, notice, screen } from './test-payments'
 
 beforeEach(householdWithAccounts)
 enableAutoUnmount(afterEach)
@@ -78,6 +80,24 @@ test('a payment that can not be booked now waits in sight', async () => {
   await until(() => !capture.text().includes('动账待确认'))
 })
 
+test('a wallet that the book gets to know clears up what it was paid with long ago', async () => {
+  const noon = Date.now()
+  vi.useFakeTimers({ toFake: ['Date'], now: noon })
+  const capture = mount(AutomaticCapture)
+  const huabei = { payment_channel: 'ALIPAY', account_hint: '花呗' }
+  announce('automation:candidate', screen({ ...huabei, source_package: 'A11Y_ALIPAY' }))
+  await until(() => capture.text().includes(PILL))
+  announce('automation:candidate', notice({ ...huabei, source_package: 'com.eg.android.AlipayGphone' }))
+  await until(() => capture.text().includes('动账待确认 1'))
+  vi.setSystemTime(noon + 3_600_000)
+  await cacheEntryMetadata('account', [
+    ...getCachedAccounts(),
+    { id: 'huabei', name: '花呗', type: 'ALIPAY' },
+  ])
+  await until(() => !capture.text().includes('动账待确认'))
+  expect(readRecordsOf()).toHaveLength(1)
+})
+
 /** The inbox with so many payments that wait. */
 async function openInbox(count: number) {
   const capture = mount(AutomaticCapture, { attachTo: document.body })
@@ -95,7 +115,7 @@ test('a hasty finger does not book the payment that comes next', async () => {
   const capture = await openInbox(2)
   // In one and the same moment.
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  for (let tap = 0; tap < 100; tap++) {
+  for (let tap = 0; tap < 100 || !readRecordsOf().length; tap++) {
     await press(capture, '确认入账')
     await flushPromises()
   }

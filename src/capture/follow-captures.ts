@@ -11,6 +11,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { localAutomationEvents } from './automation-inbox'
 import { ingestAutomationEvent, isSettled } from './ingest'
 import { readNativeOutbox } from './native-outbox'
+import { reconcileDaysOf } from './relations'
 import { loadAutoTrackingSettings } from './settings/automation-settings'
 import type { CaptureEvent, CaptureIngestResult } from './types'
 
@@ -68,8 +69,9 @@ export function followCaptures(tell: Tell) {
     on(window, event, rescanCaptures)
   }
   on(document, 'visibilitychange', () => document.visibilityState !== 'hidden' && rescanCaptures())
-  // What waited for a category or an account may find one now.
-  add(watch(live(readMetadata), rescanCaptures))
+  // What waited for a category or an account may find one now, or turn out to be of a payment that was booked long ago.
+  const lookAtAll = () => rescanCaptures().then(localAutomationEvents).then(reconcileDaysOf)
+  add(watch(live(readMetadata), () => void lookAtAll().catch(() => {})))
   timeout(rescanCaptures, SECOND_LOOK_AFTER)
   void rescanCaptures()
 }

@@ -89,12 +89,12 @@ async function reviewReason(
   { mode }: AutomationSettings,
 ): Promise<string> {
   const { kind, currency, payment_channel, review_reason: told = '', occurred_at_epoch_ms: time } = capture
+  const incomplete = (payment_channel === 'BANK' && told) || 'metadata_missing'
   if (!hasKnownKind(kind)) return 'uncertain_payment'
+  if (currency !== getCurrentBookCurrency()) return incomplete
   // Someone who is only asked for an account would book it a second time.
   if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
-  if (currency !== getCurrentBookCurrency() || !category || !account) {
-    return (payment_channel === 'BANK' && told) || 'metadata_missing'
-  }
+  if (!category || !account) return incomplete
   const isComplete = mode === 'silent' && isMetadataOnlyReview(capture)
   if (told && !isComplete) return told
   if (Date.now() - time > RECENT_MS) return 'historical'

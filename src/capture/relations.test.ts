@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { deleteTransaction, updateTransaction } from '@/link/records/entries'
 import { onTransactionEdited } from '@/storage/changes/mutate'
-import { listOutbox } from '@/storage/outbox'
+import { cacheEntryMetadata } from '@/storage/intake'
+import * as outbox from '@/storage/outbox'
 import { listBookRows } from '@/storage/views'
 import { localAutomationEvents } from './automation-inbox'
 import { ingestAutomationEvent } from './ingest'
 import { markEditedAutomationCapture } from './mark-edited'
+import { reconcileDaysOf } from './relations'
 import { householdWithAccounts, notice, screen, SETTINGS } from './test-payments'
 import type { CaptureEvent } from './types'
 
@@ -26,7 +29,7 @@ const BANK_NOTICE = {
 const ingest = (event: CaptureEvent) => ingestAutomationEvent(event, SETTINGS)
 const waiting = async () =>
   (await localAutomationEvents()).map(({ review_reason, amount }) => [review_reason, amount])
-const sent = () => listOutbox().map(({ action, intent }) => [action, intent])
+const sent = () => outbox.listOutbox().map(({ action, intent }) => [action, intent])
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: NOON + 60_000 })
@@ -44,7 +47,7 @@ test('the notice of a payment that was seen on the screen belongs to its record'
   expect(await ingest(notice(after(40)))).toMatchObject({ state: 'ignored', event: { state: 'LINKED' } })
   expect(await waiting()).toEqual([])
   expect(listBookRows()).toHaveLength(1)
-  expect(listOutbox()).toHaveLength(1)
+  expect(outbox.listOutbox()).toHaveLength(1)
 })
 
 test('a second notice with another number leaves neither of them linked', async () => {
@@ -107,6 +110,25 @@ test('the screen tells later what the card was used for', async () => {
   await ingest(screen({ ...after(30), ...PAID_BY_CARD }))
   expect(listBookRows()).toMatchObject([{ notes: '星巴克', account_id: 'card' }])
   expect(await waiting()).toEqual([])
+})
+
+test('once the book has the account that they name, one look links all notices of a day', async () => {
+  const huabei = { payment_channel: 'ALIPAY', account_hint: '花呗' }
+  for (const amount of ['8.00', '9.00']) {
+    await ingest(screen({ ...after(0), ...huabei, source_package: 'A11Y_ALIPAY', amount }))
+    await ingest(notice({ ...after(20), ...huabei, ...ALIPAY_NOTICE, amount }))
+  }
+  const doubtful = await localAutomationEvents()
+  expect(doubtful).toHaveLength(2)
+  await cacheEntryMetadata('account', [
+    ...getCachedAccounts(),
+    { id: 'huabei', name: '花呗', type: 'ALIPAY' },
+  ])
+  const look = vi.spyOn(outbox, 'mutateWithStore')
+  await reconcileDaysOf(doubtful)
+  expect(await waiting()).toEqual([])
+  // The second finds nothing more to link.
+  expect(look).toHaveBeenCalledTimes(2)
 })
 
 test.each<[string, CaptureEvent, CaptureEvent, number]>([

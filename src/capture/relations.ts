@@ -20,7 +20,6 @@ import type { AccountRow, TransactionPayload, TransactionRow } from '@/ledger/ty
 import { assertSameBook } from '@/link/books/same-book'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { mutateInTransaction } from '@/storage/changes/mutate'
-import { isIdentityCurrent } from '@/storage/identity'
 import { mutateWithStore, newEvent } from '@/storage/outbox'
 import { captureActiveKeyPrefix, captureCandidateKeyPrefix, captureKey } from '@/storage/store/meta-keys'
 import type { RowKey, StoreTransaction } from '@/storage/store/store-transaction'
@@ -44,7 +43,7 @@ export async function reconcileAutomationRelations(
   let kept: AutomationCapture | undefined
   for (let pass = 0; pass < MOST_PASSES; pass++) {
     const latest = kept ?? capture
-    if (!isAutoPostedActiveCapture(latest) && !isLinkCandidate(latest)) break
+    if (!canBeRelated(latest)) break
     const hasChanged = await mutateWithStore((store) =>
       store.trackedTransaction(['meta', 'transactions', 'outbox'], 'readwrite', async (transaction) => {
         const around = await readAround(transaction, capture)
@@ -61,6 +60,16 @@ export async function reconcileAutomationRelations(
   return kept
 }
 
+const canBeRelated = (capture: AutomationCapture) =>
+  isAutoPostedActiveCapture(capture) || isLinkCandidate(capture)
+
+/** Does the same for many: one look at a day sees all that belongs together on it. */
+export async function reconcileDaysOf(captures: AutomationCapture[]) {
+  const related = captures.filter(canBeRelated)
+  const days = new Map(related.map((capture) => [daysAround(capture).join(), capture]))
+  for (const capture of days.values()) await reconcileAutomationRelations(capture)
+}
+
 /** Looks again at the payments behind the given records, of which some have changed. */
 export async function reconcileAutomationTransactionRows(rows: RowKey[]) {
   const identity = requireLedger()
@@ -73,9 +82,7 @@ export async function reconcileAutomationTransactionRows(rows: RowKey[]) {
   const captures = await withCaptures(identity, 'readonly', (meta) =>
     Promise.all([...new Set(refs)].map((ref) => meta.value(captureKey(bookId, ref)))),
   )
-  for (const capture of captures) {
-    if (capture && isIdentityCurrent(identity)) await reconcileAutomationRelations(capture)
-  }
+  await reconcileDaysOf(captures.filter((capture) => capture !== undefined))
 }
 
 interface Around {

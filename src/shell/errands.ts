@@ -1,4 +1,4 @@
-import { defineAsyncComponent } from 'vue'
+import { defineLazyHelper } from './lazy-screen'
 
 // What the application has other rooms do while none of their screens is open, and nothing else. Their files are loaded
 // for it: nobody waits for them with the first page.
@@ -10,4 +10,4 @@ export async function syncBadgesWithCloud() {
 }
 
 /** Makes records of payments that the phone has seen, and asks about those that are unclear. */
-export const AutomaticCapture = defineAsyncComponent(() => import('@/capture/AutomaticCapture.vue'))
+export const AutomaticCapture = defineLazyHelper(() => import('@/capture/AutomaticCapture.vue'))

@@ -6,6 +6,7 @@ import { closeAllLayers, selectTab } from './navigation'
 export type Load<Screen> = () => Promise<{ default: Screen }>
 
 const MOST_RETRIES = 2
+const NEXT_TRY_AFTER = 5_000
 
 /** A tab that is loaded when it is first shown. */
 export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
@@ -33,19 +34,21 @@ export function defineLazyModal<Screen extends Component>(load: Load<Screen>) {
   return Object.assign(modal as unknown as Screen, { prepare })
 }
 
+/** A part that works unseen. Nobody could ask for it again, so it is tried until it is there. */
+export const defineLazyHelper = <Helper extends Component>(load: Load<Helper>) =>
+  defineAsyncComponent({
+    loader: persistent(load),
+    onError: (_error, retry) => setTimeout(retry, NEXT_TRY_AFTER),
+  })
+
 function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () => void) {
   const isLoaded = ref(false)
-  let failure: unknown
+  const loadScreen = persistent(load)
 
   async function loader() {
-    try {
-      const module = await (failure ? loadAfresh(failure, load) : load())
-      isLoaded.value = true
-      return module
-    } catch (error) {
-      failure = error
-      throw error
-    }
+    const module = await loadScreen()
+    isLoaded.value = true
+    return module
   }
 
   const screen = defineAsyncComponent({
@@ -58,6 +61,19 @@ function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () =>
       navigator.onLine && attempts <= MOST_RETRIES ? retry() : fail(),
   })
   return { screen, isLoaded, prepare: () => loader().catch(() => {}) }
+}
+
+/** Can be called again after a failure. */
+function persistent<Screen>(load: Load<Screen>): Load<Screen> {
+  let failure: unknown
+  return async () => {
+    try {
+      return await (failure ? loadAfresh(failure, load) : load())
+    } catch (error) {
+      failure = error
+      throw error
+    }
+  }
 }
 
 let freshness = 0

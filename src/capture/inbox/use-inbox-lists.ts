@@ -9,7 +9,7 @@ import { live } from '@/storage/live'
 import { localAutomationEvents } from '../automation-inbox'
 import { chooseEntry } from '../choose-entry'
 import { readNativeOutbox } from '../native-outbox'
-import { reconcileAutomationRelations, reconcileAutomationTransactionRows } from '../relations'
+import { reconcileAutomationTransactionRows, reconcileDaysOf } from '../relations'
 import type { AutomationCapture, CaptureEvent } from '../types'
 
 const CHANGES = [
@@ -68,19 +68,18 @@ export function useInboxLists() {
   })
 
   /** Looks again whether what may be a duplicate is one, as long as no person has looked at it. */
-  async function recheck() {
+  const recheck = coalesceRuns(() => {
     const doubtful = pending.value.filter(
       ({ review_reason, user_review_required, linkage_review_required }) =>
         review_reason === 'possible_duplicate' && !user_review_required && !linkage_review_required,
     )
-    if (!doubtful.length) return
-    for (const capture of doubtful) await reconcileAutomationRelations(capture)
-    await reload()
-  }
+    return reconcileDaysOf(doubtful)
+  })
 
+  /** The lists are ready before every doubt is: in a long inbox that takes its time. */
   async function refresh() {
     await reload()
-    await recheck().catch(() => {})
+    recheck().catch(() => {})
   }
 
   const { on, dispose } = createDisposables()
@@ -89,7 +88,7 @@ export function useInboxLists() {
   // A payment of this book is most often booked before anybody could look at it: only those of nobody are news.
   on(window, 'automation:candidate', askPhone)
   on(document, 'visibilitychange', reload)
-  void refresh()
+  void reload()
 
   return {
     isRead,
