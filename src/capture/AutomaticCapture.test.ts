@@ -18,6 +18,7 @@ import { householdWithAccounts, notice, screen } from './test-payments'
 beforeEach(householdWithAccounts)
 enableAutoUnmount(afterEach)
 afterEach(() => {
+  delete window.AndroidBridge
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
@@ -137,6 +138,23 @@ test('whoever agrees to empty an inbox does not empty that of another book', asy
   await flushPromises()
   expect(globalDialog.visible).toBe(false)
   expect(clear).not.toHaveBeenCalled()
+})
+
+test('a payment of nobody is not claimed while its kind is switched off: it would be lost', async () => {
+  const nobodys = screen({ capture_user_id: '', capture_book_id: '' })
+  const claimCapturedEvent = vi.fn()
+  window.AndroidBridge = { getPendingOutbox: () => JSON.stringify([nobodys]), claimCapturedEvent }
+  saveAutoTrackingSettings({ ...loadAutoTrackingSettings(), channel_wechat: false })
+  const capture = mount(AutomaticCapture, { attachTo: document.body })
+  await until(() => capture.text().includes('动账待确认 1'))
+  await vi.dynamicImportSettled()
+  await capture.get('[aria-label=查看动账待办]').trigger('click')
+  await until(() => capture.text().includes('认领到当前账本'))
+  await press(capture, '认领到当前账本')
+  expect(globalDialog.message).toContain('相关采集开关处于关闭状态')
+  confirmDialog()
+  await flushPromises()
+  expect(claimCapturedEvent).not.toHaveBeenCalled()
 })
 
 test('a list that can not be read anew stays, and says so', async () => {

@@ -10,7 +10,9 @@ import {
   dismissAutomationEvent,
   setAutomationState,
 } from '../automation-inbox'
+import { loadAutoTrackingSettings } from '../settings/automation-settings'
 import type { AutomationCapture, CaptureEvent } from '../types'
+import { isWantedEvent } from '../wanted-payments'
 import { useInboxLists, type Choice } from './use-inbox-lists'
 
 export type Inbox = ReturnType<typeof useInbox>
@@ -71,7 +73,10 @@ export function useInbox() {
     await change(() => dismissAutomationEvent(capture))
   }
 
-  async function claim({ source_package = '', source_event_id = '' }: CaptureEvent) {
+  async function claim(event: CaptureEvent) {
+    const { source_package = '', source_event_id = '' } = event
+    if (!isWantedEvent(event, loadAutoTrackingSettings()))
+      return showAppAlert('相关采集开关处于关闭状态，请先打开，再认领这条动账。', '尚未认领', '⚠️')
     if (!(await isWanted('请确认这条动账属于当前账号和当前账本。', '认领待办'))) return
     const { userId, bookId } = captureIdentity()
     askShell(() => androidBridge()?.claimCapturedEvent?.(source_package, source_event_id, userId, bookId))
