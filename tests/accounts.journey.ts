@@ -21,8 +21,9 @@ test('accounts are added, money moves between them offline, and a balance is set
   await signIn(tablet)
 
   await waitForWorker(phone)
-  await phone.context().setOffline(true)
   await openTab(phone, '资产')
+  await expect(phone.getByText('本地实时')).toBeVisible()
+  await phone.context().setOffline(true)
   await phone.getByTitle('账户转账').click()
   const form = phone.getByRole('dialog', { name: '账户转账' })
   await form.getByLabel('转出账户', { exact: true }).selectOption('招商银行')
