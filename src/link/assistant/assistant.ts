@@ -1,5 +1,6 @@
 import type { AiPrompts, AiPromptsQuestion, AiQuota } from '@/protocol/assistant'
 import { withQuery } from '../requests/addresses'
+import { PATIENCE } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'
 
 /** What is left of the points that a model's answers cost. */
@@ -12,6 +13,6 @@ export const fetchAiPrompts = (bookId: string, variant = 0) =>
   )
 
 async function answerOrNothing<Answer>(path: string): Promise<Answer | null> {
-  const reply = await apiFetch(path)
+  const reply = await apiFetch(path, { signal: AbortSignal.timeout(PATIENCE) })
   return reply.ok ? reply.json() : null
 }

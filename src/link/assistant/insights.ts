@@ -10,7 +10,7 @@ import type {
   RecurringBills,
 } from '@/protocol/recurring-bills'
 import { serverPath, withQuery } from '../requests/addresses'
-import { askServer, detailOr, get, post, remove } from '../requests/ask-server'
+import { askServer, detailOr, get, PATIENCE, post, remove } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
 /** How the month goes. */
@@ -52,7 +52,7 @@ export const updateRecurringBill = (id: string, body: RecurringBillPatch) =>
 /** A bill that can't be deleted is at least no longer followed. */
 export async function deleteRecurringBill(id: string) {
   const { path, method } = remove(billPath(id))
-  if ((await bookFetch(path, { method })).ok) return
+  if ((await bookFetch(path, { method, signal: AbortSignal.timeout(PATIENCE) })).ok) return
   const body: RecurringBillPatch = { action: 'cancel' }
   await changed({ path, method: 'PATCH', body }, '删除周期账单失败')
 }

@@ -5,7 +5,7 @@ import { captureIdentity } from '@/storage/identity'
 import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
-import { askServer, get, within } from '../requests/ask-server'
+import { askServer, get, PATIENCE, within } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { scopedStorageKey } from '../copies/scoped-keys'
@@ -56,7 +56,7 @@ async function receivePreferences(): Promise<UserPreferences | undefined> {
 
 /** Throws an error with the reply's `status` and its `details` when the server refuses. */
 export async function updatePreferences(patch: UserPreferences): Promise<UserPreferences> {
-  const request = { method: 'PUT', body: JSON.stringify(patch) }
+  const request = { method: 'PUT', body: JSON.stringify(patch), signal: AbortSignal.timeout(PATIENCE) }
   changes++
   const reply = await bookFetch('/api/preferences', request, '账号或账本已切换，取消旧设置响应')
   if (!reply.ok) {

@@ -1,14 +1,12 @@
 import { Failure } from '@/ledger/failure'
 import { formatApiError, responseErrorMessage } from './api-errors'
+import { LONGEST_WAIT } from './request'
 
 /** `bookFetch` for what belongs to a book, `sessionFetch` for what is only for whoever asked, else `apiFetch`. */
 type Road = (path: string, options: RequestInit, switched?: string) => Promise<Response>
 
 /** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
 export const PATIENCE = 15_000
-
-/** For what the server works on for a while. It finishes that by itself, and a repeat finds nothing left to do. */
-const MUCH_PATIENCE = 3 * 60_000
 
 export interface ServerRequest {
   path: string
@@ -51,7 +49,8 @@ export const keyedBy = (key: string, request: ServerRequest): ServerRequest => (
   headers: { 'Idempotency-Key': key },
 })
 
-export const patiently = (request: ServerRequest) => within(MUCH_PATIENCE, request)
+/** For what the server works on for a while. A repeat finds nothing left to do. */
+export const patiently = (request: ServerRequest) => within(LONGEST_WAIT, request)
 
 /** The server's `detail`, else the text. */
 export const detailOr = (text: string) => async (reply: Response) => {

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import { setAuthToken } from '../login/change-login'
 import { getAuthToken, isRemoteAuthRequired } from '../login/credentials'
@@ -38,6 +38,15 @@ describe('a 401', () => {
     await asked
     expect(getAuthToken()).toBe('token-2')
   })
+})
+
+test('nobody waits for ever over a dead line, whatever they have asked', async () => {
+  const limit = new AbortController()
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
+  onTestFinished(() => timeout.mockRestore())
+  const sent = answerRequests({ 'POST /api/import/csv-upload': {} })
+  await apiFetch('/api/import/csv-upload', { method: 'POST' })
+  expect(sent[0]!.signal).toBe(limit.signal)
 })
 
 test('an expired login is answered on the device, and may still ask who it is', async () => {

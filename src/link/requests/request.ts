@@ -6,6 +6,12 @@ import { apiUrl } from './addresses'
 import { BOOK_LEFT } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
 
+/**
+ * A line may be dead without anybody saying so. Most requests have a shorter limit of their own; what the server works on
+ * for a while it finishes by itself.
+ */
+export const LONGEST_WAIT = 3 * 60_000
+
 let leaveBook: (bookId: string) => Promise<unknown> = async () => {}
 
 /** Sets what happens when the server says that the person is no longer a member of a book. */
@@ -22,7 +28,8 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
 
   const token = getAuthToken()
   const headers = requestHeaders(options)
-  const reply = await fetch(apiUrl(path), { ...options, headers })
+  const signal = options.signal ?? AbortSignal.timeout(LONGEST_WAIT)
+  const reply = await fetch(apiUrl(path), { ...options, headers, signal })
 
   const carriedLogin = headers.get('Authorization') === `Bearer ${token}`
   const isSameLogin = () => token !== undefined && token === getAuthToken()
