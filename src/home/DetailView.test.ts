@@ -223,7 +223,9 @@ describe('deleting a record', () => {
     const reply = later()
     vi.mocked(deleteTransaction).mockImplementationOnce(() => reply.promise as never)
     await remove('火锅')
-    expect(globalDialog.message).toBe('确定删除该笔 「火锅」 ¥68.10 的记账流水吗？删除后将无法恢复。')
+    expect(globalDialog.message).toBe(
+      '确定删除该笔 「火锅」 ¥68.10 的记账流水吗？30 天内可在「数据恢复」中找回。',
+    )
     confirmDialog()
     await until(() => shown().length === 2)
     expect([shown(), spent()]).toEqual([['地铁', '旧账'], '18.20'])

@@ -110,7 +110,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     if (!row) return
     const identity = captureIdentity()
     const isConfirmed = await showAppConfirm(
-      `确定删除该笔 「${entryTitle(row)}」 ${entryMoney(row)} 的记账流水吗？删除后将无法恢复。`,
+      `确定删除该笔 「${entryTitle(row)}」 ${entryMoney(row)} 的记账流水吗？30 天内可在「数据恢复」中找回。`,
       '删除记账流水',
       '🗑️',
       '确认删除',
