@@ -1,3 +1,4 @@
+import { sumExact } from '@/ledger/exact-amounts'
 import { formatMinorTotal } from '@/ledger/money'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
 import { matchMerchantCategory } from '@/ledger/matching/match-category'
@@ -21,8 +22,7 @@ export function importBills(database: Database, book: Membership, text: string):
 
   const total = (type: Bill['type']) => {
     const amounts = bills.map((bill) => (bill.type === type ? BigInt(bill.amount_minor) : 0n))
-    const sum = amounts.reduce((all, amount) => all + amount, 0n)
-    return formatMinorTotal(sum, book.currency)
+    return formatMinorTotal(sumExact(amounts), book.currency)
   }
   return {
     message: tellOutcome(fresh.length, leftOut),

@@ -37,4 +37,4 @@ export function closeLogin(database: Database, id: string) {
   database.run('DELETE FROM logins WHERE id = ?', id)
 }
 
-export const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
+export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto'
 import type { FastifyReply } from 'fastify'
 import { ScheduledPlans } from '@/protocol/scheduled-plans'
 import type { Database } from '../database/database'
+import { digestOf } from '../people/logins'
 import { Refusal } from '../requests/refusal'
 import { takes, type App } from '../requests/routes'
 
@@ -36,8 +36,6 @@ export function scheduledPlanRoutes(app: App, database: Database) {
     },
   )
 }
-
-const digestOf = (plans: string) => createHash('sha256').update(plans).digest('hex')
 
 function answer(reply: FastifyReply, plans: string) {
   reply.header('etag', `"${digestOf(plans)}"`)

@@ -1,8 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
-import { addDays, monthAfter, monthOf } from '@/ledger/dates'
+import { addDays } from '@/ledger/dates'
 import { finishInSlices, inBatches, type SlicedWork } from '@/ledger/slices'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
+import { monthsOf } from '../books/months'
 import type { Database } from '../database/database'
 import { isMonitored, listBills, placeWindow, type Bill } from './bills'
 import { isNearly, type Charge } from './find-bills'
@@ -22,8 +23,8 @@ export function* readCharges(
   const journal = openJournal(database, book)
   const names = new Map(journal.listLive('category').map(({ id, name }) => [id, name]))
   const charges: Charge[] = []
-  for (let month = monthOf(first); month <= last; month = monthAfter(month, 1)) {
-    const rows = journal.listDays(first > month ? first : month, last < `${month}-31` ? last : `${month}-31`)
+  for (const month of monthsOf(database, book.id, { first, last })) {
+    const rows = journal.listDays(month.first, month.last)
     yield
     yield* inBatches(rows, ({ type, is_initial, notes, category_id, amount_minor, trans_date }) => {
       if (type !== 'EXPENSE' || is_initial) return

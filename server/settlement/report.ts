@@ -1,3 +1,5 @@
+import { roundDivide } from '@/ledger/cents'
+import { percentOf } from '@/ledger/exact-amounts'
 import type { SettlementReport } from '@/protocol/settlement'
 import { shownAmount } from '../accounting/amounts'
 import type { Settlement } from './settlement'
@@ -10,7 +12,7 @@ export function reportOf(settlement: Settlement, currency: string): SettlementRe
   return {
     total_expense: shown(total),
     participant_count: participants,
-    per_capita: participants ? shown(divideRounded(total, BigInt(participants))) : 0,
+    per_capita: participants ? shown(roundDivide(total, 1n, BigInt(participants))) : 0,
     is_balanced: !transfers.length,
     members: shares.map(({ member, paid, due, balance }) => ({
       user_id: member.user_id,
@@ -19,7 +21,7 @@ export function reportOf(settlement: Settlement, currency: string): SettlementRe
       role: member.role,
       is_settlement_participant: member.is_settlement_participant,
       actual_paid: shown(paid),
-      paid_percent: total ? Number(divideRounded(paid * 1000n, total)) / 10 : 0,
+      paid_percent: percentOf(paid, total),
       target_share: shown(due),
       net_balance: shown(balance),
       status: balance > 0n ? 'CREDITOR' : balance < 0n ? 'DEBTOR' : 'SETTLED',
@@ -39,5 +41,3 @@ export function reportOf(settlement: Settlement, currency: string): SettlementRe
     }),
   }
 }
-
-const divideRounded = (total: bigint, parts: bigint) => (2n * total + parts) / (2n * parts)

@@ -1,3 +1,4 @@
+import { sumExact } from '@/ledger/exact-amounts'
 import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
 import { listMembers, type Member } from '../books/members'
 import type { Database } from '../database/database'
@@ -41,7 +42,7 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const participants = members
     .filter((member) => member.is_settlement_participant)
     .sort((one, other) => (one.user_id < other.user_id ? -1 : 1))
-  const total = [...payments.values()].reduce((sum, paid) => sum + paid, 0n)
+  const total = sumExact(payments.values())
 
   const shares = members.map((member): Share => {
     const paid = payments.get(member.user_id) ?? 0n

@@ -10,7 +10,6 @@ import { deleteTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
@@ -108,7 +107,6 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   async function remove(chosen: TransactionRow) {
     const row = await ledger.asItStands(chosen)
     if (!row) return
-    const identity = captureIdentity()
     const isConfirmed = await showAppConfirm(
       `确定删除该笔 「${entryTitle(row)}」 ${entryMoney(row)} 的记账流水吗？30 天内可在「数据恢复」中找回。`,
       '删除记账流水',
@@ -116,7 +114,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       '确认删除',
       '取消',
     )
-    if (!isConfirmed || !isIdentityCurrent(identity)) return
+    if (!isConfirmed) return
     try {
       ledger.removeTransactionOptimistically(row.id)
       await deleteTransaction(row.id)

@@ -17,3 +17,6 @@ export const dayName = (date: string) => `${monthName(date)}${Number(date.slice(
 
 /** `05月03日`: above the records of a day, where one day stands below the other. */
 export const dayHeading = (date: string) => `${date.slice(5, 7)}月${date.slice(8)}日`
+
+/** `2027年05月`: where another month can take its place, and should need no other room. */
+export const monthHeading = (month: string) => `${month.replace('-', '年')}月`

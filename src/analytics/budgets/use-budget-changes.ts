@@ -3,7 +3,6 @@ import type { BudgetAddition, BudgetCategoryStatus } from '@/ledger/budgets/cate
 import { moneyText } from '@/ledger/money-text'
 import { adjustBudget, deleteBudget, deleteBudgetAdjustment, setBudget } from '@/link/budgets/budgets'
 import type { BudgetScope } from '@/protocol/budgets'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
 import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
@@ -102,9 +101,5 @@ export function useBudgetChanges(page: BudgetPage, onChanged: () => void) {
   return { form, busy, open, openAdding, close, save, add, topUp, remove, removeAddition }
 }
 
-/** The book may change while the question stands; then it is about nothing any more. */
-async function isAgreed(question: string, title: string): Promise<boolean> {
-  const identity = captureIdentity()
-  const agreed = await showAppConfirm(question, title, '🗑️', '确认删除', '取消')
-  return agreed && isIdentityCurrent(identity)
-}
+const isAgreed = (question: string, title: string) =>
+  showAppConfirm(question, title, '🗑️', '确认删除', '取消')

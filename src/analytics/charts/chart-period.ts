@@ -1,4 +1,5 @@
 import { twoDigits } from '@/ledger/calendar'
+import { monthHeading } from '@/ledger/date-names'
 import { addDays, dayIn, isoWeek, mondayOf, monthAfter, monthOf, readMonth } from '@/ledger/dates'
 
 // The periods that a chart can cover. All days are those of the UTC+8 calendar.
@@ -106,7 +107,7 @@ export function rangeOf(period: ChartPeriod, date: string, custom: DateRange): P
       return {
         startDate: `${month}-01`,
         endDate: dayIn(month, 31),
-        label: `${year}年${month.slice(5)}月`,
+        label: monthHeading(month),
       }
     case 'year':
       return { startDate: `${year}-01-01`, endDate: `${year}-12-31`, label: `${year}年度` }

@@ -1,4 +1,5 @@
 import { weekdayName } from '@/ledger/calendar'
+import { monthHeading } from '@/ledger/date-names'
 import { BOX, type Place, type TrendEntry, type TrendPoint } from './trend-curve'
 
 // What the tooltip over a point of the trend says, and where it stands.
@@ -7,9 +8,9 @@ import { BOX, type Place, type TrendEntry, type TrendPoint } from './trend-curve
 export function trendDate({ full_date, date_label }: TrendEntry): string {
   if (!full_date) return date_label
   const [date = '', time] = full_date.split(' ')
-  const [year, month, day, ...others] = date.split('-')
+  const [, month, day, ...others] = date.split('-')
   if (others.length || !month || (time && !day)) return full_date
-  if (!day) return `${year}年${month}月`
+  if (!day) return monthHeading(date)
   return `${month}月${day}日 ${time ?? weekdayName(date).replace('星期', '周')}`
 }
 

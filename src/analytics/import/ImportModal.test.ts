@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
+import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { enqueueMutation } from '@/storage/outbox'
 import { globalDialog } from '@/ui/dialogs/dialogs'
 import ImportModal from './ImportModal.vue'
@@ -52,6 +52,18 @@ test('what an import led to stays until the next one begins', async () => {
   expect(globalDialog.message).toBe('导入失败: 第 3 行：日期无法识别')
   expect(card.text()).not.toContain('新增入库')
   expect(card.emitted('imported')).toHaveLength(1)
+})
+
+test('another file waits until the first one is in the book', async () => {
+  const { card, choose } = openCard()
+  const reply = later<typeof DONE>()
+  const sent = answerRequests({ [UPLOAD]: () => reply.promise })
+  await choose()
+  await until(() => sent.length > 0)
+  await choose()
+  reply.settle(DONE)
+  await until(() => card.text().includes('新增入库'))
+  expect(sent).toHaveLength(1)
 })
 
 test('nothing is imported while the server lacks records of this device: it would book them twice', async () => {

@@ -1,25 +1,20 @@
-import { ref, shallowRef } from 'vue'
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { shallowRef } from 'vue'
 import { importWorkspaceSample, uploadCsvImport } from '@/link/import/import-bills'
 import type { ImportResult } from '@/protocol/bill-import'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useRequest } from '@/ui/use-request'
 
 export function useBillImport(tellImported: () => void) {
-  const busy = ref(false)
+  const { busy, failure, act } = useRequest()
   const result = shallowRef<ImportResult>()
 
   async function run(bringBills: () => Promise<ImportResult>) {
-    busy.value = true
-    result.value = undefined
-    try {
+    await act(async () => {
+      result.value = undefined
       result.value = await bringBills()
       tellImported()
-    } catch (error) {
-      const sentence = sentenceOf(error)
-      void showAppAlert(error instanceof Failure ? `导入失败: ${sentence}` : sentence, '操作失败', '❌')
-    } finally {
-      busy.value = false
-    }
+    })
+    if (failure.value) void showAppAlert(`导入失败: ${failure.value}`, '操作失败', '❌')
   }
 
   const importSample = () => run(importWorkspaceSample)

@@ -1,4 +1,5 @@
 import { formatCents, parseCents, roundDivide } from '@/ledger/cents'
+import { monthText } from '@/ledger/dates'
 import { Failure } from '@/ledger/failure'
 
 export interface CashFlowEvent {
@@ -134,4 +135,4 @@ function readMonthIndex(text: string): number {
   return Number(year) * 12 + Number(month) - 1
 }
 
-const monthLabel = (index: number) => `${Math.floor(index / 12)}-${String((index % 12) + 1).padStart(2, '0')}`
+const monthLabel = (index: number) => monthText(Math.floor(index / 12), (index % 12) + 1)

@@ -1,15 +1,15 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { formatLocalDate } from '@/ledger/calendar'
-import { createHolding, previewQuote } from '@/link/vault/portfolio'
-import type { AssetClass, HoldingFields, QuotePreview } from '@/protocol/vault'
+import { createHolding } from '@/link/vault/portfolio'
+import type { AssetClass, HoldingFields } from '@/protocol/vault'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
 import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
 import { useVaultDeed } from './use-vault-deed'
 import { useOnceKey } from './use-once-key'
+import { useQuote } from './use-quote'
 
 /** A holding that is being entered. What was typed stays until the vault is closed. */
 export function useNewHolding() {
@@ -32,11 +32,10 @@ export function useNewHolding() {
   const picked = shallowRef<Instrument>()
   /** The name and the figures came with the symbol. */
   let isFilledIn = false
-  const preview = shallowRef<QuotePreview>()
 
   const { busy, act } = useVaultDeed()
   const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
-  const { ask, drop } = useRequest()
+  const { preview, askForQuote, forgetQuote } = useQuote()
 
   const isWealth = computed(() => form.asset_class === 'WEALTH')
   const candidates = computed(() => findInstruments(form.asset_class, bank.value, query.value))
@@ -60,7 +59,7 @@ export function useNewHolding() {
     isFilledIn = !isNowWealth
     query.value = isNowWealth ? '' : titleOf({ symbol, name })
     if (isNowWealth) showsPool.value = true
-    void askForQuote()
+    void askForQuote(symbol)
   }
 
   function search(text: string) {
@@ -83,7 +82,7 @@ export function useNewHolding() {
     isFilledIn = true
     query.value = titleOf(instrument)
     showsPool.value = false
-    void askForQuote()
+    void askForQuote(symbol)
   }
 
   /** Another symbol is another product. */
@@ -97,21 +96,6 @@ export function useNewHolding() {
   function typeYield(text: string) {
     form.seven_day_apy = text
     form.daily_yield_10k = dailyYieldOf(text) || form.daily_yield_10k
-  }
-
-  /** The latest value of what is chosen, where the server knows one. */
-  async function askForQuote() {
-    forgetQuote()
-    if (!form.symbol) return
-    await ask(async (current) => {
-      const quote = await current(previewQuote(form.symbol))
-      if (quote?.success && quote.nav_value) preview.value = quote
-    })
-  }
-
-  function forgetQuote() {
-    drop()
-    preview.value = undefined
   }
 
   /** Tells whether it was booked. */

@@ -87,16 +87,18 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
   }
 
   /** Whether the answer was yes, and somebody still waits for it. */
-  async function wait(answer: Promise<boolean>): Promise<boolean> {
+  async function wait(answer: Promise<boolean>, refusal = refusalOfPin): Promise<boolean> {
     const asked = entry
     busy.value = true
     const isTaken = await answer
     if (asked !== entry) return false
     busy.value = false
-    const { wrong, failed } = texts.value
-    if (!isTaken) showError(vault.pinError.value || (step.value === 'known' ? wrong : failed))
+    if (!isTaken) showError(refusal())
     return isTaken
   }
+
+  const refusalOfPin = () => vault.pinError.value || texts.value[step.value === 'known' ? 'wrong' : 'failed']
+  const refusalOfPasskey = () => vault.biometricError.value || '生物识别已取消，请使用 4 位金库 PIN'
 
   function goOn() {
     place.value += 1
@@ -120,14 +122,8 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
 
   async function usePasskey() {
     if (busy.value) return
-    const asked = entry
-    busy.value = true
     message.value = ''
-    const isOpen = await vault.authenticateBiometrics()
-    if (asked !== entry) return
-    busy.value = false
-    if (isOpen) succeed()
-    else showError(vault.biometricError.value || '生物识别已取消，请使用 4 位金库 PIN')
+    if (await wait(vault.authenticateBiometrics(), refusalOfPasskey)) succeed()
   }
 
   async function submitPassword() {

@@ -4,7 +4,6 @@ import { joinFamilyBook, removeFamilyBookMember, updateFamilyBookMember } from '
 import { settleBook } from '@/link/books/settlement'
 import type { MemberPatch } from '@/protocol/members'
 import type { SettlementTransfer, SettleRequest } from '@/protocol/settlement'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import type { FamilyMember } from './member-texts'
@@ -67,14 +66,13 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
     })
 
   async function remove({ user_id, name, is_me }: FamilyMember) {
-    const identity = captureIdentity()
     const question: [message: string, title: string] = is_me
       ? [
           '确定退出当前协同账本吗？退出后您在该账本中历史记录的所有记账流水依然完整保留，绝不丢失。',
           '退出家庭协同账本',
         ]
       : [`确定移出家庭成员「${name}」吗？移出后该成员历史记账流水完全保留。`, `移出成员「${name}」`]
-    if (!(await showAppConfirm(...question)) || !isIdentityCurrent(identity)) return
+    if (!(await showAppConfirm(...question))) return
     await change('操作失败', async (id) => {
       const { message } = await (is_me ? leaveFamilyBook(id) : removeFamilyBookMember(id, user_id))
       return [message, '操作成功', '✅']

@@ -1,7 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { fetchAccounts, fetchCategories } from '@/link/metadata/entry-metadata'
 import { batchMigrateTransactions } from '@/link/records/migration'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
@@ -36,9 +35,7 @@ export function useMigration(tellMigrated: () => void) {
 
   async function migrate() {
     const question = `确认将【${nameOf('source')}】下的历史流水全部平移至【${nameOf('target')}】吗？此操作将更新对应流水的归属。`
-    const identity = captureIdentity()
     if (!isReady.value || !(await showAppConfirm(question, '确认数据平移', '⇄'))) return
-    if (!isIdentityCurrent(identity)) return
     await attempt('错误', send, '数据迁移失败')
   }
 

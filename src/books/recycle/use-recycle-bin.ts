@@ -7,7 +7,6 @@ import {
   restoreAllTransactions,
   restoreTransaction,
 } from '@/link/records/recycle-bin'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
 import { useDeed } from '@/ui/use-deed'
@@ -44,9 +43,8 @@ export function useRecycleBin(tellRecovered: () => void) {
   }
 
   async function restoreAll() {
-    const identity = captureIdentity()
     const question = `确认一键恢复回收站中的全部 ${entries.value?.length} 笔流水记录吗？`
-    if (!(await showAppConfirm(question, '一键恢复', '🔄')) || !isIdentityCurrent(identity)) return
+    if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
     const deed = async () => {
       const { message } = await restoreAllTransactions()
       // Some may have to stay.

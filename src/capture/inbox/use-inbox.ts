@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce } from '@/platform/events'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { captureIdentity } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import {
@@ -61,7 +61,7 @@ export function useInbox() {
 
   async function ignore(capture: AutomationCapture) {
     const question = '只忽略这条动账待办，不删除任何已入账账目；可随时在“已忽略”中恢复。'
-    if (!(await isWanted(question, '忽略此条'))) return
+    if (!(await showAppConfirm(question, '忽略此条'))) return
     await change(() => setAutomationState(capture, 'IGNORED'))
   }
 
@@ -69,7 +69,7 @@ export function useInbox() {
     settle(capture, () => setAutomationState(capture, 'PENDING'))
 
   async function remove(capture: AutomationCapture) {
-    if (!(await isWanted('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
+    if (!(await showAppConfirm('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
     await change(() => dismissAutomationEvent(capture))
   }
 
@@ -77,7 +77,7 @@ export function useInbox() {
     const { source_package = '', source_event_id = '' } = event
     if (!isWantedEvent(event, loadAutoTrackingSettings()))
       return showAppAlert('相关采集开关处于关闭状态，请先打开，再认领这条动账。', '尚未认领', '⚠️')
-    if (!(await isWanted('请确认这条动账属于当前账号和当前账本。', '认领待办'))) return
+    if (!(await showAppConfirm('请确认这条动账属于当前账号和当前账本。', '认领待办'))) return
     const { userId, bookId } = captureIdentity()
     askShell(() => androidBridge()?.claimCapturedEvent?.(source_package, source_event_id, userId, bookId))
     announce('automation:replay')
@@ -88,7 +88,7 @@ export function useInbox() {
     const nobodys = unassigned.value
     const count = captures.value.length + nobodys.length
     const question = `确定一键清空全部 ${count} 笔动账待办与历史忽略记录吗？\n\n已成功入账的流水不受任何影响。`
-    if (!count || !(await isWanted(question, '一键清空待办'))) return
+    if (!count || !(await showAppConfirm(question, '一键清空待办'))) return
     const work = async () => {
       await clearAllAutomationInbox('all')
       nobodys.forEach(drop)
@@ -99,7 +99,7 @@ export function useInbox() {
 
   async function clearIgnored() {
     const question = `确定清空全部 ${ignored.value.length} 笔已忽略记录吗？`
-    if (!(await isWanted(question, '清空已忽略'))) return
+    if (!(await showAppConfirm(question, '清空已忽略'))) return
     const isDone = await change(() => clearAllAutomationInbox('ignored'), '提示', '清空失败')
     if (isDone) void showAppAlert('已清空已忽略记录', '清空成功', '✅')
   }
@@ -118,12 +118,6 @@ export function useInbox() {
     clearAll,
     clearIgnored,
   }
-}
-
-/** Asks the person. An answer that comes when another book is open is not meant for that one. */
-async function isWanted(question: string, title: string) {
-  const identity = captureIdentity()
-  return (await showAppConfirm(question, title)) && isIdentityCurrent(identity)
 }
 
 /** Nobody wants it: the shell need not keep it any longer. */

@@ -43,26 +43,26 @@ export function useAppUpdate() {
     downloading.value = true
     const bridge = androidBridge()
     if (!bridge?.downloadAndInstallApk) {
-      downloadFile(address!)
+      downloadFile(address)
       downloadEnds = setTimeout(() => (downloading.value = false), DOWNLOAD_BEGINS)
       return
     }
     const isTaken = askShell(() => {
-      bridge.downloadAndInstallApk!(address!)
+      bridge.downloadAndInstallApk!(address)
       return true
     }, 'AndroidBridge call failed, falling back to browser:')
-    if (!isTaken) openOutside(address!)
+    if (!isTaken) openOutside(address)
   }
 
   function downloadInBrowser() {
     const address = latest.value?.download_url || latest.value?.backup_download_url
     if (!countDownload(address)) return
     const bridge = androidBridge()
-    if (bridge?.openInExternalBrowser || isNativeRuntime()) openOutside(address!)
-    else downloadFile(address!)
+    if (bridge?.openInExternalBrowser || isNativeRuntime()) openOutside(address)
+    else downloadFile(address)
   }
 
-  function countDownload(address?: string) {
+  function countDownload(address?: string): address is string {
     if (!isWebAddress(address)) {
       void showAppAlert('下载链接无效，请联系管理员')
       return false

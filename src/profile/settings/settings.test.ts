@@ -1,9 +1,11 @@
+import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, signInHere } from '@/link/test-household'
 import { resolveSettingsSection } from '@/shell/settings-sections'
 import { readType } from './default-type'
 import { readReminders, saveReminders } from './reminders'
 import { connectionLabel, readAddress } from './server-address'
+import ServerAddressDialog from './ServerAddressDialog.vue'
 import { findSection } from './settings-rows'
 
 beforeEach(async () => {
@@ -60,4 +62,19 @@ test('an address is one of a web server', () => {
   }
   expect(connectionLabel(undefined, 'http://127.0.0.1:8008')).toBe('本地单机')
   expect(connectionLabel('local-service', '')).toBe('本机服务')
+})
+
+test('the page begins anew with another server, also for whoever leaves the settings at once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  const dialog = mount(ServerAddressDialog, {
+    props: { modelValue: true },
+    global: { stubs: { teleport: true } },
+  })
+  const reset = dialog.findAll('button').find((button) => button.text() === '恢复本地单机')!
+  await reset.trigger('click')
+  dialog.unmount()
+  vi.runAllTimers()
+  expect(reload).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })

@@ -1,8 +1,8 @@
 import { sentenceOf } from '@/ledger/failure'
 import { cleanTag, normalizeTags, toggleTag } from '@/ledger/tags'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
-import { addCategoryTag } from './category-tags'
+import { addCategoryTag, resetCategoryTags } from './category-tags'
 
 /** A record that is being written, as far as its tags go. */
 export interface WithTags {
@@ -24,6 +24,13 @@ export async function createTag(record: WithTags, category: string, text: string
     record.tags = tags
   })
   return isAdded ? tag : ''
+}
+
+/** Takes away all tags that people have added, once the person has agreed. Tells whether it was done. */
+export async function restoreStandardTags(): Promise<boolean> {
+  const question = '是否确认恢复为系统预设通用标准标签？此操作将清理历史特异标签，仅保留高频常用标签。'
+  const isSure = await showAppConfirm(question, '恢复通用标准标签', '🔄', '确认恢复', '取消')
+  return isSure && tryTags(resetCategoryTags)
 }
 
 /** Makes a change of tags. When it can't be made, the person reads why. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { friendlyErrorText } from '@/ledger/failure'
+import { announce } from '@/platform/events'
 import {
   cancelDialog,
   confirmDialog,
@@ -30,6 +31,20 @@ test('a newer dialog cancels the older one, and the answer goes to the newer', a
   expect(globalDialog).toMatchObject({ visible: true, message: '第三个' })
   confirmDialog()
   await expect(told).resolves.toBeUndefined()
+})
+
+test('with another book a question is cancelled, and an alert stays', async () => {
+  const confirmed = showAppConfirm('删除这笔账？')
+  announce('sync:book_changed')
+  expect(await confirmed).toBe(false)
+
+  const typed = showAppPrompt('新标签')
+  announce('sync:book_changed')
+  expect(await typed).toBeNull()
+
+  void showAppAlert('已切换账本')
+  announce('sync:book_changed')
+  expect(globalDialog.visible).toBe(true)
 })
 
 test('a prompt waits for text and trims it', async () => {

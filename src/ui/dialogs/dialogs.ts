@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue'
 import { friendlyErrorText } from '@/ledger/failure'
+import { listen } from '@/platform/events'
 
 /** `true` or the typed text confirms, `false` or `null` cancels. */
 type Answer = boolean | string | null
@@ -49,7 +50,7 @@ export async function showAppConfirm(
   confirmText = '确定',
   cancelText = '取消',
 ): Promise<boolean> {
-  return (await open({ type: 'confirm', title, message, icon, confirmText, cancelText })) === true
+  return (await ask({ type: 'confirm', title, message, icon, confirmText, cancelText })) === true
 }
 
 /** Gives the typed text without spaces at its ends, or null when the person cancels. */
@@ -64,7 +65,7 @@ export async function showAppPrompt(
 ): Promise<string | null> {
   const inputValue = defaultValue
   const texts = { title, message, placeholder, defaultValue, inputValue, icon, confirmText, cancelText }
-  const answer = await open({ type: 'prompt', ...texts })
+  const answer = await ask({ type: 'prompt', ...texts })
   return typeof answer === 'string' ? answer : null
 }
 
@@ -83,6 +84,14 @@ export function confirmDialog() {
 
 export function cancelDialog() {
   globalDialog.resolve?.(globalDialog.type === 'prompt' ? null : false)
+}
+
+/** A question is about the open book: with another one it is cancelled. */
+async function ask(question: Partial<GlobalDialogState>) {
+  const stop = listen('sync:book_changed', cancelDialog)
+  const answer = await open(question)
+  stop()
+  return answer
 }
 
 /** There is one dialog at a time; whoever still waits for the older one is told that it was cancelled. */

@@ -2,7 +2,6 @@ import { ref, watch } from 'vue'
 import { forecastSavings } from '@/ledger/budgets/forecast'
 import { applyAiBudget, generateBudgetWithAi } from '@/link/budgets/budgets'
 import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
 import type { BudgetPage } from '../use-budget'
@@ -72,7 +71,6 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
   async function remove(index: number) {
     const plan = proposal.value!
     const category = plan.categories[index]!
-    const identity = captureIdentity()
     const isConfirmed = await showAppConfirm(
       `确定从本次 AI 预算方案中移除「${category.category_name || '该'}」分类吗？\n移除后建议总预算将自动扣减其额度。`,
       '删除推荐分类',
@@ -80,7 +78,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
       '确认删除',
       '取消',
     )
-    if (!isConfirmed || !isIdentityCurrent(identity)) return
+    if (!isConfirmed) return
     plan.categories = plan.categories.filter((other) => other !== category)
     addUp(plan)
   }
