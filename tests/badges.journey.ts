@@ -11,9 +11,10 @@ async function openWall(page: Page) {
   await page.getByRole('button', { name: '我的徽章' }).click()
 }
 
+/** Some people press everything twice. */
 async function wear(page: Page, badge: string, place = '主勋位') {
   await page.getByRole('button', { name: `${badge}，` }).click()
-  await page.getByRole('dialog', { name: badge }).getByRole('button', { name: place }).click()
+  await page.getByRole('dialog', { name: badge }).getByRole('button', { name: place }).dblclick()
 }
 
 /** The badge that shines in the first slot. */
