@@ -44,5 +44,6 @@ try {
 function describeFailure(error: unknown): string {
   const { code, message } = error as NodeJS.ErrnoException
   if (code === 'EADDRINUSE') return `端口 ${HEHE_PORT} 已被占用。用 HEHE_PORT 换一个端口再启动。`
+  if (code === 'SQLITE_FULL') return '磁盘已满。请先清理出空间，再启动。'
   return `服务器没有启动：${message}`
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
-import { fromSpreadsheetText, readCsv, type CsvRow } from '@/ledger/csv'
+import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/ledger/csv'
 import { Failure } from '@/ledger/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 
@@ -54,16 +54,25 @@ export function decodeBills(content: ArrayBuffer): string {
 
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
 export function readBills(text: string, currency: string): { bills: Bill[]; leftOut: number } {
-  const rows = readCsv(text)
-  const header = rows.findIndex((row) => cellsUnder('date', row).length && cellsUnder('amount', row).length)
-  if (header < 0) throw new Failure('没有找到表头：文件里要有日期和金额两列')
-  const lines = rows.slice(header + 1)
-  if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
-
-  const read = billReader(rows[header]!, currency)
-  const bills = lines.flatMap((line) => read(line) ?? [])
-  return { bills, leftOut: lines.length - bills.length }
+  const bills: Bill[] = []
+  let lines = 0
+  let read: ReturnType<typeof billReader> | undefined
+  for (const row of csvRows(text)) {
+    if (!isFilled(row)) continue
+    if (!read) {
+      if (isHeader(row)) read = billReader(row, currency)
+      continue
+    }
+    lines += 1
+    if (lines > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
+    const bill = read(row)
+    if (bill) bills.push(bill)
+  }
+  if (!read) throw new Failure('没有找到表头：文件里要有日期和金额两列')
+  return { bills, leftOut: lines - bills.length }
 }
+
+const isHeader = (row: CsvRow) => cellsUnder('date', row).length > 0 && cellsUnder('amount', row).length > 0
 
 function billReader(header: CsvRow, currency: string) {
   const places = Object.fromEntries(

@@ -107,6 +107,9 @@ test('a purchase adds to the cost, a redemption takes its part of it, to the cen
     ['赎回', 100, 300],
     ['赎回', 233.33333333, 700],
   ])
+  const whole = (await mother.topUp(id, 99_999_999_999)).body.holding
+  expect(whole).toMatchObject({ total_cost: 99_999_999_999 })
+  expect((await mother.summary()).holdings).toEqual([whole])
   await mother.sell(id)
 })
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import { readFigure, writeFigure, type Figure } from '@/ledger/figures'
+import { parseFigure, writeFigure, type Figure } from '@/ledger/figures'
 import type { Holding } from './holding'
 import type { NamedHolding } from './valuation'
 
@@ -73,6 +73,6 @@ const writeHolding = (holding: Holding) =>
 
 function readRow({ id, holding }: Row): NamedHolding {
   const kept = JSON.parse(holding)
-  for (const name of FIGURES) kept[name] = readFigure(kept[name])
+  for (const name of FIGURES) if (name in kept) kept[name] = parseFigure(kept[name])
   return { ...kept, id }
 }

@@ -30,5 +30,7 @@ export function explainError(error: FastifyError | Failure, where: string) {
   if (status < 500) return { status, detail: MESSAGES[status] ?? '请求无法处理' }
 
   console.error(`${where}:`, error)
+  // Trying again helps nobody until someone at home makes room.
+  if (error.code === 'SQLITE_FULL') return { status: 507, detail: '服务器的磁盘已满，请先清理出空间' }
   return { status: 500, detail: '服务器出错了，请稍后重试' }
 }

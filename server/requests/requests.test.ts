@@ -4,6 +4,7 @@ import { startHousehold } from '../testing/household'
 const household = await startHousehold()
 const person = await household.register()
 
+const deep = JSON.parse('['.repeat(2000) + ']'.repeat(2000))
 const month = { period_type: 'MONTH', year: 2026, month: 5, category_id: null }
 
 test.each([
@@ -14,6 +15,7 @@ test.each([
   ['POST', '/api/categories/tags/add', { category_name: '餐饮', tag: 1 }],
   ['PUT', '/api/preferences', { month_start_day: '1' }],
   ['PUT', '/api/preferences/scheduled-plans', [{ id: 'rent' }, null]],
+  ['PUT', '/api/preferences/scheduled-plans', [{ id: 'rent', deep }]],
   ['POST', '/api/budgets/set', { ...month, category_id: 7, amount: '1' }],
   ['POST', '/api/budgets/set', { ...month, amount: { cents: 1 } }],
   ['POST', '/api/budgets/adjust', { ...month, delta: null }],

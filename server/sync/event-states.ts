@@ -40,12 +40,12 @@ export function cancelEvents(
   question: MutationQuestion,
 ): MutationStatusReply {
   database.transaction(() => {
-    const lost = aboutBook(question.events, bookId).filter(
-      ({ sync_id }) => !findMutation(database, userId, sync_id),
-    )
-    for (const event of lost) {
-      const refusal = { code: 'MUTATION_CANCELLED', message: '操作已取消，不再入账' }
+    const refusal = { code: 'MUTATION_CANCELLED', message: '操作已取消，不再入账' }
+    const lost: SentEvent[] = []
+    for (const event of aboutBook(question.events, bookId)) {
+      if (findMutation(database, userId, event.sync_id)) continue
       keepMutation(database, userId, event, { state: 'CANCELLED', ...refusal })
+      lost.push(event)
     }
     repeatRows(database, userId, lost)
   })

@@ -91,8 +91,8 @@ test('a cancelled event is never booked, however late it arrives; a booked one s
   await device.push(booked)
   const since = await device.latestSeq()
   const stuck = device.event('transaction', 'UPDATE', { id: record.id, version: 1, amount: '99.00' })
-  const results = await ask('cancel-mutations', booked, stuck)
-  expect(results.map(({ state }: any) => state)).toEqual(['COMPLETED', 'CANCELLED'])
+  const results = await ask('cancel-mutations', booked, stuck, stuck)
+  expect(results.map(({ state }: any) => state)).toEqual(['COMPLETED', 'CANCELLED', 'CANCELLED'])
   expect(await device.pull(since)).toMatchObject([
     { action: 'UPDATE', payload: { amount: '12.50', version: 1 } },
   ])

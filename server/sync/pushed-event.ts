@@ -3,8 +3,9 @@ import { canonicalJson } from '@/ledger/canonical-json'
 import { AddressedEvent, SentEvent } from '@/protocol/events'
 import { Id } from '@/protocol/fields'
 import { isLike } from '../requests/descriptions'
+import { hasLevels } from '../requests/levels'
 
-/** No event has any use for more levels than a few. Beyond thousands they could be neither compared nor stored. */
+/** No event has any use for more levels than a few. */
 const MOST_LEVELS = 32
 
 export const isSentEvent = isLike(SentEvent)
@@ -37,8 +38,3 @@ export function touchedIds({ entity_type, payload }: AddressedEvent): string[] {
 }
 
 const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
-
-const hasLevels = (value: unknown, most: number): boolean =>
-  typeof value !== 'object' ||
-  value === null ||
-  (most > 0 && Object.values(value).every((member) => hasLevels(member, most - 1)))

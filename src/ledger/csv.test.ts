@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { readCsv } from './csv'
+import { csvRows, isFilled } from './csv'
+
+const readCsv = (text: string, delimiter?: string) => [...csvRows(text, delimiter)].filter(isFilled)
 
 test.each([
   ['a,b\nc', [['a', 'b'], ['c']]],

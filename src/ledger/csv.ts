@@ -7,13 +7,9 @@ export interface CsvRow {
   cells: string[]
 }
 
-/** Reads all rows in which something stands. They may differ in length. */
-export const readCsv = (text: string, delimiter = ','): CsvRow[] =>
-  [...csvRows(text, delimiter)].filter(isFilled)
-
 export const isFilled = ({ cells }: CsvRow) => cells.some((content) => content.trim())
 
-/** All rows one by one, for a file so long that reading it must pause: some end in thousands of blank ones. */
+/** All rows, which may differ in length, one by one: some files end in so many blank ones that they would fill the memory. */
 export function* csvRows(text: string, delimiter = ','): Generator<CsvRow, void> {
   const signs = new RegExp(`["\\r\\n${delimiter}]`, 'g')
   let number = 1

@@ -13,12 +13,19 @@ export type Figure = bigint
 /** Nothing for what was not given: a field that was left empty comes as an empty text. */
 export function readFigure(value: string | number | null | undefined): Figure | undefined {
   if (value === undefined || value === null || value === '') return undefined
-  const text = typeof value === 'number' && Math.abs(value) < 1e-6 ? value.toFixed(DIGITS) : String(value)
-  const [, minus, whole = '', fraction = ''] = /^(-?)(\d{1,10})(?:\.(\d*))?$/.exec(text.trim()) ?? []
-  if (!whole) throw new Failure('请填写有效的数字')
-  const figure = BigInt(whole + fraction.slice(0, DIGITS).padEnd(DIGITS, '0'))
-  return minus ? -figure : figure
+  const text = plainText(value)
+  if (!/^-?\d{1,10}(\.\d*)?$/.test(text)) throw new Failure('请填写有效的数字')
+  return parseFigure(text)
 }
+
+/** For what was reckoned from figures: it may have more digits than anybody may enter. */
+export function parseFigure(value: string | number): Figure {
+  const [whole = '', fraction = ''] = plainText(value).split('.')
+  return BigInt(whole + fraction.slice(0, DIGITS).padEnd(DIGITS, '0'))
+}
+
+const plainText = (value: string | number) =>
+  typeof value === 'number' && Math.abs(value) < 1e-6 ? value.toFixed(DIGITS) : String(value).trim()
 
 export function readPositive(value: string | number | null | undefined, otherwise: string) {
   const figure = readFigure(value)

@@ -68,6 +68,7 @@ export const AiBudgetApplyRequest = Type.Object({
   categories: Type.Optional(
     Type.Array(
       Type.Object({ category_id: Type.String(), amount: Amount, notes: Type.Optional(Type.String()) }),
+      { maxItems: 500 },
     ),
   ),
 })

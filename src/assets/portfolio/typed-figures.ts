@@ -1,5 +1,13 @@
 import { roundDivide } from '@/ledger/cents'
-import { divide, multiply, readFigure, toCents, toMillionths, writeFigure } from '@/ledger/figures'
+import {
+  divide,
+  multiply,
+  parseFigure,
+  readFigure,
+  toCents,
+  toMillionths,
+  writeFigure,
+} from '@/ledger/figures'
 
 /** What a person typed as a plain decimal: grouped by thousands it counts, too, and anything else is nothing. */
 export function readTyped(text: string): string | undefined {
@@ -15,7 +23,7 @@ export const sendTyped = (text: string) => readTyped(text) ?? ''
 
 /** A figure as a person would type it; nothing for one that is absent. */
 export const typeFigure = (value: number | undefined) =>
-  value === undefined ? '' : writeFigure(readFigure(value)!)
+  value === undefined ? '' : writeFigure(parseFigure(value))
 
 /** What 10,000 yuan earn in a day at a yearly yield in percent, to a hundredth of a cent. */
 export function dailyYieldOf(apy: string): string {
