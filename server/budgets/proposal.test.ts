@@ -90,11 +90,17 @@ test.each([
   expect(body.financial_health_score).toBe(0)
 })
 
-test('without expenses there is nothing to reckon with', async () => {
-  const ask = await openBook('CNY', [
-    [0, '餐饮', 5000],
-    [1, '', 5000],
-  ])
+test.each<[string, [ago: number, category: string, amount: number][]]>([
+  [
+    'without expenses',
+    [
+      [0, '餐饮', 5000],
+      [1, '', 5000],
+    ],
+  ],
+  ['in the first month of a book', [[0, '餐饮', 5000]]],
+])('%s there is nothing to reckon with', async (_, records) => {
+  const ask = await openBook('CNY', records)
   expect(await ask('BALANCED')).toMatchObject({
     status: 422,
     body: { detail: expect.stringContaining('还没有支出记录') },

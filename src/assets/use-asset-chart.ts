@@ -21,7 +21,11 @@ export function useAssetChart(figures: Readonly<Ref<AssetFigures>>, withReceivab
   const checkpoint = computed(() =>
     figures.value.summary?.local_projection ? figures.value.checkpoint : null,
   )
-  const history = computed(() => readHistory(checkpoint.value?.rows ?? []))
+  // A large book is read once. What has changed since is laid over it.
+  const former = computed(() => readHistory(checkpoint.value?.rows ?? []))
+  const history = computed(() =>
+    readHistory(figures.value.summary?.local_projection?.changed_postings ?? [], former.value),
+  )
   const availableYears = computed(() =>
     checkpoint.value
       ? Array.from({ length: YEARS_BACK + 1 }, (_, index) => thisYear - YEARS_BACK + index)

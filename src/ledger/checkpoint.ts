@@ -42,6 +42,9 @@ export interface FinancialFact {
   posting_effects: Record<string, number | string>
 }
 
+/** What a day added to the accounts. */
+export type Posting = Pick<FinancialFact, 'trans_date' | 'posting_effects'>
+
 export interface BudgetConfig {
   version: number
   categories: CategoryRow[]

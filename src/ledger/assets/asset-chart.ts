@@ -1,3 +1,5 @@
+import { percentOf, sumExact } from '../exact-amounts'
+import { toTenThousandths } from '../money'
 import { ASSET_GROUPS } from './asset-summary'
 import { countAccount, sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
 
@@ -25,7 +27,7 @@ export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit
     .sort((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
   const shared = counted.filter(({ amount }) => amount > 0)
   const whole = sizeOf(shared)
-  const percentageOf = (part: typeof counted) => Math.round((sizeOf(part) / whole) * 1000) / 10
+  const percentageOf = (part: typeof counted) => percentOf(sizeOf(part), whole)
 
   return {
     total_asset: sumAccounts(accounts, counting),
@@ -40,4 +42,4 @@ export function drawShares(accounts: GroupedAccount[], counting: Counting): Omit
   }
 }
 
-const sizeOf = (part: { amount: number }[]) => part.reduce((size, { amount }) => size + amount, 0)
+const sizeOf = (part: { amount: number }[]) => sumExact(part.map(toTenThousandths))

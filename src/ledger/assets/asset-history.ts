@@ -1,4 +1,4 @@
-import type { FinancialFact } from '../checkpoint'
+import type { Posting } from '../checkpoint'
 import { monthName } from '../date-names'
 import { monthOf, monthText } from '../dates'
 import type { AssetChart } from './asset-chart'
@@ -7,9 +7,9 @@ import { sumAccounts, type Counting, type GroupedAccount } from './asset-totals'
 /** What the records of each month added to each account, in minor units. */
 export type AssetHistory = ReadonlyMap<string, ReadonlyMap<string, number>>
 
-export function readHistory(facts: Pick<FinancialFact, 'trans_date' | 'posting_effects'>[]): AssetHistory {
-  const months = new Map<string, Map<string, number>>()
-  for (const { trans_date, posting_effects } of facts) {
+export function readHistory(postings: Posting[], former: AssetHistory = new Map()): AssetHistory {
+  const months = new Map([...former].map(([month, added]) => [month, new Map(added)]))
+  for (const { trans_date, posting_effects } of postings) {
     const month = monthOf(trans_date)
     const added = months.get(month) ?? new Map<string, number>()
     months.set(month, added)
@@ -21,8 +21,8 @@ export function readHistory(facts: Pick<FinancialFact, 'trans_date' | 'posting_e
 }
 
 /**
- * What there was at the end of each month of the year, from the first month with records until now. Records that the
- * server has not booked yet count in the present month.
+ * What there was at the end of each month of the year, from the first month with records until now. The present month
+ * has all that is booked, also for days to come.
  */
 export function drawTrend(
   accounts: GroupedAccount[],

@@ -107,6 +107,13 @@ test.each([
   expect(june(checkpoint([fact(10_000)], [budget(30_000)]), day).burn_rate).toMatchObject(pace)
 })
 
+test.each([
+  [1001, '2024-06-04', { projected_spend: 75.08, projected_gap: 224.92 }],
+  [29_971, '2024-06-28', { daily_recommended: 0.15 }],
+])('half a cent is rounded up once: %i spent until %s', (spent, day, pace) => {
+  expect(june(checkpoint([fact(spent)], [budget(30_000)]), day).burn_rate).toMatchObject(pace)
+})
+
 test('an overspent budget tells the deficit, a missing one asks for nothing', () => {
   expect(june(checkpoint([fact(40_000)], [budget(30_000)])).burn_rate).toMatchObject({
     status: 'OVERSPENT',

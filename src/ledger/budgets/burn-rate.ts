@@ -30,33 +30,35 @@ export function burnRate(
   period: BudgetPeriod,
   currency: string,
 ): BurnRate | undefined {
-  const { total_budget: total, spent, remaining, is_overspent } = overall
+  const { is_overspent } = overall
   const { totalDays, elapsedDays } = period
-  const dayRatio = elapsedDays / totalDays
+  // In smallest units halves are rounded as such, and what will be spent and what is left add up to the budget.
+  const unit = 10 ** currencyExponent(currency)
+  const total = Math.round(overall.total_budget * unit)
+  const spent = Math.round(overall.spent * unit)
+
   // The first hours of a period would make any purchase look like ruin.
-  const pace = Math.max(0.01, dayRatio)
+  const [gone, whole] = elapsedDays * 100 > totalDays ? [elapsedDays, totalDays] : [1, 100]
   const spendRatio = total > 0 ? spent / total : 0
-  const burnIndex = spendRatio / pace
+  const burnIndex = spendRatio / (gone / whole)
   const status = statusOf(overall, period, burnIndex)
   const isForecast = status !== 'DISABLED' && status !== 'COLD_START'
-  const projected = isForecast ? (status === 'LAST_DAY' ? spent : spent / pace) : total
+  const projected = isForecast ? (status === 'LAST_DAY' ? spent : Math.round((spent * whole) / gone)) : total
+  if (projected > Number.MAX_SAFE_INTEGER) return undefined
 
-  const digits = currencyExponent(currency)
-  if (projected * 10 ** digits > Number.MAX_SAFE_INTEGER) return undefined
-  const money = (amount: number) => roundTo(amount, digits)
   const remainingDays = totalDays - elapsedDays
   return {
     status,
     burn_index: isForecast ? roundTo(burnIndex, 2) : Number(status === 'COLD_START'),
     is_overspent,
-    deficit: money(is_overspent ? -remaining : 0),
-    daily_recommended: money(total > 0 ? Math.max(0, remaining) / Math.max(1, remainingDays) : 0),
-    projected_spend: money(projected),
-    projected_gap: money(isForecast ? (is_overspent ? remaining : total - projected) : 0),
+    deficit: is_overspent ? (spent - total) / unit : 0,
+    daily_recommended: Math.round(Math.max(0, total - spent) / Math.max(1, remainingDays)) / unit,
+    projected_spend: projected / unit,
+    projected_gap: isForecast ? (total - (is_overspent ? spent : projected)) / unit : 0,
     current_day: elapsedDays,
     total_days: totalDays,
     remaining_days: remainingDays,
-    day_ratio: roundTo(dayRatio, 4),
+    day_ratio: roundTo(elapsedDays / totalDays, 4),
     spend_ratio: roundTo(spendRatio, 4),
     advice: adviceFor(status),
   }

@@ -1,4 +1,4 @@
-import type { FinancialCheckpoint, FinancialFact } from '../checkpoint'
+import type { FinancialCheckpoint, FinancialFact, Posting } from '../checkpoint'
 import { Failure } from '../failure'
 import { inBatches, type SlicedWork } from '../slices'
 import { addFact, copyTotals, emptyTotals, removeFact, type Totals } from './totals'
@@ -37,6 +37,19 @@ export function changeFact(overlay: FactOverlay, id: string, fact: FinancialFact
   if (fact) addFact(totals, fact)
   overlay.size += Number(Boolean(fact)) - Number(Boolean(former))
   changes.set(id, fact)
+}
+
+/** What the changes add to the postings of the base. A fact that is gone or replaced is taken back on its own day. */
+export function changedPostings({ base, changes }: FactOverlay): Posting[] {
+  return [...changes].flatMap(([id, fact]) => {
+    const former = base.facts.get(id)
+    return [...(former ? [takenBack(former)] : []), ...(fact ? [fact] : [])]
+  })
+}
+
+function takenBack({ trans_date, posting_effects }: Posting): Posting {
+  const effects = Object.entries(posting_effects).map(([id, effect]) => [id, -Number(effect)])
+  return { trans_date, posting_effects: Object.fromEntries(effects) }
 }
 
 export function checkedFact(checkpoint: FinancialCheckpoint, fact: FinancialFact): FinancialFact {

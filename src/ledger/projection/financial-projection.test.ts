@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readHistory } from '../assets/asset-history'
 import type { FinancialCheckpoint, FinancialFact, ProjectionInputs, ProjectionIntent } from '../checkpoint'
 import { Failure } from '../failure'
 import type { TransactionRow } from '../types'
@@ -194,7 +195,11 @@ test('local changes count like the same facts in a checkpoint', () => {
     ...edited.map((row) => record(row.id, row as object)),
   ]
   const merged = checkpoint([...rows.slice(50, 100), ...edited])
-  expect(engine({ ...nothing, intents })).toEqual(computeFinancialProjection(merged, nothing))
+  const figures = engine({ ...nothing, intents })
+  const { changed_postings } = figures.summary.local_projection
+  figures.summary.local_projection.changed_postings = []
+  expect(figures).toEqual(computeFinancialProjection(merged, nothing))
+  expect(readHistory(changed_postings, readHistory(rows.slice(0, 200)))).toEqual(readHistory(merged.rows))
   expect(engine(nothing)).toEqual(untouched)
 })
 

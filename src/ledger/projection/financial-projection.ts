@@ -1,6 +1,7 @@
 import type {
   CheckpointAccount,
   FinancialCheckpoint,
+  Posting,
   ProjectionInputs,
   ProjectionIntent,
 } from '../checkpoint'
@@ -10,7 +11,13 @@ import { currencyExponent } from '../money'
 import type { OutboxEvent } from '../outbox-event'
 import { finishInSlices, finishNow, orNothing } from '../slices'
 import { summarizeAssets, type AssetSummary, type ProjectedAccount } from '../assets/asset-summary'
-import { buildProjectionBase, changeFact, createFactOverlay, type ProjectionBase } from './facts'
+import {
+  buildProjectionBase,
+  changedPostings,
+  changeFact,
+  createFactOverlay,
+  type ProjectionBase,
+} from './facts'
 import { changeAccount, changeOpeningBalance } from './local-accounts'
 import { localFact } from './local-facts'
 import type { MonthSums, Totals } from './totals'
@@ -23,7 +30,10 @@ export interface LocalProjection {
   accounts: ProjectedAccount[]
   months: Record<string, MonthTotals>
   summary: AssetSummary & {
-    local_projection: Pick<LocalProjection, 'seq' | 'saved_at' | 'count' | 'currency'>
+    local_projection: Pick<LocalProjection, 'seq' | 'saved_at' | 'count' | 'currency'> & {
+      /** What local changes add to the postings of the checkpoint. */
+      changed_postings: Posting[]
+    }
   }
 }
 
@@ -109,9 +119,10 @@ function project(
   }
 
   const balanced = withBalances(accounts, facts.totals.postings, currency)
-  const local_projection = { seq, saved_at, count: facts.size, currency }
+  const source = { seq, saved_at, count: facts.size, currency }
+  const local_projection = { ...source, changed_postings: changedPostings(facts) }
   return {
-    ...local_projection,
+    ...source,
     accounts: balanced,
     months: Object.fromEntries(
       [...facts.totals.months].map(([month, sums]) => [month, showMonth(sums, currency)]),

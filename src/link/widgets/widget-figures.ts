@@ -1,5 +1,6 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { chinaToday, formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
+import { percentOf } from '@/ledger/exact-amounts'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { MonthView } from '@/ledger/types'
 import { isRepositoryHydrated } from '@/storage/session'
@@ -42,15 +43,15 @@ function largestCategories(days: MonthView['days'], expense: number): MonthFigur
     const sum = (categories.get(name)?.sum ?? 0n) + toTenThousandths(item)
     categories.set(name, { icon, sum })
   }
+  const whole = toTenThousandths({ amount: expense })
   return [...categories]
-    .map(([name, { icon, sum }]) => ({ name, icon, amount: tenThousandthsToNumber(sum) }))
-    .sort((a, b) => b.amount - a.amount)
+    .sort(([, a], [, b]) => Number(b.sum - a.sum))
     .slice(0, MOST_CATEGORIES)
-    .map(({ name, icon, amount }) => {
-      const share = expense ? (amount / expense) * 100 : 0
+    .map(([name, { icon, sum }]) => {
+      const share = percentOf(sum, whole)
       return {
         name,
-        amount: widgetMoney(amount),
+        amount: widgetMoney(tenThousandthsToNumber(sum)),
         icon,
         percentage: `${share.toFixed(1)}%`,
         progress: Math.round(share),

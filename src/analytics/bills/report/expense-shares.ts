@@ -1,3 +1,4 @@
+import { percentOf } from '@/ledger/exact-amounts'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
 
@@ -19,13 +20,12 @@ const MOST_CHANGES = 3
 export const isExpense = ({ type }: TransactionRow) => type === 'EXPENSE'
 
 /** What was spent on each category, the most first. */
-export const shareExpenses = (records: TransactionRow[], totalExpense: number): ExpenseCategoryShare[] =>
-  [...sumByCategory(records)]
-    .map(([name, sum]) => {
-      const amount = tenThousandthsToNumber(sum)
-      return { name, amount, percent: totalExpense ? Math.round((amount / totalExpense) * 1000) / 10 : 0 }
-    })
+export function shareExpenses(records: TransactionRow[], totalExpense: number): ExpenseCategoryShare[] {
+  const total = toTenThousandths({ amount: totalExpense })
+  return [...sumByCategory(records)]
+    .map(([name, sum]) => ({ name, amount: tenThousandthsToNumber(sum), percent: percentOf(sum, total) }))
     .sort((one, other) => other.amount - one.amount)
+}
 
 /** The categories whose expenses differ most from those of the period before. */
 export function compareExpenses(

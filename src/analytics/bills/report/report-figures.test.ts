@@ -38,6 +38,11 @@ test('expenses are shared out by category, and compared with the period before',
   expect(incomeCategories).toBe(1)
 })
 
+test('a share in the middle is rounded up, as in the charts', () => {
+  const { shares } = reckon(['05-01 住房 19.79', '05-02 餐饮 0.21'])
+  expect(shares.map(({ percent }) => percent)).toEqual([99, 1.1])
+})
+
 test('sums keep all digits of a currency with three', () => {
   const bill = billOf(['05-01 餐饮 0.001', '05-01 餐饮 0.002'], { currency: 'KWD' })
   const { shares, curve } = reckonReport(MAY, bill, billOf([]), [])
