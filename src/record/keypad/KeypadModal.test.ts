@@ -126,7 +126,7 @@ test('on a full device the person reads why nothing was saved, and can try again
   await press('6', '8', 'Enter')
   await until(() => globalDialog.visible)
   write.mockRestore()
-  expect(globalDialog.message).toBe('设备存储空间已满，这次没有保存；请清理一些空间后再试')
+  expect(globalDialog.message).toBe('本机存储空间不足，这次没有保存。请清理后重试。')
   expect(amount()).toBe('¥68.00')
   await press('Enter')
   await until(() => !isOpen())
