@@ -42,7 +42,7 @@ test('whoever is removed with entries waiting reads how many, and goes on in ano
   await lin.context().setOffline(false)
 
   const notice = lin.getByRole('dialog', { name: '已离开账本' })
-  await expect(notice).toContainText('你已不在账本「一家人的旅行」中', { timeout: 20_000 })
+  await expect(notice).toContainText('您已不在账本「一家人的旅行」中', { timeout: 20_000 })
   await expect(notice).toContainText('最后 2 项改动没有得到云端确认')
   await notice.getByRole('button', { name: '我知道了' }).click()
   await expect(chip(lin)).toHaveText('已同步', { timeout: 20_000 })
@@ -76,7 +76,7 @@ test('what waits for a decision in another book is counted here, and found from 
   await expect(chip(tablet)).toHaveText('1组待核对')
   await chip(tablet).click()
   const review = tablet.getByRole('dialog', { name: '核对同步冲突' })
-  await expect(review).toContainText('账本「我的账本」还有改动等你决定')
+  await expect(review).toContainText('账本「我的账本」还有改动等您决定')
   await review.getByRole('button', { name: '打开那个账本核对' }).click()
   await expect(review.getByRole('definition').getByText('火锅和奶茶', { exact: true })).toBeVisible()
 })

@@ -61,7 +61,7 @@ test("another person's book stays closed", async () => {
     expect((await stranger.get(`/api/${path}?book_id=${lin.bookId}`)).status).toBe(403)
   }
   const write = await stranger.put(`/api/preferences?book_id=${lin.bookId}`, { hide_amount: true })
-  expect(write).toMatchObject({ status: 403, body: { detail: '你不是这个账本的成员' } })
+  expect(write).toMatchObject({ status: 403, body: { detail: '您不是这个账本的成员' } })
 })
 
 test('preferences belong to a person and a book, and are changed in part', async () => {

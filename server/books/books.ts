@@ -41,7 +41,7 @@ export function findMembership(database: Database, userId: string, bookId: strin
 }
 
 /** What those who have left a book are told. Their devices know it by the code, and leave the book too. */
-export const BOOK_LEFT = { code: 'BOOK_LEFT', message: '你已不在这个账本中' } as const
+export const BOOK_LEFT = { code: 'BOOK_LEFT', message: '您已不在这个账本中' } as const
 
 export function hasLeft(database: Database, userId: string, bookId: string): boolean {
   const query = 'SELECT 1 FROM members WHERE user_id = ? AND book_id = ? AND left_at IS NOT NULL'

@@ -58,7 +58,7 @@ export function join(database: Database, userId: string, request: JoinRequest): 
   const { book_id } = invitation
   // The answer to the first time may have been lost, and the code used up since.
   const former = findMembership(database, userId, book_id)
-  if (former) return { message: `你已经在「${former.name}」中了`, book_id }
+  if (former) return { message: `您已经在「${former.name}」中了`, book_id }
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
   assertNotOlder(database, userId, invitation)
 
@@ -89,5 +89,5 @@ export function join(database: Database, userId: string, request: JoinRequest): 
 function assertNotOlder(database: Database, userId: string, { book_id, created_at }: Invitation) {
   const query = 'SELECT 1 FROM members WHERE book_id = ? AND user_id = ? AND left_at > ?'
   if (!database.get(query, book_id, userId, created_at)) return
-  throw new Refusal(403, '你已离开这个账本，请向家人要一个新的邀请口令')
+  throw new Refusal(403, '您已离开这个账本，请向家人要一个新的邀请口令')
 }

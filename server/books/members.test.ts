@@ -7,7 +7,7 @@ import { invite, join } from '../testing/join-book'
 
 const household = await startHousehold()
 
-const LEFT = { status: 403, body: { detail: { code: 'BOOK_LEFT', message: '你已不在这个账本中' } } }
+const LEFT = { status: 403, body: { detail: { code: 'BOOK_LEFT', message: '您已不在这个账本中' } } }
 
 async function listMembers(person: Person, bookId: string) {
   const { body } = await person.get(`/api/books/${bookId}/members`)

@@ -76,7 +76,7 @@ export function endMembership(database: Database, book: Membership, userId: stri
     end(database, { userId, bookId: book.id })
     tellOthers(database, book, userId)
   }
-  return isLeaving ? `你已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
+  return isLeaving ? `您已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
 }
 
 function end(database: Database, membership: { userId: string; bookId: string }) {

@@ -26,7 +26,7 @@ export function requireMembership(database: Database, userId: string, bookId: st
   if (book) return book
   if (hasLeft(database, userId, bookId))
     throw new Refusal(403, BOOK_LEFT.message, { ...BOOK_LEFT, book_id: bookId })
-  throw new Refusal(403, '你不是这个账本的成员')
+  throw new Refusal(403, '您不是这个账本的成员')
 }
 
 /** Nothing is known of the request yet but that it was sent. */

@@ -56,7 +56,7 @@ export function openInvoiceTitles(database: Database, userId: string) {
 
   function assertOwn(id: string) {
     const own = database.get('SELECT 1 FROM invoice_titles WHERE id = ? AND user_id = ?', id, userId)
-    if (!own) throw new Refusal(404, '这个发票抬头已经不在了')
+    if (!own) throw new Refusal(404, '这个发票抬头已不存在')
   }
 
   return { list, add, change, makeDefault, remove }

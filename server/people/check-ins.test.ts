@@ -38,7 +38,7 @@ test('a day begins at midnight in UTC+8, and has one gift, also for two calls at
   setClock('2026-05-01T23:59+08:00')
   const replies = await Promise.all([1, 2, 3].map(() => lin.post('/api/points/sign-in')))
   expect(replies.map(({ status }) => status).sort()).toEqual([200, 409, 409])
-  expect(replies.find(({ status }) => status === 409)!.body.detail).toContain('已签到')
+  expect(replies.find(({ status }) => status === 409)!.body.detail).toContain('已打卡')
   expect((await lin.get('/api/points/center')).body.data.points).toBe(5)
   expect((await other.post('/api/points/sign-in')).status).toBe(200)
 

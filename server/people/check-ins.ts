@@ -20,7 +20,7 @@ export function checkInRoutes(app: App, database: Database) {
   app.post('/api/points/sign-in', ({ user }): { message: string } =>
     database.transaction(() => {
       const { has_punched_today, continuous_punch_days } = checkInsOf(database, user.id)
-      if (has_punched_today) throw new Refusal(409, '今天已签到，明天再来吧')
+      if (has_punched_today) throw new Refusal(409, '今天已打卡，明天再来吧')
       const streak = continuous_punch_days + 1
       const points = GIFTS[Math.min(streak, GIFTS.length) - 1]!
       database.run('INSERT INTO check_ins VALUES (?, ?, ?)', user.id, formatLocalDate(), streak)

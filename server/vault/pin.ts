@@ -17,9 +17,9 @@ export function pinRoutes(app: App, database: Database, trials: PasswordTrials, 
   app.post('/api/v1/portfolio/vault/verify-pin', takes(PinQuestion), async (request, reply) => {
     const { body, user } = request
     const vault = findVault(user.id)
-    if (!vault) throw new Refusal(400, '还没有设置金库密码')
+    if (!vault) throw new Refusal(400, '还没有设置金库 PIN')
     if (vault.wrong_pins >= MOST_WRONG) {
-      throw new Refusal(400, `金库密码已连续输错 ${MOST_WRONG} 次，请用登录密码重置`)
+      throw new Refusal(400, `金库 PIN 已连续输错 ${MOST_WRONG} 次，请用登录密码重置`)
     }
     const right = await trials.attempt({ vault: user.id }, async () => {
       database.run('UPDATE vaults SET wrong_pins = wrong_pins + 1 WHERE user_id = ?', user.id)

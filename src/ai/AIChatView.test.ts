@@ -219,7 +219,7 @@ test('what was booked in the review, or on another device, is not offered again'
   expect(view.text()).not.toContain('逐笔核对')
 })
 
-const box = () => document.querySelector<HTMLTextAreaElement>('[aria-label="对 AI 助手说"]')!
+const box = () => document.querySelector<HTMLTextAreaElement>('[aria-label="对 AI 助理说"]')!
 
 test('in the small chat, too, what is typed after a lost message stands on a line of its own', async () => {
   const reply = later<Response>()

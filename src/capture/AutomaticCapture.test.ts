@@ -162,6 +162,6 @@ test('a list that can not be read anew stays, and says so', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(captures, 'localAutomationEvents').mockRejectedValue(new Error('closed'))
   announce('automation:inbox-changed')
-  await until(() => capture.text().includes('暂时读取不到最新的待办'))
+  await until(() => capture.text().includes('没有读到最新的待办'))
   expect(capture.text()).toContain('星巴克')
 })

@@ -4,7 +4,7 @@ import { nullable } from './fields'
 // The vault opens with a PIN or a passkey, for one person and one login. What lies in it belongs to a person and a book,
 // and every request for it carries the vault token. All amounts are yuan, all rates percent.
 
-const Pin = Type.String({ pattern: '^\\d{4}$', otherwise: '金库密码为 4 位数字' })
+const Pin = Type.String({ pattern: '^\\d{4}$', otherwise: '金库 PIN 为 4 位数字' })
 
 export interface VaultStatus {
   has_pin: boolean

@@ -8,7 +8,7 @@ const aMoment = () => new Promise((resolve) => setTimeout(resolve))
 const shown = () => globalDialog.visible && globalDialog.message
 
 test.each([
-  [0, 0, '你在那里记的账都留在账本里。'],
+  [0, 0, '在那里记的账都留在账本里。'],
   [2, 0, '只有最后 2 项改动没有得到云端确认，已原样存入本机归档。'],
   [2, 1, '只有最后 2 项改动和 1 张凭证图片没有得到云端确认'],
   [0, 1, '只有 1 张凭证图片没有得到云端确认'],
@@ -16,7 +16,7 @@ test.each([
   const [changes, pictures, text] = left
   onTestFinished(installLeftBookNotice())
   announce('books:left', { name: '旅行', changes, pictures })
-  expect(shown()).toMatch(new RegExp(`^你已不在账本「旅行」中.*${text}`))
+  expect(shown()).toMatch(new RegExp(`^您已不在账本「旅行」中.*${text}`))
 
   // What they had pressed was not done.
   void showAppAlert('账号或账本已切换', '修改失败')

@@ -7,10 +7,10 @@ export const installLeftBookNotice = () =>
   listen('books:left', ({ detail }) => void tellUntilRead(describe(detail)))
 
 function describe({ name, changes, pictures }: LeftBook): string {
-  const left = `你已不在账本${name && `「${name}」`}中，你在那里记的账都留在账本里。`
+  const left = `您已不在账本${name && `「${name}」`}中，在那里记的账都留在账本里。`
   const unsent = [changes && `最后 ${changes} 项改动`, pictures && ` ${pictures} 张凭证图片`].filter(Boolean)
   const lost = unsent.length ? `只有${unsent.join('和')}没有得到云端确认，已原样存入本机归档。` : ''
-  return left + lost + (pictures ? '如果你再次加入，图片会自动补传。' : '')
+  return left + lost + (pictures ? '如果您再次加入，图片会自动补传。' : '')
 }
 
 /**

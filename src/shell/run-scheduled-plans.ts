@@ -1,14 +1,23 @@
+import { watch } from 'vue'
+import { formatLocalDate } from '@/ledger/calendar'
 import { entryMoney } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { backgroundSyncTick } from '@/link/sync/sync-engine'
 import type { Disposables } from '@/platform/disposables'
+import { live } from '@/storage/live'
 import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
 import { refreshAllViews } from './refresh-views'
 
-/** Books the plans that are due: now, after a login, and at every return to the page. */
-export function followScheduledPlans({ on }: Disposables) {
+/** Books the plans that are due: now, after a login, at every return to the page, and when a new day begins. */
+export function followScheduledPlans({ add, on }: Disposables) {
   void runScheduledPlansAuto()
+  add(
+    watch(
+      live(() => formatLocalDate()),
+      runScheduledPlansAuto,
+    ),
+  )
   on(window, 'auth:login-success', runScheduledPlansAuto)
   on(document, 'visibilitychange', () => document.visibilityState === 'visible' && runScheduledPlansAuto())
 }

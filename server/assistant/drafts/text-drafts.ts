@@ -63,7 +63,7 @@ export const textWorker =
   (database: Database, model?: Model): Worker =>
   async ({ user_id, book_id, request }: TextDraft) => {
     const book = findMembership(database, user_id, book_id)
-    if (!book) throw new Failure('你已不在这个账本中')
+    if (!book) throw new Failure('您已不在这个账本中')
     const { text: message, execution_mode, today } = request
     const { task } = chooseModel(database, model, 'transaction_text_parse', user_id)
     const asked = { database, book, message, today }

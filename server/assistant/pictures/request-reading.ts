@@ -64,7 +64,7 @@ export function requireOwnersBook(
   { user_id, book_id }: Pick<Draft, 'user_id' | 'book_id'>,
 ) {
   const book = findMembership(database, user_id, book_id)
-  if (!book) throw new Failure('你已不在这个账本中')
+  if (!book) throw new Failure('您已不在这个账本中')
   return book
 }
 

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import { moneyWithSign } from '@/ledger/money-text'
@@ -12,13 +12,14 @@ import type { SettlementReport } from '@/protocol/settlement'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { useRequest } from '@/ui/use-request'
+import { useShownPeriod } from '@/ui/use-shown-period'
 import type { FamilyMember } from './member-texts'
 
 /** The people of the active book, and how one month stands between them. */
 export function useFamily(isShown: () => boolean) {
   const bookId = live(getActiveBookId)
   const book = live(() => getCachedBooks().find(({ id }) => id === bookId.value))
-  const month = ref(formatLocalMonth())
+  const month = useShownPeriod(() => formatLocalMonth(), isShown)
 
   const members = shallowRef<BookMember[]>()
   const report = shallowRef<SettlementReport>()

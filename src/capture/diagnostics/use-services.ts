@@ -17,8 +17,8 @@ const APPS = { WECHAT: '微信', ALIPAY: '支付宝' }
 /** Some systems keep the switches of the shell's services locked until the person allows them elsewhere. */
 const unlockingGuide = (last: string) =>
   `这类系统会保护从安装包安装的应用，权限开关可能是灰色的：
-1. 点页面上的“一键解除限制”，进入应用详情页
-2. 在右上角菜单里选择“允许受限制的设置”
+1. 点页面上的「一键解除限制」，进入应用详情页
+2. 在右上角菜单里选择「允许受限制的设置」
 3. ${last}`
 
 const SETTINGS_PAGES = {

@@ -7,6 +7,7 @@ import type { EntryType, MonthView, TransactionRow } from '@/ledger/types'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { later } from '@/link/test-household'
+import { tellChange } from '@/storage/live'
 import CalendarGrid from './CalendarGrid.vue'
 import { useCalendar } from './use-calendar'
 
@@ -96,6 +97,18 @@ test('week by week the selected day moves on and brings its month', async () => 
   expect(loadMonthBill).toHaveBeenLastCalledWith('2027-06')
   calendar.selectToday()
   expect(calendar.weeks.value.flat().find(({ isToday }) => isToday)?.date).toBe('2027-01-31')
+})
+
+test.each([
+  ['today', '2027-01-31', '2027-02-01'],
+  ['another day', '2027-01-13', '2027-01-13'],
+])('over midnight a calendar on %s goes from %s to %s', async (_, chosen, shown) => {
+  const calendar = open()
+  calendar.select(chosen)
+  vi.setSystemTime(new Date(2027, 1, 1, 0, 5))
+  tellChange()
+  await settle()
+  expect([calendar.selected.value, calendar.month.value]).toEqual([shown, shown.slice(0, 7)])
 })
 
 test('whoever drags the calendar by one of its days does not choose that day', () => {

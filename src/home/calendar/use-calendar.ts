@@ -19,7 +19,8 @@ export interface CalendarCell extends CalendarDay {
 
 /** A month, or one week of it, with the sums of each day and the records of the selected one. */
 export function useCalendar(isOpen: () => boolean) {
-  const selected = ref(deviceDate())
+  const today = live(() => deviceDate())
+  const selected = ref(today.value)
   const month = ref(monthOf(selected.value))
   const isWeek = ref(false)
   /** The grid slides in anew with each turn. */
@@ -34,10 +35,9 @@ export function useCalendar(isOpen: () => boolean) {
   })
 
   const weeks = computed(() => {
-    const today = deviceDate()
     const cells = calendarGrid(month.value, MONDAY, 4).map((day): CalendarCell => ({
       ...day,
-      isToday: day.date === today,
+      isToday: day.date === today.value,
       records: days.value.get(day.date),
     }))
     return Array.from({ length: cells.length / 7 }, (_, week) => cells.slice(week * 7, week * 7 + 7))
@@ -89,6 +89,8 @@ export function useCalendar(isOpen: () => boolean) {
   }
 
   watch([isOpen, month], bringMonth, { immediate: true })
+  // Whoever had today selected finds the new day after midnight.
+  watch(today, (_, former) => selected.value === former && selectToday())
 
   return {
     selected,

@@ -58,8 +58,8 @@ test('an answer may fill 4 MiB and no more', async () => {
 })
 
 test('a refusal is told in the words of the server', async () => {
-  expect(await hear(refusal(403, { detail: { message: '你已不在这个账本中' } }))).toEqual([
-    '你已不在这个账本中',
+  expect(await hear(refusal(403, { detail: { message: '您已不在这个账本中' } }))).toEqual([
+    '您已不在这个账本中',
   ])
   expect(await hear(refusal(400))).toEqual(['发送失败'])
 })

@@ -29,7 +29,7 @@ export const fetchChatMessages = (sessionId: string) =>
   readChat<AiChatMessage[]>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
 
 const readChat = <Answer>(path: string) =>
-  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后再试'))
+  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后重试'))
 
 /** Tells whether the conversation is gone for good. */
 export async function clearChatSession(id: string): Promise<boolean> {

@@ -9,7 +9,7 @@ import { emptyDevice, signInHere } from '../test-household'
 import { leaveFamilyBook } from './leaving'
 
 const BOOKS = ['trip', 'home'].map((id) => ({ id, name: id, currency: 'CNY' }))
-const gone = { message: '你已退出「旅行」' }
+const gone = { message: '您已退出「旅行」' }
 
 let server: ReturnType<typeof startSyncServer>
 

@@ -18,7 +18,7 @@ export async function leaveFamilyBook(bookId: string): Promise<{ message: string
   const unsent = await countUnsent(bookId)
   if (isAny(unsent)) {
     const count = unsent.changes + unsent.pictures
-    throw new Failure(`你在这个账本还有 ${count} 项改动没有送达云端。请联网同步、核对完毕后再退出。`)
+    throw new Failure(`您在这个账本还有 ${count} 项改动没有送达云端。请联网同步、核对完毕后再退出。`)
   }
   const answer = await removeFamilyBookMember(bookId, getUserKey())
   const left = await removeBookHere(bookId)

@@ -13,7 +13,7 @@ import { getCachedBooks, refreshBooks } from './books'
 
 const HOME = { id: 'home', name: '家', currency: 'CNY', is_default: 1 }
 const TRIP = { id: 'trip', name: '旅行', currency: 'CNY', is_default: 0 }
-const LEFT = refusal(403, { detail: { code: 'BOOK_LEFT', message: '你已不在这个账本中', book_id: 'trip' } })
+const LEFT = refusal(403, { detail: { code: 'BOOK_LEFT', message: '您已不在这个账本中', book_id: 'trip' } })
 
 const told = vi.fn()
 
@@ -68,7 +68,7 @@ test.each([
 test('a book that the server does not know stays', async () => {
   answerRequests({
     'GET /api/books': [HOME],
-    'GET /api/books/trip/members': refusal(403, { detail: '你不是这个账本的成员' }),
+    'GET /api/books/trip/members': refusal(403, { detail: '您不是这个账本的成员' }),
   })
   await recordLunch()
   expect((await refreshBooks()).map(({ id }) => id)).toEqual(['home', 'trip'])

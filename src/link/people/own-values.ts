@@ -25,7 +25,7 @@ export function keepOwn(values: Partial<Record<OwnValue, string>>) {
       makingRoom(() => localStorage.setItem(ownKey(name as OwnValue), value))
     }
   } catch (cause) {
-    throw new Failure('本机存储已满，没有保存。', { cause })
+    throw new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause })
   } finally {
     tellChange()
   }

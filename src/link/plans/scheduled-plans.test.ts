@@ -134,7 +134,7 @@ test('the plans of one book never reach another', async () => {
 test('a change that finds no room on the device says so', async () => {
   const storage = localStorage
   vi.stubGlobal('localStorage', Object.create(storage, { setItem: { value: refuseWrite } }))
-  await expect(save(add(GYM))).rejects.toThrow('本机存储空间不足，计划尚未保存')
+  await expect(save(add(GYM))).rejects.toThrow('本机存储空间不足，计划没有保存。请清理后重试。')
   vi.stubGlobal('localStorage', storage)
 })
 

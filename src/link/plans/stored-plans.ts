@@ -37,7 +37,7 @@ export function changePlans(change: (plans: ScheduledPlan[]) => ScheduledPlan[])
   try {
     writePlans({ plans, changed: [...new Set([...changed, ...differing])] })
   } catch {
-    throw new Failure('本机存储空间不足，计划尚未保存')
+    throw new Failure('本机存储空间不足，计划没有保存。请清理后重试。')
   }
   return plans
 }

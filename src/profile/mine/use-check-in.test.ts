@@ -44,9 +44,9 @@ test.each([
   ['a broken line', brokenLine, '网络提示', '网络连接不稳定，请联网后重试打卡'],
   [
     'a check-in elsewhere',
-    refusal(409, { detail: '今天已签到，明天再来吧' }),
+    refusal(409, { detail: '今天已打卡，明天再来吧' }),
     '提示',
-    '今天已签到，明天再来吧',
+    '今天已打卡，明天再来吧',
   ],
   ['another refusal', refusal(400, { detail: '积分中心维护中' }), '提示', '积分中心维护中'],
   ['a refusal without words', refusal(400), '提示', '签到失败'],

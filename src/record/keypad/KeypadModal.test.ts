@@ -22,7 +22,10 @@ beforeEach(async () => {
   })
   await flushPromises()
 })
-afterEach(() => keypad.unmount())
+afterEach(() => {
+  vi.useRealTimers()
+  keypad.unmount()
+})
 
 const isOpen = () => keypad.find('[aria-label=记一笔]').exists()
 const amount = () => keypad.get('output').text().replaceAll(/\s/g, '')
@@ -46,6 +49,19 @@ test('the keys of a keyboard do what the keys on the screen do', async () => {
   await press('Enter')
   await until(() => !isOpen())
   expect(keypad.emitted('saved')).toMatchObject([[{ amount: 16.5 }]])
+})
+
+test('on a keypad that was left open over midnight, today is the new day', async () => {
+  vi.setSystemTime(new Date(2027, 11, 31, 23, 59))
+  await keypad.setProps({ modelValue: false })
+  await keypad.setProps({ modelValue: true })
+  await flushPromises()
+  vi.setSystemTime(new Date(2028, 0, 1, 0, 1))
+  await press('7')
+  expect(keypad.get('[title=选择记账日期]').text()).toBe('今天')
+  await press('Enter')
+  await until(() => !isOpen())
+  expect(keypad.emitted('saved')).toMatchObject([[{ trans_date: '2028-01-01', trans_time: '00:01:00' }]])
 })
 
 test('while notes are written, the keyboard belongs to them', async () => {
@@ -110,7 +126,7 @@ test('on a full device the person reads why nothing was saved, and can try again
   await press('6', '8', 'Enter')
   await until(() => globalDialog.visible)
   write.mockRestore()
-  expect(globalDialog.message).toBe('设备存储空间已满，这次没有保存；请清理一些空间后再试')
+  expect(globalDialog.message).toBe('本机存储空间不足，这次没有保存。请清理后重试。')
   expect(amount()).toBe('¥68.00')
   await press('Enter')
   await until(() => !isOpen())

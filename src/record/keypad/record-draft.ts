@@ -16,6 +16,7 @@ export interface RecordDraft extends TypedAmount, WithTags, WithReceipts {
   account: AccountRow | null
   /** Choosing no account is a choice, too. */
   isAccountChosen: boolean
+  /** Empty for today, also when the keypad is left open over midnight. */
   date: string
   notes: string
 }
@@ -28,7 +29,7 @@ export const newDraft = (): RecordDraft => ({
   category: null,
   account: null,
   isAccountChosen: false,
-  date: deviceDate(),
+  date: '',
   notes: '',
   tags: [],
   receipts: [],
@@ -53,7 +54,7 @@ export function bookDraft(draft: RecordDraft) {
     expected_book_id: begunBy.bookId,
     type,
     amount,
-    trans_date: date,
+    trans_date: date || deviceDate(),
     trans_time: deviceTime(),
     category_id: id || undefined,
     category_name: name,

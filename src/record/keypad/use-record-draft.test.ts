@@ -92,7 +92,7 @@ test('a draft is saved in its own book only, by whoever began it', async () => {
   expect(globalDialog.message).toContain('请切回原账本再保存')
   localStorage.setItem('cq_cached_books:u:user-1', '[{"id":"book-2"}]')
   expect(entry.isReady()).toBe(false)
-  expect(globalDialog.message).toContain('你已不在原来的账本中')
+  expect(globalDialog.message).toContain('您已不在原来的账本中')
   expect(entry.categories.value).toEqual(offered)
   setActiveBook('book-1')
   expect(entry.isReady()).toBe(true)

@@ -142,7 +142,7 @@ export function useRecordDraft(start: DraftParams = {}) {
   }
 }
 
-const LEFT = '你已不在原来的账本中，这笔账没有保存；请取消后在现在的账本里重新记一笔'
+const LEFT = '您已不在原来的账本中，这笔账没有保存；请取消后在现在的账本里重新记一笔'
 
 const isGone = (chosen: { id: string } | null, offered: { id: string }[]) =>
   Boolean(chosen?.id) && !offered.some(({ id }) => id === chosen?.id)

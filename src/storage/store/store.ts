@@ -153,7 +153,7 @@ function abort(transaction: IDBTransaction) {
 /** A full device is the one failure of the database that its owner can mend. */
 const inWords = (error: unknown) =>
   isNamed(error, 'QuotaExceededError')
-    ? new Failure('设备存储空间已满，这次没有保存；请清理一些空间后再试', { cause: error })
+    ? new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
     : error
 
 const isAbort = (error: unknown) => isNamed(error, 'AbortError')

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { runDuePlans } from '@/link/plans/run-plans'
+import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
+import { createDisposables } from '@/platform/disposables'
+import { tellChange } from '@/storage/live'
+import { refreshLoginState } from './login-state'
+import { followScheduledPlans } from './run-scheduled-plans'
+
+vi.mock('@/link/plans/run-plans', () => ({ runDuePlans: vi.fn(async () => []) }))
+
+afterEach(() => void vi.useRealTimers())
+
+test('a page that stays in sight over midnight books the plans of the new day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-12-31T23:59:00+08:00') })
+  emptyDevice()
+  answerRequests({})
+  await signInHere()
+  refreshLoginState()
+  const scope = createDisposables()
+  followScheduledPlans(scope)
+  const runs = () => vi.mocked(runDuePlans).mock.calls.length
+  await until(() => runs() === 1)
+
+  vi.setSystemTime(new Date('2028-01-01T00:00:30+08:00'))
+  tellChange()
+  await until(() => runs() > 1)
+  scope.dispose()
+  expect(runs()).toBe(2)
+})
