@@ -33,13 +33,13 @@ test('a newer dialog cancels the older one, and the answer goes to the newer', a
   await expect(told).resolves.toBeUndefined()
 })
 
-test('with another book a question is cancelled, and an alert stays', async () => {
+test('with another book or login a question is cancelled, and an alert stays', async () => {
   const confirmed = showAppConfirm('删除这笔账？')
   announce('sync:book_changed')
   expect(await confirmed).toBe(false)
 
   const typed = showAppPrompt('新标签')
-  announce('sync:book_changed')
+  announce('auth:logout')
   expect(await typed).toBeNull()
 
   void showAppAlert('已切换账本')

@@ -86,11 +86,11 @@ export function cancelDialog() {
   globalDialog.resolve?.(globalDialog.type === 'prompt' ? null : false)
 }
 
-/** A question is about the open book: with another one it is cancelled. */
+/** A question is about the open book: with another book or login it is cancelled. */
 async function ask(question: Partial<GlobalDialogState>) {
-  const stop = listen('sync:book_changed', cancelDialog)
+  const stops = ['sync:book_changed', 'auth:logout'].map((change) => listen(change, cancelDialog))
   const answer = await open(question)
-  stop()
+  for (const stop of stops) stop()
   return answer
 }
 
