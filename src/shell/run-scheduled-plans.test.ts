@@ -10,6 +10,8 @@ vi.mock('@/link/plans/run-plans', () => ({ runDuePlans: vi.fn(async () => []) })
 
 afterEach(() => void vi.useRealTimers())
 
+const runs = () => vi.mocked(runDuePlans).mock.calls.length
+
 test('a page that stays in sight over midnight books the plans of the new day', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-12-31T23:59:00+08:00') })
   emptyDevice()
@@ -18,7 +20,6 @@ test('a page that stays in sight over midnight books the plans of the new day', 
   refreshLoginState()
   const scope = createDisposables()
   followScheduledPlans(scope)
-  const runs = () => vi.mocked(runDuePlans).mock.calls.length
   await until(() => runs() === 1)
 
   vi.setSystemTime(new Date('2028-01-01T00:00:30+08:00'))
