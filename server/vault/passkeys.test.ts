@@ -74,6 +74,8 @@ test('what a passkey signed counts once, for its person, its page and its purpos
   await note('by someone unverified', prove(mother.phone.prove(await options(), HOME, false)))
   const registration = (await mother.ask('registration/options')).body
   await note('for another purpose', prove(mother.phone.prove(registration, HOME)))
+  const anew = mother.phone.register((await child.ask('registration/options')).body, HOME)
+  await note('as a new one of another person', child.ask('registration/verify', anew))
   const late = mother.phone.prove(await options(), HOME)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 })
   await note('too late', prove(late))

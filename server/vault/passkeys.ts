@@ -75,6 +75,7 @@ export function passkeyRoutes(app: App, database: Database, tokens: VaultTokens)
         // A new PIN has removed all passkeys meanwhile, and this one is as old.
         if (!tokens.isOpen({ user, login, headers })) throw new Refusal(423, '金库已锁定，请输入 PIN 解锁')
         const { id, publicKey, counter } = registrationInfo.credential
+        if (database.get('SELECT 1 FROM passkeys WHERE id = ?', id)) throw new Refusal(400, NOT_VERIFIED)
         database.run(
           `INSERT INTO passkeys (id, user_id, host, public_key, counter, transports) VALUES (?, ?, ?, ?, ?, ?)`,
           id,
