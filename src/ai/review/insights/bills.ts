@@ -24,14 +24,20 @@ export const isMonitored = ({ state }: RecurringBill) => state !== 'PAUSED' && s
 
 export const recurringBillAmount = (bill: RecurringBill) => bill.amount_median || bill.amount_min || 0
 
-export function monthlyEquivalent(bill: RecurringBill, currency: string): number {
+/** What a bill costs in so many months. A yearly one costs in twelve just what it says, not twelve rounded parts. */
+function costIn(months: number, bill: RecurringBill, currency: string): number {
   const unit = 10 ** currencyExponent(currency)
-  return Math.round(recurringBillAmount(bill) * CADENCES[bill.cadence].aMonth * unit) / unit
+  return Math.round(recurringBillAmount(bill) * CADENCES[bill.cadence].aMonth * months * unit) / unit
 }
 
+export const monthlyEquivalent = (bill: RecurringBill, currency: string) => costIn(1, bill, currency)
+
 /** What the bills that are followed cost a month. */
-export const monthlyTotal = (bills: RecurringBill[], currency: string) =>
-  bills.filter(isMonitored).reduce((sum, bill) => sum + monthlyEquivalent(bill, currency), 0)
+export const monthlyTotal = (bills: RecurringBill[], currency: string) => totalIn(1, bills, currency)
+export const yearlyTotal = (bills: RecurringBill[], currency: string) => totalIn(12, bills, currency)
+
+const totalIn = (months: number, bills: RecurringBill[], currency: string) =>
+  bills.filter(isMonitored).reduce((sum, bill) => sum + costIn(months, bill, currency), 0)
 
 /** The days on which the charge was expected have passed, by the device's calendar. */
 export function isRecurringBillOverdue({ state, next_window }: RecurringBill, today = deviceDate()) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { InsightNote } from '@/protocol/insights'
 import type { RecurringBill } from '@/protocol/recurring-bills'
 import { billForm, readBillForm } from './bill-form'
-import { isRecurringBillOverdue, monthlyEquivalent, shownBills } from './bills'
+import { isRecurringBillOverdue, monthlyTotal, shownBills, yearlyTotal } from './bills'
 import { insightTitle } from './insight-texts'
 import { paceBadge, readPace } from './pace'
 
@@ -19,13 +19,14 @@ const bill = (details: Partial<RecurringBill> = {}): RecurringBill => ({
 })
 
 test.each([
-  ['WEEKLY', 10, 'CNY', 43.3],
-  ['YEARLY', 100, 'CNY', 8.33],
-  ['BIWEEKLY', 50, 'CNY', 108],
-  ['DAILY', 2, 'CNY', 60],
-  ['YEARLY', 1000, 'JPY', 83],
-] as const)('%s %d %s are %d a month', (cadence, amount_median, currency, monthly) => {
-  expect(monthlyEquivalent(bill({ cadence, amount_median }), currency)).toBe(monthly)
+  ['WEEKLY', 10, 'CNY', 43.3, 519.6],
+  ['YEARLY', 100, 'CNY', 8.33, 100],
+  ['BIWEEKLY', 50, 'CNY', 108, 1296],
+  ['DAILY', 2, 'CNY', 60, 720],
+  ['YEARLY', 1000, 'JPY', 83, 1000],
+] as const)('%s %d %s are %d a month, and %d a year', (cadence, amount_median, currency, monthly, yearly) => {
+  const bills = [bill({ cadence, amount_median }), bill({ state: 'PAUSED' })]
+  expect([monthlyTotal(bills, currency), yearlyTotal(bills, currency)]).toEqual([monthly, yearly])
 })
 
 test.each([
