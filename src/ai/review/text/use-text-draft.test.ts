@@ -53,9 +53,17 @@ async function open(answers: Parameters<typeof answerRequests>[0], sentence = '�
 
 const sees = (text: string) => until(() => screen.text().includes(text))
 const button = (name: string) => screen.findAll('button').find((one) => one.text().includes(name))
-const press = (name: string) => button(name)!.trigger('click')
 const isReady = () => !screen.get<HTMLButtonElement>('form button').element.disabled
-const generate = () => screen.get('form').trigger('submit')
+
+async function press(name: string) {
+  await until(() => !button(name)!.element.matches(':disabled, :disabled *'))
+  await button(name)!.trigger('click')
+}
+
+async function generate() {
+  await until(isReady)
+  await screen.get('form').trigger('submit')
+}
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -69,7 +77,7 @@ test('a sentence is one request, however often it is asked for, and another one 
   await sees('识别出 1 笔流水候选')
   expect(localStorage.getItem('cq_ai_prefill')).toBeNull()
   await Promise.all([generate(), generate()])
-  await until(() => sent(DRAFTS).length === 2 && isReady())
+  await until(() => sent(DRAFTS).length === 2)
   await screen.get('textarea').setValue('昨天打车32.5')
   await generate()
   await until(() => sent(DRAFTS).length === 3)
@@ -83,7 +91,7 @@ test('what the chat has drafted is taken from there, until the sentence is anoth
   const sent = await open({ [`POST ${DRAFTS}`]: draft() }, '')
   await sees('识别出 1 笔流水候选')
   await generate()
-  await until(() => sent(DRAFTS).length === 2 && isReady())
+  await until(() => sent(DRAFTS).length === 2)
   await screen.get('textarea').setValue('早餐8')
   await generate()
   await until(() => sent(DRAFTS).length === 3)
