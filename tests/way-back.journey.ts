@@ -58,6 +58,23 @@ for (const [way, goBack] of Object.entries(WAYS_BACK)) {
   })
 }
 
+test('after a swipe the button leads back, too, whatever becomes of the clock', async ({ page }) => {
+  await register(page)
+  const tabs = tabsOf(page)
+  for (const tab of ['图表', '资产', '我的']) await tabs.getByRole('button', { name: tab }).click()
+  await WAYS_BACK['a swipe from the edge'](page)
+  await expect(tabs.locator('[aria-current=page]')).toHaveText('资产')
+  await page.evaluate(() => {
+    const now = Date.now
+    Date.now = () => now() - 86_400_000
+  })
+  // For a moment, a step of the browser belongs to the swipe.
+  const swiped = await page.evaluate(() => performance.now())
+  await page.waitForFunction((since) => performance.now() - since > 800, swiped)
+  await WAYS_BACK['the button of the browser'](page)
+  await expect(tabs.locator('[aria-current=page]')).toHaveText('图表')
+})
+
 test('when nothing is left to close, the page can be left', async ({ page }) => {
   await register(page)
   await page.getByTitle('记一笔').click()

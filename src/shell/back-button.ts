@@ -11,7 +11,7 @@ import { followSwipes } from './swipe-back'
 const SAME_SWIPE = 800
 let swipedAt = -Infinity
 let returnedAt = -Infinity
-const isSameSwipe = (steppedAt: number) => Date.now() - steppedAt < SAME_SWIPE
+const isSameSwipe = (steppedAt: number) => performance.now() - steppedAt < SAME_SWIPE
 
 /** How far back one can go inside the page. Behind the lock, and without a ledger, there are no tabs to return to. */
 const steps = computed(() => {
@@ -37,7 +37,7 @@ export function followBackButton(scope: Disposables) {
   scope.expose(window, '__handleNativeBack', goBack)
   scope.add(watch(() => steps.value > 0, tellShell, { immediate: true }))
   followSwipes(scope, () => {
-    if (!isSameSwipe(returnedAt) && goBack()) swipedAt = Date.now()
+    if (!isSameSwipe(returnedAt) && goBack()) swipedAt = performance.now()
   })
   followHistory(scope)
 }
@@ -60,7 +60,7 @@ function followHistory({ on, add }: Disposables) {
     if (place >= steps.value) return isDone || history.back()
     // A new entry would not do: browsers pass over those that nobody has touched the page for.
     if (isDone || appLocked.value) return history.go(former - place)
-    if (goBack()) returnedAt = Date.now()
+    if (goBack()) returnedAt = performance.now()
     await nextTick()
     coverSteps()
   })

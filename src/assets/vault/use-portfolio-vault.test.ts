@@ -101,7 +101,8 @@ test('the figures go with the lock, also when the server has locked the vault', 
 test.each([
   [179, true],
   [181, false],
-])('hidden for %i s, it is still open: %s', async (seconds, isOpen) => {
+  [-3600, false],
+])('hidden for %i s by the clock, it is still open: %s', async (seconds, isOpen) => {
   const vault = await newcomer()
   vault.unlockVault('token')
   vi.useFakeTimers({ toFake: ['Date'] })

@@ -59,8 +59,8 @@ export function createVaultLock() {
       if (document.hidden) {
         hiddenAt = Date.now()
         if (isUnlocked.value) timer = setTimeout(lockVault, VAULT_AUTO_LOCK_MS)
-      } else if (isUnlocked.value && hiddenAt && Date.now() - hiddenAt > VAULT_AUTO_LOCK_MS) {
-        // Browsers stop the timers of pages that nobody sees.
+      } else if (isUnlocked.value && hiddenAt && Math.abs(Date.now() - hiddenAt) > VAULT_AUTO_LOCK_MS) {
+        // Browsers stop the timers of pages that nobody sees, and a clock that was set back says nothing.
         lockVault()
       }
     })
