@@ -49,9 +49,7 @@ export const listBookRows = (bookId = getActiveBookId(), datePrefix = ''): Trans
 export function readRecordsOf(period = ''): TransactionRow[] {
   const session = signedInSession()
   if (!session) return []
-  const records = [...session.rows.forBook(getActiveBookId(), period)].filter(shownRecords(session))
-  const isYear = period.length === 4
-  return isYear ? records.filter((row) => row.trans_date?.startsWith(period)) : records
+  return [...rowsWithin(session, getActiveBookId(), period)].filter(shownRecords(session))
 }
 
 function collectBookRows(bookId: string, datePrefix: string, accountId?: string): TransactionRow[] {
@@ -59,7 +57,7 @@ function collectBookRows(bookId: string, datePrefix: string, accountId?: string)
   if (!session || !bookId) return []
   const isWanted = (row: TransactionRow) =>
     (row.trans_date ?? '').startsWith(datePrefix) && (!accountId || row.account_id === accountId)
-  return copyVisible(session, session.rows.forBook(bookId, datePrefix.slice(0, 7)), isWanted)
+  return copyVisible(session, rowsWithin(session, bookId, datePrefix.slice(0, 7)), isWanted)
 }
 
 export function listAllRows(): TransactionRow[] {
@@ -180,6 +178,14 @@ export function listLocalAdjustmentLogs(accountId: string) {
 function changedKeysSince({ rows }: LedgerSession, cursor?: RowChangeCursor): string[] | null {
   const known = cursor?.source === rows && cursor.bookId === getActiveBookId()
   return known ? rows.changesSince(cursor.revision) : null
+}
+
+/** A year is found by its months, and the rest of a long ledger stays untouched. */
+function* rowsWithin({ rows }: LedgerSession, bookId: string, period: string) {
+  if (!period) return yield* rows.forBook(bookId)
+  for (const month of rows.monthsForBook(bookId)) {
+    if (month.startsWith(period)) yield* rows.months.get(bookId)!.get(month)!.rows
+  }
 }
 
 function* visibleRecords(session: LedgerSession, bookId: string, month?: string) {

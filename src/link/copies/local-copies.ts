@@ -18,10 +18,15 @@ export function readCopiedList<T extends { id: string }>(key: string): T[] | und
   return Array.isArray(list) ? list.filter((entry) => entry?.id) : undefined
 }
 
-/** A copy that finds no room is done without: the server has the data. */
+/**
+ * Most answers of the server are the ones known already: then no screen has to look again. A copy that finds no room is
+ * done without: the server has the data.
+ */
 export function writeCopy(key: string, value: unknown) {
   try {
-    makingRoom(() => localStorage.setItem(key, JSON.stringify(value)))
+    const text = JSON.stringify(value)
+    if (text === localStorage.getItem(key)) return
+    makingRoom(() => localStorage.setItem(key, text))
     tellChange()
   } catch (error) {
     console.warn('[Link] 本机存储已满，未保留离线副本:', key, error)
