@@ -90,11 +90,17 @@ test.each([
   expect(body.financial_health_score).toBe(0)
 })
 
-test('without expenses there is nothing to reckon with', async () => {
-  const ask = await openBook('CNY', [
-    [0, '餐饮', 5000],
-    [1, '', 5000],
-  ])
+test.each<[string, Parameters<typeof openBook>[1]]>([
+  ['in its first month', [[0, '餐饮', 5000]]],
+  [
+    'without expenses before this month',
+    [
+      [0, '餐饮', 5000],
+      [1, '', 5000],
+    ],
+  ],
+])('a book %s gives nothing to reckon with', async (_when, records) => {
+  const ask = await openBook('CNY', records)
   expect(await ask('BALANCED')).toMatchObject({
     status: 422,
     body: { detail: expect.stringContaining('还没有支出记录') },

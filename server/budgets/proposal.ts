@@ -79,13 +79,15 @@ export function listEndedMonths(database: Database, bookId: string, day = 31): s
 }
 
 function readTotals(database: Database, bookId: string, months: string[]): MonthTotal[] {
+  const [first, last] = [months[0], months.at(-1)]
+  if (!first || !last) return []
   const rows = database.all<Omit<MonthTotal, 'total'> & { total: string }>(
     `SELECT substr(trans_date, 1, 7) AS month, type, coalesce(category_id, '') AS category, ${EXACT_SUM} AS total
      FROM live
      WHERE book_id = @bookId AND entity_type = 'transaction' AND trans_date BETWEEN @first AND @last || '~'
        AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0)
      GROUP BY month, type, category`,
-    { bookId, first: months[0] ?? '', last: months.at(-1) ?? '' },
+    { bookId, first, last },
   )
   return rows.map((row) => ({ ...row, total: readExactSum(row.total) }))
 }
