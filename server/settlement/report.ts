@@ -11,8 +11,8 @@ export function reportOf(settlement: Settlement, currency: string): SettlementRe
   const people = new Map(shares.map(({ member }) => [member.user_id, member]))
   return {
     total_expense: shown(total),
-    participant_count: participants,
-    per_capita: participants ? shown(roundDivide(total, 1n, BigInt(participants))) : 0,
+    participant_count: participants.length,
+    per_capita: participants.length ? shown(roundDivide(total, 1n, BigInt(participants.length))) : 0,
     is_balanced: !transfers.length,
     members: shares.map(({ member, paid, due, balance }) => ({
       user_id: member.user_id,

@@ -17,7 +17,7 @@ import { settlementOf } from './settlement'
 export function settle(database: Database, book: Membership, request: SettleRequest) {
   const { month, from_user_id, to_user_id, notes } = request
   const amount_minor = toMinorUnits(request.amount, book.currency)
-  const { shares, transfers } = settlementOf(database, book.id, month)
+  const { participants, transfers } = settlementOf(database, book.id, month)
   const isOpen = transfers.some(
     ({ from, to, amount }) => from === from_user_id && to === to_user_id && amount === BigInt(amount_minor),
   )
@@ -49,14 +49,14 @@ export function settle(database: Database, book: Membership, request: SettleRequ
     return row
   })
   database.run(
-    `INSERT INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, people)
+    `INSERT INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, sharers)
      VALUES (?, ?, ?, ?, ?, ?)`,
     book.id,
     first!.id,
     month,
     from_user_id,
     to_user_id,
-    JSON.stringify(shares.map(({ member }) => member.user_id)),
+    JSON.stringify(participants.map(({ user_id }) => user_id)),
   )
 
   function findAccount(id?: string): AccountRow | undefined {

@@ -175,7 +175,7 @@ test('a deleted settlement does not come back once its debt was settled again', 
   expect(await balances()).toEqual([-1, 2, -1])
 })
 
-test('whoever comes or goes after a month was settled changes no debt of the others', async () => {
+test('whoever comes, goes or is exempted after a month was settled changes no debt of it', async () => {
   const { path, people, book, spend, balances, settle, report } = await openFamilyBook(3)
   const come = async () =>
     join(await household.register(), await invite({ ...people[0]!, bookId: book.id }, { max_uses: 1 }))
@@ -184,8 +184,9 @@ test('whoever comes or goes after a month was settled changes no debt of the oth
   expect(await balances()).toEqual([90, -30, -30, -30])
   await settle(people[0]!)
   await come()
+  await people[0]!.put(`${path}/members/${people[0]!.user.id}`, { is_settlement_participant: 0 })
   for (const { user } of people.slice(1)) await people[0]!.delete(`${path}/members/${user.id}`)
-  expect((await balances()).sort()).toEqual([-30, -30, 0, 60])
+  expect((await balances()).sort()).toEqual([-30, -30, 0, 0, 60])
   expect((await report('2026-06')).members).toHaveLength(3)
 })
 

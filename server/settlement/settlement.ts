@@ -7,8 +7,8 @@ import { evenOut, type Transfer } from './transfers'
 /** How a month stands between the people of a book, in minor units. */
 export interface Settlement {
   total: bigint
-  /** How many share it. */
-  participants: number
+  /** Those who share it. */
+  participants: Member[]
   shares: Share[]
   transfers: Transfer[]
 }
@@ -24,23 +24,21 @@ interface Share {
 
 /**
  * What a month has cost is shared by those who take part, and everybody has paid what they recorded. Whoever has left
- * still counts in the months in which they paid something. Once anything was settled for a month, those who come or go
- * later change nothing about it.
+ * still counts in the months in which they paid something. Once anything was settled for a month, it stays between those
+ * who shared it then: whoever comes, goes or is exempted later changes nothing about it.
  */
 export function settlementOf(database: Database, bookId: string, month: string): Settlement {
   const payments = readPayments(database, bookId, month)
   const repayments = readRepayments(database, bookId, month)
   const settled = sumUp(repayments)
-  const settledBetween: string[] | undefined = repayments[0] && JSON.parse(repayments[0].people)
+  const sharers: string[] | undefined = repayments[0] && JSON.parse(repayments[0].sharers)
   const members = listMembers(database, bookId).filter(
     ({ user_id, left_at }) =>
-      payments.has(user_id) ||
-      settled.has(user_id) ||
-      (settledBetween ? settledBetween.includes(user_id) : !left_at),
+      !left_at || payments.has(user_id) || settled.has(user_id) || sharers?.includes(user_id),
   )
   // In an order that stays, whoever comes and goes: nobody owes a cent again for a month that was settled.
   const participants = members
-    .filter((member) => member.is_settlement_participant)
+    .filter((member) => (sharers ? sharers.includes(member.user_id) : member.is_settlement_participant))
     .sort((one, other) => (one.user_id < other.user_id ? -1 : 1))
   const total = sumExact(payments.values())
 
@@ -51,7 +49,7 @@ export function settlementOf(database: Database, bookId: string, month: string):
     return { member, paid, due, balance: paid - due + (settled.get(member.user_id) ?? 0n) }
   })
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
-  return { total, participants: participants.length, shares, transfers: evenOut(balances) }
+  return { total, participants, shares, transfers: evenOut(balances) }
 }
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
@@ -80,15 +78,15 @@ interface Repayment {
   from_user_id: string
   to_user_id: string
   amount_minor: number
-  /** The ids of all between whom the month was settled, as JSON. */
-  people: string
+  /** The ids of all who shared the month when it was settled, as JSON. */
+  sharers: string
 }
 
 /** The first ones come first. */
 export const readRepayments = (database: Database, bookId: string, month: string): Repayment[] =>
   database.all(
     // CROSS: the few settlements first, rather than all records of the book.
-    `SELECT from_user_id, to_user_id, amount_minor, people
+    `SELECT from_user_id, to_user_id, amount_minor, sharers
      FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
      WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction' ORDER BY payload ->> 'created_at'`,
     bookId,

@@ -113,6 +113,7 @@ export function openPage(
     Date: dateOf(() => clock.now() + device.ahead),
     IDBKeyRange,
     MessageChannel,
+    clearInterval() {},
     clearTimeout: clock.clearTimer,
     console: { ...console, warn: (...texts: unknown[]) => story.tell(device.name, ...texts) },
     crypto: { randomUUID: chance.uuid, subtle: { digest } },
@@ -131,6 +132,8 @@ export function openPage(
     },
     performance: { now: clock.now },
     sessionStorage: storageOf(session),
+    // Only screens look at the clock again and again, and there are none here.
+    setInterval() {},
     setTimeout: later,
     window,
   }

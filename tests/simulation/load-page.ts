@@ -10,6 +10,7 @@ const BROWSER = [
   'Date',
   'IDBKeyRange',
   'MessageChannel',
+  'clearInterval',
   'clearTimeout',
   'console',
   'crypto',
@@ -22,6 +23,7 @@ const BROWSER = [
   'navigator',
   'performance',
   'sessionStorage',
+  'setInterval',
   'setTimeout',
   'window',
 ] as const
