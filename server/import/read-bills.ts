@@ -40,18 +40,6 @@ export interface Bill {
   source_ref: string
 }
 
-/** UTF-8, else GB18030, which GBK is a part of. */
-export function decodeBills(content: ArrayBuffer): string {
-  for (const encoding of ['utf-8', 'gb18030']) {
-    try {
-      return new TextDecoder(encoding, { fatal: true }).decode(content)
-    } catch {
-      // It is the other one.
-    }
-  }
-  throw new Failure('文件的编码无法识别，请保存为 UTF-8 或 GB18030 后再导入')
-}
-
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
 export function readBills(text: string, currency: string): { bills: Bill[]; leftOut: number } {
   const bills: Bill[] = []

@@ -1,9 +1,9 @@
+import { decodeCsv } from '@/ledger/csv'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
 import { importBills } from './import-bills'
-import { decodeBills } from './read-bills'
 import SAMPLE from './sample.csv?raw'
 
 const MEBIBYTE = 2 ** 20
@@ -18,7 +18,7 @@ export function importRoutes(app: App, database: Database) {
     const file = body instanceof FormData ? body.get('file') : null
     if (!(file instanceof Blob)) throw new Refusal(422, '请选择要导入的 CSV 文件')
     if (file.size > LARGEST_FILE) throw new Refusal(413, '文件超过 5 MiB，请拆分后再导入')
-    return importBills(database, book, decodeBills(await file.arrayBuffer()))
+    return importBills(database, book, decodeCsv(await file.arrayBuffer()))
   })
 
   app.post('/api/import/workspace-sample', ({ book }) => {

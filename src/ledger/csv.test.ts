@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { csvRows, isFilled } from './csv'
+import { csvRows, decodeCsv, isFilled } from './csv'
 
 const readCsv = (text: string, delimiter?: string) => [...csvRows(text, delimiter)].filter(isFilled)
 
@@ -26,4 +26,21 @@ test.each([
   ['"a"" ,b\nc', 'CSV 引号没有闭合'],
 ])('%j is refused', (text, sentence) => {
   expect(() => readCsv(text)).toThrow(sentence)
+})
+
+const UTF_8 = [...new TextEncoder().encode('面馆')]
+const GB18030 = [0xc3, 0xe6, 0xb9, 0xdd]
+
+test.each([
+  ['面馆', UTF_8],
+  ['面馆', [0xef, 0xbb, 0xbf, ...UTF_8]],
+  ['面馆', GB18030],
+  ['面馆面\uFFFD,8', [...UTF_8, ...UTF_8.slice(0, 5), 0x2c, 0x38]],
+])('%s is read in the encoding of its file', (text, bytes) => {
+  expect(decodeCsv(Uint8Array.from(bytes).buffer)).toBe(text)
+})
+
+test('a text in UTF-16 is refused in words', () => {
+  const utf16 = Uint16Array.from('\uFEFF日期,金额\n2026-05-01,12.50', (sign) => sign.charCodeAt(0))
+  expect(() => decodeCsv(utf16.buffer)).toThrow('文件的编码无法识别')
 })

@@ -7,6 +7,21 @@ export interface CsvRow {
   cells: string[]
 }
 
+/** UTF-8, or else GB18030, as many banks write. A name that was cut off amid a character tells nothing of the whole file. */
+export function decodeCsv(content: ArrayBuffer): string {
+  const beginning = content.slice(0, 2 ** 16)
+  const encoding = ['utf-8', 'gb18030'].find((name) =>
+    isReadable(new TextDecoder(name).decode(beginning, { stream: true })),
+  )
+  if (!encoding) throw new Failure('文件的编码无法识别，请保存为 UTF-8 或 GB18030 后再试')
+  return new TextDecoder(encoding).decode(content)
+}
+
+function isReadable(text: string): boolean {
+  const count = (signs: RegExp) => text.match(signs)?.length ?? 0
+  return count(/[\uFFFD\0]/g) <= count(/\p{Script=Han}/gu)
+}
+
 export const isFilled = ({ cells }: CsvRow) => cells.some((content) => content.trim())
 
 /** All rows, which may differ in length, one by one: some files end in so many blank ones that they would fill the memory. */

@@ -1,30 +1,12 @@
 import { expect, test } from 'vitest'
 import { finishNow } from '@/ledger/slices'
-import {
-  buildStatementRows,
-  decodeStatement,
-  parseStatementCsv,
-  type ColumnMapping,
-  type Delimiter,
-} from './statement'
+import { buildStatementRows, parseStatementCsv, type ColumnMapping, type Delimiter } from './statement'
 
 const COLUMNS: ColumnMapping = { date: 0, amount: 1, direction: -1, merchant: 2, reference: 3 }
 
 const parse = (text: string, delimiter?: Delimiter) => finishNow(parseStatementCsv(text, delimiter))
 const read = (lines: string[], columns: Partial<ColumnMapping> = {}) =>
   finishNow(buildStatementRows(parse(['头', ...lines].join('\n')), { ...COLUMNS, ...columns }))
-
-const UTF_8 = [...new TextEncoder().encode('面馆')]
-const GB18030 = [0xc3, 0xe6, 0xb9, 0xdd]
-
-test.each([
-  ['面馆', UTF_8],
-  ['面馆', [0xef, 0xbb, 0xbf, ...UTF_8]],
-  ['面馆', GB18030],
-  ['面馆面\uFFFD,8', [...UTF_8, ...UTF_8.slice(0, 5), 0x2c, 0x38]],
-])('%s is read in the encoding of its bank', (text, bytes) => {
-  expect(decodeStatement(Uint8Array.from(bytes).buffer)).toBe(text)
-})
 
 test('a file of five thousand payments is read, and not one more', () => {
   expect(parse(`\uFEFF日期;金额\r\n${' ; \n'.repeat(9)}${'2026-05-01;1\n'.repeat(5000)}`, ';')).toHaveLength(

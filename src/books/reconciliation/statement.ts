@@ -45,14 +45,6 @@ const DIRECTIONS = new Map<string, StatementRow['type']>([
   ...['EXPENSE', '支出', '支', '借'].map((word) => [word, 'EXPENSE'] as const),
 ])
 
-/** UTF-8, or else GB18030, as many banks write. A name that was cut off amid a character tells nothing of the whole file. */
-export function decodeStatement(content: ArrayBuffer): string {
-  const beginning = new TextDecoder().decode(content.slice(0, 2 ** 16))
-  const count = (signs: RegExp) => beginning.match(signs)?.length ?? 0
-  const isReadable = count(/\uFFFD/g) <= count(/\p{Script=Han}/gu)
-  return new TextDecoder(isReadable ? 'utf-8' : 'gb18030').decode(content)
-}
-
 export function* parseStatementCsv(text: string, delimiter: Delimiter = ','): SlicedWork<StatementTable> {
   if (text.length > LARGEST_FILE) throw new Failure('文件超过 5 MiB')
   if (!DELIMITERS.includes(delimiter)) throw new Failure('不支持的分隔符')

@@ -1,15 +1,10 @@
 import { ref, shallowRef, watch } from 'vue'
+import { decodeCsv } from '@/ledger/csv'
 import { Failure } from '@/ledger/failure'
 import { sha256 } from '@/ledger/sha256'
 import { finishInSlices, nextTurn } from '@/ledger/slices'
 import { useRequest } from '@/ui/use-request'
-import {
-  decodeStatement,
-  LARGEST_FILE,
-  parseStatementCsv,
-  type Delimiter,
-  type StatementTable,
-} from './statement'
+import { LARGEST_FILE, parseStatementCsv, type Delimiter, type StatementTable } from './statement'
 
 export interface Statement {
   /** The file, and a fingerprint of what stands in it. */
@@ -37,7 +32,7 @@ export function useStatement() {
     return ask(async (current) => {
       const { name, size } = file.value!
       if (size > LARGEST_FILE) throw new Failure('文件超过5MiB，请拆分后核对')
-      const text = decodeStatement(await current(file.value!.arrayBuffer()))
+      const text = decodeCsv(await current(file.value!.arrayBuffer()))
       const parsing = parseStatementCsv(text, delimiter.value)
       const table = await current(finishInSlices(parsing, () => current(nextTurn())))
       const digest = await current(sha256(new TextEncoder().encode(text)))
