@@ -1,4 +1,4 @@
-import { finishInSlices } from '@/ledger/slices'
+import { finishInSlices } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { badgeKeywordRules } from '@/profile/badges/badge-words'
 import { evaluateLocalBadgeProgress } from '@/profile/badges/local-progress'

@@ -8,7 +8,7 @@ import {
 } from '@/books/reconciliation/statement'
 import { useReview } from '@/books/reconciliation/use-review'
 import type { Statement } from '@/books/reconciliation/use-statement'
-import { finishInSlices } from '@/ledger/slices'
+import { finishInSlices } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { ensureRepositoryReady } from '@/storage/session'
 import { readRecordsOf } from '@/storage/views'

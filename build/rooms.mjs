@@ -3,6 +3,7 @@ import { dirname, posix } from 'node:path'
 
 /** From the ground up. Each room uses those of the floors below it, never a neighbour, and never one above. */
 const FLOORS = [
+  ['base'],
   ['platform', 'ledger'],
   ['protocol'],
   ['storage'],
@@ -14,7 +15,7 @@ const FLOORS = [
 ]
 
 /** Those that run in other places than the page, with all that they may use of its rooms. */
-const ELSEWHERE = { protocol: ['ledger'], server: ['ledger', 'protocol'], 'page-worker': [] }
+const ELSEWHERE = { protocol: ['base', 'ledger'], server: ['base', 'ledger', 'protocol'], 'page-worker': [] }
 
 /** What the server checks requests by must not reach the page: the rooms there take no more than types from it. */
 const FOR_THE_SERVER = 'protocol'

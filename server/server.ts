@@ -9,7 +9,6 @@ import { attachmentRoutes } from './attachments/routes'
 import { automationRoutes } from './automation/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
-import { requireSight } from './books/rights'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
@@ -141,23 +140,19 @@ export function createApp(
       scheduledPlanRoutes(members, database)
       portfolioRoutes(members, database, vaults)
       automationRoutes(members)
-
-      members.register(async (readers) => {
-        requireSight(readers)
-        settlementRoutes(readers, database)
-        metadataRoutes(readers, database)
-        adjustmentLogRoutes(readers, database)
-        syncRoutes(readers, database)
-        recordRoutes(readers, database, trials)
-        importRoutes(readers, database)
-        assetRoutes(readers, database)
-        analyticsRoutes(readers, database)
-        budgetRoutes(readers, database)
-        profileStatsRoutes(readers, database)
-        chatRoutes(readers, database, model)
-        insightRoutes(readers, database)
-        recurringBillRoutes(readers, database)
-      })
+      settlementRoutes(members, database)
+      metadataRoutes(members, database)
+      adjustmentLogRoutes(members, database)
+      syncRoutes(members, database)
+      recordRoutes(members, database, trials)
+      importRoutes(members, database)
+      assetRoutes(members, database)
+      analyticsRoutes(members, database)
+      budgetRoutes(members, database)
+      profileStatsRoutes(members, database)
+      chatRoutes(members, database, model)
+      insightRoutes(members, database)
+      recurringBillRoutes(members, database)
     })
   })
 

@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
 import { markEditedAutomationCapture } from '@/capture/mark-edited'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { installAppLock } from '@/platform/app-lock'

@@ -1,6 +1,6 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 /** The days that a chart covers, and how finely it tells them apart. */
 export interface ChartPeriod {

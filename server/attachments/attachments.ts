@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { pictureType } from '@/ledger/picture-type'
+import { pictureType } from '@/base/picture-type'
 import type { UploadedAttachment } from '@/protocol/attachments'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'

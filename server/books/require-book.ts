@@ -2,8 +2,12 @@ import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/routes'
 import { BOOK_LEFT, findMembership, hasLeft, type Membership } from './books'
+import { assertMay, type Right } from './rights'
 
 declare module 'fastify' {
+  interface FastifyContextConfig {
+    right?: Right | 'membership'
+  }
   interface FastifyRequest {
     /** The book that the request names, and what its sender is in it. Only behind `requireBook`. */
     book: Membership
@@ -17,6 +21,8 @@ export function requireBook(scope: App, database: Database) {
     const bookId = bookIdIn(request.params) || bookIdIn(request.query) || bookIdIn(request.body)
     if (!bookId) throw new Refusal(400, '请先选择账本')
     request.book = requireMembership(database, request.user.id, bookId)
+    const { right = 'view' } = request.routeOptions.config
+    if (right !== 'membership') assertMay(request.book, right)
     reply.header('x-coinquill-book-id', bookId)
   })
 }

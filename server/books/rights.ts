@@ -1,6 +1,5 @@
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
 import type { Membership } from './books'
 
 /** `manage` is about the members, and `clear` empties the book. */
@@ -42,11 +41,6 @@ export const MISSING: Record<Right, string> = {
   export: '没有导出这个账本的权限',
   manage: '只有账本的主人和管理员可以管理成员',
   clear: '只有账本的主人可以清空它',
-}
-
-/** Lets only those through to the routes of `scope` who may see the book. What people keep for themselves needs no right. */
-export function requireSight(scope: App) {
-  scope.addHook('preValidation', async ({ book }) => assertMay(book, 'view'))
 }
 
 export function assertMay(book: Membership, right: Right) {

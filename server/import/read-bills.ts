@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
-import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/ledger/csv'
-import { Failure } from '@/ledger/failure'
+import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/base/csv'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 
 const MOST_LINES = 5_000

@@ -1,8 +1,7 @@
 import type { AdjustmentLogs } from '@/protocol/adjustment-logs'
 import { openJournal } from '../books/journal'
-import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
-import { names, type App } from '../requests/routes'
+import { names, needs, type App } from '../requests/routes'
 
 /** What became of an account's counted balances. Removing an entry leaves the balance alone. */
 export function adjustmentLogRoutes(app: App, database: Database) {
@@ -13,11 +12,14 @@ export function adjustmentLogRoutes(app: App, database: Database) {
       .reverse(),
   }))
 
-  app.delete('/api/accounts/:account/adjustment-logs/:log', names('account', 'log'), ({ book, params }) => {
-    assertMay(book, 'delete')
-    const journal = openJournal(database, book)
-    const log = journal.findLive('account_adjust', params.log)
-    if (log?.account_id === params.account) journal.write('account_adjust', 'DELETE', log)
-    return { status: 'ok' }
-  })
+  app.delete(
+    '/api/accounts/:account/adjustment-logs/:log',
+    needs('delete', names('account', 'log')),
+    ({ book, params }) => {
+      const journal = openJournal(database, book)
+      const log = journal.findLive('account_adjust', params.log)
+      if (log?.account_id === params.account) journal.write('account_adjust', 'DELETE', log)
+      return { status: 'ok' }
+    },
+  )
 }

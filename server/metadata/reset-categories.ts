@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 import { STANDARD_EXPENSE_CATEGORIES } from '@/ledger/presets'
 import type { CategoryRow } from '@/ledger/types'
 import type { Journal } from '../books/journal'

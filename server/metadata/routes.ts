@@ -2,10 +2,9 @@ import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
 import { openJournal } from '../books/journal'
-import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import { names, type App } from '../requests/routes'
+import { names, needs, type App } from '../requests/routes'
 import { resetCategories } from './reset-categories'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
@@ -15,8 +14,7 @@ export function metadataRoutes(app: App, database: Database) {
     return inOrder(openJournal(database, book).listLive('category'))
   })
 
-  app.post('/api/categories/reset-to-master', ({ book }) => {
-    assertMay(book, 'edit')
+  app.post('/api/categories/reset-to-master', needs('edit'), ({ book }) => {
     const message = database.transaction(() => resetCategories(openJournal(database, book), book.id))
     return { message }
   })

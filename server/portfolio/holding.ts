@@ -1,7 +1,7 @@
 import { validateDate } from '@/ledger/calendar'
 import { roundDivide } from '@/ledger/cents'
 import { addDays } from '@/ledger/dates'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type { AssetClass, HoldingFields, HoldingTradeRecord, HoldingYieldRecord } from '@/protocol/vault'
 import {

@@ -11,7 +11,7 @@ import {
   type QuotePreview,
 } from '@/protocol/vault'
 import type { Database } from '../database/database'
-import { asks, names, takes, type App } from '../requests/routes'
+import { asks, names, needs, takes, type App } from '../requests/routes'
 import { requireVault, type VaultTokens } from '../vault/tokens'
 import { bookOnce } from './book-once'
 import { changeHolding, newHolding, redeem, topUp } from './holding'
@@ -22,48 +22,67 @@ export function portfolioRoutes(members: App, database: Database, vaults: VaultT
   members.register(async (app: App) => {
     requireVault(app, vaults)
 
-    app.get('/api/v1/portfolio/summary', summaryOf)
+    app.get('/api/v1/portfolio/summary', needs('membership'), summaryOf)
     // Without a source of quotes there is nothing to fetch: the same is worked out again.
-    app.post('/api/v1/portfolio/refresh', summaryOf)
-    app.get('/api/v1/portfolio/quote-preview', asks(QuoteQuestion), (): QuotePreview => ({ success: false }))
-
-    app.post('/api/v1/portfolio/holdings', takes(HoldingFields), (request): PortfolioHolding =>
-      bookOnce(database, request, () => {
-        const today = formatLocalDate()
-        const holding = addHolding(database, ownerOf(request), newHolding(request.body, today))
-        return describeHolding(holding, today)
-      }),
+    app.post('/api/v1/portfolio/refresh', needs('membership'), summaryOf)
+    app.get(
+      '/api/v1/portfolio/quote-preview',
+      needs('membership', asks(QuoteQuestion)),
+      (): QuotePreview => ({ success: false }),
     )
 
-    app.put('/api/v1/portfolio/holdings/:id', takes(HoldingFields, 'id'), (request): PortfolioHolding =>
-      database.transaction(() => {
-        const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
-        const today = formatLocalDate()
-        return describeHolding(saveHolding(database, id, changeHolding(holding, request.body, today)), today)
-      }),
+    app.post(
+      '/api/v1/portfolio/holdings',
+      needs('membership', takes(HoldingFields)),
+      (request): PortfolioHolding =>
+        bookOnce(database, request, () => {
+          const today = formatLocalDate()
+          const holding = addHolding(database, ownerOf(request), newHolding(request.body, today))
+          return describeHolding(holding, today)
+        }),
     )
 
-    app.delete('/api/v1/portfolio/holdings/:id', names('id'), (request) => {
+    app.put(
+      '/api/v1/portfolio/holdings/:id',
+      needs('membership', takes(HoldingFields, 'id')),
+      (request): PortfolioHolding =>
+        database.transaction(() => {
+          const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
+          const today = formatLocalDate()
+          return describeHolding(
+            saveHolding(database, id, changeHolding(holding, request.body, today)),
+            today,
+          )
+        }),
+    )
+
+    app.delete('/api/v1/portfolio/holdings/:id', needs('membership', names('id')), (request) => {
       removeHolding(database, findHolding(database, ownerOf(request), request.params.id).id)
       return { status: 'ok' }
     })
 
-    app.post('/api/v1/portfolio/holdings/:id/topup', takes(TopUp, 'id'), (request): HoldingBooked =>
-      bookOnce(database, request, () => {
-        const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
-        const today = formatLocalDate()
-        const after = saveHolding(database, id, topUp(holding, request.body.amount, today))
-        return { message: '追加申购成功', holding: describeHolding(after, today) }
-      }),
+    app.post(
+      '/api/v1/portfolio/holdings/:id/topup',
+      needs('membership', takes(TopUp, 'id')),
+      (request): HoldingBooked =>
+        bookOnce(database, request, () => {
+          const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
+          const today = formatLocalDate()
+          const after = saveHolding(database, id, topUp(holding, request.body.amount, today))
+          return { message: '追加申购成功', holding: describeHolding(after, today) }
+        }),
     )
 
-    app.post('/api/v1/portfolio/holdings/:id/redeem', takes(Redemption, 'id'), (request): HoldingBooked =>
-      bookOnce(database, request, () => {
-        const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
-        const today = formatLocalDate()
-        const after = saveHolding(database, id, redeem(holding, request.body.redeem_units, today))
-        return { message: '赎回成功', holding: describeHolding(after, today) }
-      }),
+    app.post(
+      '/api/v1/portfolio/holdings/:id/redeem',
+      needs('membership', takes(Redemption, 'id')),
+      (request): HoldingBooked =>
+        bookOnce(database, request, () => {
+          const { id, ...holding } = findHolding(database, ownerOf(request), request.params.id)
+          const today = formatLocalDate()
+          const after = saveHolding(database, id, redeem(holding, request.body.redeem_units, today))
+          return { message: '赎回成功', holding: describeHolding(after, today) }
+        }),
     )
   })
 

@@ -3,7 +3,7 @@ import { ScheduledPlans } from '@/protocol/scheduled-plans'
 import type { Database } from '../database/database'
 import { digestOf } from '../people/logins'
 import { Refusal } from '../requests/refusal'
-import { takes, type App } from '../requests/routes'
+import { needs, takes, type App } from '../requests/routes'
 
 /**
  * The plans of a person for a book, as one list. The devices run them. A device that names the list on which its own is
@@ -17,13 +17,13 @@ export function scheduledPlanRoutes(app: App, database: Database) {
       bookId,
     )?.plans ?? '[]'
 
-  app.get('/api/preferences/scheduled-plans', ({ user, book }, reply) =>
+  app.get('/api/preferences/scheduled-plans', needs('membership'), ({ user, book }, reply) =>
     answer(reply, readPlans(user.id, book.id)),
   )
 
   app.put(
     '/api/preferences/scheduled-plans',
-    takes(ScheduledPlans),
+    needs('membership', takes(ScheduledPlans)),
     ({ user, book, body, headers }, reply) => {
       const replaced = headers['if-match']
       // A proxy that compresses the reply changes what stands around the digest.

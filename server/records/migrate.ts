@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'

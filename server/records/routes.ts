@@ -11,11 +11,10 @@ import {
 } from '@/protocol/records'
 import { withCreators } from '../books/creators'
 import { openJournal } from '../books/journal'
-import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
 import type { PasswordTrials } from '../people/password-trials'
 import { confirmPassword } from '../people/profile'
-import { asks, names, takes, type App } from '../requests/routes'
+import { asks, names, needs, takes, type App } from '../requests/routes'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
 import { makeReadable } from './readable'
@@ -37,9 +36,8 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
 
   app.post(
     '/api/transactions/action/clear-all',
-    takes(PasswordQuestion),
+    needs('clear', takes(PasswordQuestion)),
     async ({ book, body, user, login }) => {
-      assertMay(book, 'clear')
       await confirmPassword(trials, { login, user }, body.password)
       await clearRecords(database, book)
       return { message: `「${book.name}」的记账流水已清空` }
@@ -51,32 +49,40 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     return { data: withCreators(database, book, deleted) }
   })
 
-  app.post('/api/transactions/restore/:record', names('record'), ({ book, params }): Outcome => {
-    assertMay(book, 'delete')
-    openRecycleBin(database, book).restore(params.record)
-    return { message: '已恢复这笔流水' }
-  })
+  app.post(
+    '/api/transactions/restore/:record',
+    needs('delete', names('record')),
+    ({ book, params }): Outcome => {
+      openRecycleBin(database, book).restore(params.record)
+      return { message: '已恢复这笔流水' }
+    },
+  )
 
-  app.post('/api/transactions/restore-all', async ({ book }): Promise<Outcome> => {
-    assertMay(book, 'delete')
+  app.post('/api/transactions/restore-all', needs('delete'), async ({ book }): Promise<Outcome> => {
     const { restored, kept } = await openRecycleBin(database, book).restoreAll()
     const outcome = restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水'
     return { message: kept ? `${outcome}；${kept} 笔结清没有恢复，因为差额后来已经另行结清` : outcome }
   })
 
-  app.post('/api/transactions/batch-migrate', takes(Migration), async ({ book, body }): Promise<Outcome> => {
-    assertMay(book, 'edit')
-    const { moved, kept } =
-      'source_category_id' in body
-        ? await migrateCategory(database, book, body)
-        : await migrateAccount(database, book, body)
-    const outcome = moved ? `已平移 ${moved} 笔流水` : '没有需要平移的流水'
-    return { message: kept ? `${outcome}；这两个账户之间的 ${kept} 笔转账保持不变` : outcome }
-  })
+  app.post(
+    '/api/transactions/batch-migrate',
+    needs('edit', takes(Migration)),
+    async ({ book, body }): Promise<Outcome> => {
+      const { moved, kept } =
+        'source_category_id' in body
+          ? await migrateCategory(database, book, body)
+          : await migrateAccount(database, book, body)
+      const outcome = moved ? `已平移 ${moved} 笔流水` : '没有需要平移的流水'
+      return { message: kept ? `${outcome}；这两个账户之间的 ${kept} 笔转账保持不变` : outcome }
+    },
+  )
 
-  app.get('/api/transactions/export/csv', asks(ExportQuestion), async ({ book, query }, reply) => {
-    assertMay(book, 'export')
-    const { csv, count } = await writeStatement(database, book, query)
-    return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
-  })
+  app.get(
+    '/api/transactions/export/csv',
+    needs('export', asks(ExportQuestion)),
+    async ({ book, query }, reply) => {
+      const { csv, count } = await writeStatement(database, book, query)
+      return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
+    },
+  )
 }

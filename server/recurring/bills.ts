@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { formatLocalDate, validateDate } from '@/ledger/calendar'
 import { addDays } from '@/ledger/dates'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type {
   BillCadence,

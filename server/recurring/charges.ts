@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { addDays } from '@/ledger/dates'
-import { finishInSlices, inBatches, type SlicedWork } from '@/ledger/slices'
+import { finishInSlices, inBatches, type SlicedWork } from '@/base/slices'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import { monthsOf } from '../books/months'

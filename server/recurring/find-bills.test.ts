@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finishNow } from '@/ledger/slices'
+import { finishNow } from '@/base/slices'
 import { findBills } from './find-bills'
 import { payeeIn } from './payee'
 

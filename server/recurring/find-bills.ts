@@ -1,4 +1,4 @@
-import type { SlicedWork } from '@/ledger/slices'
+import type { SlicedWork } from '@/base/slices'
 import { payeeKey } from './payee'
 import { findRhythm, type Rhythm } from './rhythm'
 

@@ -10,9 +10,8 @@ import {
   type RecurringBills,
 } from '@/protocol/recurring-bills'
 import type { Membership } from '../books/books'
-import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
-import { names, takes, type App } from '../requests/routes'
+import { names, needs, takes, type App } from '../requests/routes'
 import { changeBill, describeBill, enterBill, listBills, type Bill } from './bills'
 import { followCharges } from './charges'
 import { detectBills, readQuota } from './detect-bills'
@@ -27,26 +26,26 @@ export function recurringBillRoutes(app: App, database: Database) {
 
   app.post(
     '/api/v1/subscriptions/ai-detect',
-    takes(BillDetectionRequest),
+    needs('edit', takes(BillDetectionRequest)),
     async ({ book, user }): Promise<BillDetection> => {
-      assertMay(book, 'edit')
       await detectBills(database, book, formatLocalDate())
       return { items: await listCurrent(book), quota: readQuota(database, user.id) }
     },
   )
 
-  app.post('/api/v1/subscriptions', takes(RecurringBillRequest), ({ book, body }) =>
+  app.post('/api/v1/subscriptions', needs('edit', takes(RecurringBillRequest)), ({ book, body }) =>
     change(book, () => enterBill(database, book, body)),
   )
-  app.patch('/api/v1/subscriptions/:id', takes(RecurringBillPatch, 'id'), ({ book, params, body }) =>
-    change(book, () => changeBill(database, book, params.id, body)),
+  app.patch(
+    '/api/v1/subscriptions/:id',
+    needs('edit', takes(RecurringBillPatch, 'id')),
+    ({ book, params, body }) => change(book, () => changeBill(database, book, params.id, body)),
   )
-  app.delete('/api/v1/subscriptions/:id', names('id'), ({ book, params }) =>
+  app.delete('/api/v1/subscriptions/:id', needs('edit', names('id')), ({ book, params }) =>
     change(book, () => changeBill(database, book, params.id, { action: 'cancel' })),
   )
 
   function change(book: Membership, work: () => Bill): RecurringBillChanged {
-    assertMay(book, 'edit')
     return { data: describeBill(database.transaction(work), book.currency) }
   }
 

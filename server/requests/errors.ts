@@ -1,5 +1,5 @@
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { Refusal } from './refusal'
 import type { App } from './routes'
 

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 /** A request that is not granted. The message is shown to the person as it stands. */
 export class Refusal extends Failure {

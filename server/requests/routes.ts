@@ -7,6 +7,7 @@ import type {
   RawServerDefault,
 } from 'fastify'
 import { Type, type TSchema } from 'typebox'
+import type { Right } from '../books/rights'
 
 // What routes are written with:
 //
@@ -33,6 +34,12 @@ export const takes = <Body extends TSchema, Name extends string>(body: Body, ...
 /** A request with a query, and what its address names. */
 export const asks = <Query extends TSchema, Name extends string>(query: Query, ...address: Name[]) => ({
   schema: { querystring: query, params: texts(address) },
+})
+
+/** What it takes in the book that a request names; to see it, unless something else is said. */
+export const needs = <Options extends object>(right: Right | 'membership', options = {} as Options) => ({
+  ...options,
+  config: { right },
 })
 
 /** A request with nothing but its address. */

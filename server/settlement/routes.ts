@@ -1,8 +1,7 @@
 import { formatLocalMonth } from '@/ledger/calendar'
 import { SettlementQuestion, SettleRequest, type SettlementReport } from '@/protocol/settlement'
-import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
-import { asks, takes, type App } from '../requests/routes'
+import { asks, needs, takes, type App } from '../requests/routes'
 import { reportOf } from './report'
 import { settle } from './settle'
 import { settlementOf } from './settlement'
@@ -14,8 +13,7 @@ export function settlementRoutes(app: App, database: Database) {
     return reportOf(settlementOf(database, book.id, month), book.currency)
   })
 
-  app.post('/api/books/:book_id/settle', takes(SettleRequest), ({ book, body }) => {
-    assertMay(book, 'add')
+  app.post('/api/books/:book_id/settle', needs('add', takes(SettleRequest)), ({ book, body }) => {
     database.transaction(() => settle(database, book, body))
     return { message: '已记下这笔结清' }
   })

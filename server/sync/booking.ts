@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { AddressedEvent } from '@/protocol/events'
 import type { Membership } from '../books/books'
 import type { Journal } from '../books/journal'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
 import type { AddressedEvent, SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { canonicalJson } from '@/ledger/canonical-json'
+import { canonicalJson } from '@/base/canonical-json'
 import { AddressedEvent, SentEvent } from '@/protocol/events'
 import { Id } from '@/protocol/fields'
 import { isLike } from '../requests/descriptions'

@@ -1,4 +1,3 @@
-import { watch } from 'vue'
 import {
   fetchAssetsChart,
   fetchAssetsSummary,
@@ -12,26 +11,19 @@ import {
   getProjectedAssets,
 } from '@/link/figures/financial-projection'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
-import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 
 export type AssetFigures = ReturnType<typeof readFigures>
 
 /** The figures of the active book. The server is asked only for those that the device can't work out itself. */
 export function useAssetFigures() {
   const figures = live(readFigures)
-  const { ask } = useRequest({ afterSync: loadData })
-
   /** What the server sends is kept on the device, and so arrives in the figures above. */
-  function loadData() {
-    return ask(async (current) => {
-      await current(ensureFinancialProjection())
-      if (!getProjectedAssets()) await Promise.all([fetchAssetsSummary(), fetchAssetsChart()])
-    })
-  }
-
-  watch(live(captureIdentity), loadData, { immediate: true })
+  const { again: loadData } = useAnswer(async () => {
+    await ensureFinancialProjection()
+    if (!getProjectedAssets()) await Promise.all([fetchAssetsSummary(), fetchAssetsChart()])
+  })
 
   return { figures, loadData }
 }

@@ -1,6 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import * as entries from '@/link/records/entries'
 import { until } from '@/link/test-household'

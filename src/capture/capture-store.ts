@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import type { MetaTable } from '@/storage/store/meta-table'

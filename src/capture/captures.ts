@@ -6,7 +6,7 @@ import {
   isCaptureChannelAllowed,
   isSupportedPaymentApp,
 } from '@/ledger/capture/payment-apps'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { notificationSource } from '@/ledger/record-sources'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { isIdentityCurrent } from '@/storage/identity'

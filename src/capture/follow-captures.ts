@@ -1,5 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import { getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { syncNativeLedgerIdentity } from '@/platform/bridges'

@@ -1,5 +1,5 @@
 import { roundDivide } from './cents'
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import { currencyExponent, formatMinorUnits } from './money'
 
 const CHAIN = /^[+-]?\d+(?:\.\d*)?(?:[+-]\d+(?:\.\d*)?)*$/

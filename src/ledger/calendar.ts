@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 
 // Days and months are counted in UTC+8 wherever the device is. The functions named after the device go by its own
 // clock instead.

@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 
 /** Reads an amount with at most two decimals, for tools that count in cents whatever the book's currency. */
 export function parseCents(text: string, allowNegative = false): bigint {

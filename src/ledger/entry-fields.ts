@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits, parseBalanceMinor } from './money'
 import type { EntryFields, OutboxAction } from './outbox-event'
 import type { MetadataKind } from './types'

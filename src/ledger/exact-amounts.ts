@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits } from './money'
 
 /** Reads a whole number of minor units, which as text may be of any size. */

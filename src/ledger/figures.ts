@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import { roundDivide } from './cents'
 
 // Units, prices, rates and yuan are whole numbers of hundred-millionths here, so that all sums are exact.

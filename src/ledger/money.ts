@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import type { TransactionRow } from './types'
 
 const DIGITS_OF_CURRENCIES: [digits: number, codes: string][] = [

@@ -1,5 +1,5 @@
-import { Failure } from './failure'
-import { sha256 } from './sha256'
+import { Failure } from '@/base/failure'
+import { sha256 } from '@/base/sha256'
 
 // A scheduled plan or an automatic capture may book the same thing twice, on one device or on two. The id of such a
 // record follows from its origin, so that the second attempt finds the first.

@@ -1,5 +1,5 @@
 import { validateDate } from './calendar'
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import { formatMinorTotal, formatMinorUnits, toMinorUnits } from './money'
 import { mergeTagPatch } from './tags'
 import type { TransactionRow } from './types'

@@ -1,4 +1,4 @@
-import { Failure } from './failure'
+import { Failure } from '@/base/failure'
 import type { TransactionRow } from './types'
 
 type Tagged = Pick<TransactionRow, 'tag' | 'tags'>

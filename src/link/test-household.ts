@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { IDBFactory } from 'fake-indexeddb'
 import { vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'

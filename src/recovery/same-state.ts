@@ -1,4 +1,4 @@
-import { canonicalJson } from '@/ledger/canonical-json'
+import { canonicalJson } from '@/base/canonical-json'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 
 /** Whether the server says the same in both, in whatever order it lists it. */

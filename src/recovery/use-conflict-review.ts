@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { formatChinaTime } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { fetchMutationStatus } from '@/link/sync/sync-requests'
 import { useSyncStatus } from '@/link/sync/sync-status'

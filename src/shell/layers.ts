@@ -8,11 +8,9 @@ import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
-import { open, selectTab } from './navigation'
+import { open, show } from './navigation'
 import { defineLayer } from './screen-row'
-import { shownAccount } from './shown-account'
 import { settingsRequest, wantedPart } from './settings-sections'
-import { openReport, reportMode, reportPeriod } from './shown-report'
 
 const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
@@ -31,28 +29,24 @@ export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.
 })
 
 export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), {
-  on: { 'open-report': openReport },
+  on: { 'open-report': (yearMonth, mode) => show('billReport', { yearMonth, mode }) },
 })
 
-export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'), {
-  props: { yearMonth: reportPeriod, mode: reportMode },
-})
+export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'))
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   on: { 'transaction-created': refreshAllViews },
 })
 
 export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
-  on: { switched: refreshAllViews, 'open-family': () => (open.family = true) },
+  on: { switched: refreshAllViews, 'open-family': () => show('family') },
 })
 
 export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
   on: { changed: refreshAllViews },
 })
 
-export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), {
-  props: { accountId: shownAccount },
-})
+export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'))
 
 export const transfer = defineLayer(() => import('@/assets/accounts/TransferModal.vue'))
 
@@ -75,7 +69,9 @@ export const categories = defineLayer(() => import('@/home/catalogues/CategorySe
 
 export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
 
-export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'))
+export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'), {
+  isPage: true,
+})
 
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
   on: { action: followLink },
@@ -85,18 +81,7 @@ export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.v
   on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
 })
 
-export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), {
-  on: {
-    'open-bill': () => (open.bill = true),
-    'open-budget': () => (open.budget = true),
-    'open-asset': () => selectTab('asset'),
-    'open-books': () => (open.books = true),
-    'open-family': () => (open.family = true),
-    'open-invoice': () => (open.invoices = true),
-    'open-mortgage': () => (open.mortgage = true),
-    'open-currency': () => (open.currency = true),
-  },
-})
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'))
 
 export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
 
@@ -124,17 +109,19 @@ export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'
   on: { saved: recordedByServer },
 })
 
-export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'))
+export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
 export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
+  isPage: true,
   on: { recovered: refreshAllViews },
 })
 
 export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
+  isPage: true,
   on: { migrated: refreshAllViews },
 })
 
-export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'))
+export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })
 
 export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
   on: {
@@ -146,6 +133,7 @@ export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTra
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
+  isPage: true,
   on: { recorded: recordedByServer },
 })
 

@@ -1,4 +1,6 @@
 import { defineAsyncComponent, defineComponent, h, ref, type Component } from 'vue'
+import { getActiveBookId } from '@/storage/active-book'
+import { live } from '@/storage/live'
 import { keepPlace } from '@/ui/dialogs/open-layers'
 import ScreenWaiting from './ScreenWaiting.vue'
 import { closeAllLayers, selectTab } from './navigation'
@@ -32,6 +34,29 @@ export function defineLazyModal<Screen extends Component>(load: Load<Screen>) {
     },
   })
   return Object.assign(modal as unknown as Screen, { prepare })
+}
+
+/** A page that begins anew with each opening, and in each book. It closes when it says `back`. */
+export function defineLazyPage<Screen extends Component>(load: Load<Screen>) {
+  const { screen, prepare } = loadOnDemand(load, closeAllLayers)
+  const bookId = live(getActiveBookId)
+  const page = defineComponent({
+    inheritAttrs: false,
+    props: { modelValue: { type: Boolean, default: false } },
+    emits: ['update:modelValue'],
+    setup(props, { attrs, emit }) {
+      const { zIndex } = keepPlace(() => props.modelValue)
+      const onBack = () => emit('update:modelValue', false)
+      return () =>
+        props.modelValue &&
+        h(
+          'div',
+          { class: 'relative', style: { zIndex: zIndex.value } },
+          h(screen, { ...attrs, key: bookId.value, onBack }),
+        )
+    },
+  })
+  return Object.assign(page as unknown as Screen, { prepare })
 }
 
 /** A part that works unseen. Nobody could ask for it again, so it is tried until it is there. */

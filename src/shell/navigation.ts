@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { cancelDialog } from '@/ui/dialogs/dialogs'
 import type * as layers from './layers'
+import type { DetailsOf } from './screen-row'
 import type * as tabs from './tabs'
 
 export type TabName = keyof typeof tabs
@@ -11,8 +12,18 @@ const LONGEST_HISTORY = 20
 export const activeTab = ref<TabName>('detail')
 export const tabHistory = ref<TabName[]>(['detail'])
 
-/** Which layers are open: `open.budget = true` shows the budget page, over everything that is open already. */
+/** Which layers are open. */
 export const open = reactive({} as Record<LayerKey, boolean>)
+/** What each layer was opened with. */
+export const details = reactive({} as Record<LayerKey, object>)
+
+type Opening<Details> = object extends Details ? [details?: Details] : [details: Details]
+
+/** Opens a screen over everything that is open already: `show('account', { accountId })`. */
+export function show<Key extends LayerKey>(key: Key, ...[given]: Opening<DetailsOf<(typeof layers)[Key]>>) {
+  details[key] = given ?? {}
+  open[key] = true
+}
 
 export function selectTab(tab: TabName) {
   activeTab.value = tab

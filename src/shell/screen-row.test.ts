@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
-import { open, selectTab } from './navigation'
+import { open, selectTab, show } from './navigation'
 import { defineLayer, defineTab } from './screen-row'
 
 const loadLogin = () => import('./login/AuthModal.vue')
@@ -28,12 +28,14 @@ test('the compiler refuses what a screen does not have', () => {
   defineLayer(loadKeypad, { props: { initialDay: '' } })
   // @ts-expect-error -- the property is a day
   defineLayer(loadKeypad, { props: { initialDate: ref(20270101) } })
-  // @ts-expect-error -- the login has to know whether it may be closed
-  defineLayer(loadLogin)
   // @ts-expect-error -- a tab is a row alike: the property is called `text`
   defineTab(Note, { props: { texts: '' } })
   // @ts-expect-error -- there is no such screen
   open.budgte = true
+  // @ts-expect-error -- a report is about a month or a year
+  show('billReport', { yearMonth: '2027-01', mode: 'WEEK' })
+  // @ts-expect-error -- an account's page has to know which one
+  show('account')
   // @ts-expect-error -- the budget page is no tab
   selectTab('budget')
 })

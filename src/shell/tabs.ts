@@ -5,7 +5,7 @@ import { open, selectTab } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
 import { wantedPart } from './settings-sections'
-import { openAccount } from './shown-account'
+import { show } from './navigation'
 
 // The tabs, and nothing else: each export is one.
 
@@ -31,7 +31,7 @@ export const asset = defineTab(
   defineLazyTab(() => import('@/assets/AssetManagerView.vue')),
   {
     on: {
-      'open-account': openAccount,
+      'open-account': (accountId) => show('account', { accountId }),
       'open-transfer': () => (open.transfer = true),
       'open-create-asset': () => (open.newAccount = true),
     },

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { speakOfError } from './uncaught-errors'
 

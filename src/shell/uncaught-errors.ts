@@ -1,5 +1,5 @@
 import type { App } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 
 /** How Vue calls the handlers of events, in words while developing and by number in the built page. */

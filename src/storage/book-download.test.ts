@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 beforeEach(() => {

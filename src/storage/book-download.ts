@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import type { BootstrapPage } from '@/protocol/downloads'
 import { captureIdentity, isIdentityCurrent } from './identity'

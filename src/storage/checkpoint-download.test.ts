@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { lunch, openTab, signIn } from './test-tab'
 

@@ -1,5 +1,5 @@
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { activateFinancialCheckpoint } from './changes/activate-checkpoint'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from './identity'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent, PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey, storedUserId } from '@/platform/app-storage'
 import type { MutationStatusReply } from '@/protocol/push'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { AccountRow, CategoryRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import type { DeltaChange } from '@/protocol/feed'

@@ -1,5 +1,5 @@
 import { computed, shallowRef, type ComputedRef } from 'vue'
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 
 const changes = shallowRef(0)
 let isTold = false

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxAction, OutboxEntity, OutboxEvent, OutboxPayloads } from '@/ledger/outbox-event'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'

@@ -1,4 +1,4 @@
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { RecordIndexMap } from '@/ledger/record-index'
 import { isDeletedRow } from '@/ledger/records'

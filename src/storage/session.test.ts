@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { listen } from '@/platform/events'
 import type { LocalStore } from './store/store'
 import { idsOf, lunch, openTab, signIn } from './test-tab'

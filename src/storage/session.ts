@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
-import { nextTurn } from '@/ledger/slices'
+import { Failure } from '@/base/failure'
+import { nextTurn } from '@/base/slices'
 import { appStorage, storedUserId } from '@/platform/app-storage'
 import { tellChange } from './live'
 import { emptyMemory, readMemory, refreshMemory, type LedgerMemory } from './session-memory'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { getActiveBookId } from './active-book'

@@ -1,4 +1,4 @@
-import { compareTexts } from '@/ledger/compare-texts'
+import { compareTexts } from '@/base/compare-texts'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { RecordIndexMap } from '@/ledger/record-index'
 import { compareEntriesDesc } from '@/ledger/records'

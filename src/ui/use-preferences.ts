@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { fetchPreferences, getCachedPreferences, updatePreferences } from '@/link/preferences/preferences'
 import type { UserPreferences } from '@/protocol/preferences'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'

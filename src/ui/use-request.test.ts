@@ -1,6 +1,6 @@
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { emptyDevice, later, signInHere } from '@/link/test-household'
 import { announce } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'

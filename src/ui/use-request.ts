@@ -1,5 +1,5 @@
 import { onScopeDispose, readonly, ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { listen } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 

@@ -5,9 +5,8 @@ import {
   type AiChatMessage,
   type AiChatSession,
 } from '@/protocol/assistant'
-import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'
-import { asks, names, takes, type App } from '../../requests/routes'
+import { asks, names, needs, takes, type App } from '../../requests/routes'
 import type { Model } from '../model/choose-model'
 import { aiPointsOf } from '../points/points'
 import { createAnswering } from './answering'
@@ -41,8 +40,7 @@ export function chatRoutes(app: App, database: Database, model?: Model) {
     return reply.type('text/event-stream').header('x-accel-buffering', 'no').send(stream)
   })
 
-  app.post('/api/v1/ai/chat/commit-card', takes(AiChatCommit), ({ book, body }) => {
-    assertMay(book, 'add')
+  app.post('/api/v1/ai/chat/commit-card', needs('add', takes(AiChatCommit)), ({ book, body }) => {
     return commitCard(database, book, body.message_id)
   })
 

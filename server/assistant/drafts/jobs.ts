@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
 import { requireMembership } from '../../books/require-book'
 import type { Database } from '../../database/database'

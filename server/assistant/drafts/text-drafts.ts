@@ -1,5 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { AiTextDraft, TextDraftRequest } from '@/protocol/ai-drafts'
 import { findMembership, type Membership } from '../../books/books'
 import type { Database } from '../../database/database'

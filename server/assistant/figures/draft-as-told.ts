@@ -1,7 +1,7 @@
 import { Type, type Static } from 'typebox'
 import { validateDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { readFigure } from '@/ledger/figures'
 import { toMinorUnits } from '@/ledger/money'
 import type { SentenceDraft } from '@/protocol/assistant'

@@ -1,7 +1,7 @@
 import { Type, type Static, type TObject } from 'typebox'
 import { validateDate } from '@/ledger/calendar'
 import { dayName } from '@/ledger/date-names'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { openJournal } from '../../books/journal'
 import { isLike } from '../../requests/descriptions'
 import type { Answer } from '../answers/answer'

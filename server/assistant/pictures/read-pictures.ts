@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { App } from '../../requests/routes'
 import { tellOrientation } from './orientation'
 import { pictureArea } from './picture-area'

@@ -1,6 +1,6 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { AccountRow } from '@/ledger/types'
 import type { PicturesRequest } from '@/protocol/picture-drafts'
 import { findAttachment } from '../../attachments/attachments'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { CategoryRow } from '@/ledger/types'
 import { findCategory, otherCategory } from './find-category'
 import { tidyNotes } from './notes'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { findPaid, type Paid } from './amounts/find-paid'
 import { asks } from './asks'

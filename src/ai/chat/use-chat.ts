@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, reactive, ref, toRef } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { ensureAssistantSettingsSynced } from '@/link/assistant/ai-assistant-settings'
 import { fetchAiQuota } from '@/link/assistant/assistant'
 import {
@@ -127,8 +127,8 @@ export function useChat(onBooked: () => void) {
     committing.value = message.id
     const isDone = await card.attempt(
       '入账失败',
-      async (current) => {
-        const { transaction_id } = await current(commitChatCard(message.id))
+      async () => {
+        const { transaction_id } = await commitChatCard(message.id)
         Object.assign(message, { card_status: 'COMMITTED', committed_transaction_id: transaction_id })
       },
       '入账失败，请重试',
@@ -146,10 +146,10 @@ export function useChat(onBooked: () => void) {
     let id: string | undefined
     const isDone = await card.attempt(
       '清空失败',
-      async (current) => {
+      async () => {
         // Before the first answer the conversation has no name here.
-        id = sessionId || (await current(findSession()))
-        if (id && !(await current(clearChatSession(id)))) throw new Failure('清空失败，请联网后重试')
+        id = sessionId || (await findSession())
+        if (id && !(await clearChatSession(id))) throw new Failure('清空失败，请联网后重试')
       },
       '清空失败，请重试',
     )

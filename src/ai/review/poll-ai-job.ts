@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { fetchAiJob } from '@/link/assistant/drafts'
 import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
 import type { Current } from '@/ui/use-request'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { loadBookList } from '@/link/books/books'
 import { getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import type { DraftCommitted } from '@/protocol/ai-drafts'

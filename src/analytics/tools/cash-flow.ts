@@ -1,6 +1,6 @@
 import { formatCents, parseCents, roundDivide } from '@/ledger/cents'
 import { monthText } from '@/ledger/dates'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 export interface CashFlowEvent {
   /** `YYYY-MM` */

@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { deviceDate } from '@/ledger/calendar'
 import { monthOf } from '@/ledger/dates'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { saveFile } from '@/ui/save-file'
 import { parseGrowthPercent, projectCashFlow, type CashFlowEvent, type CashFlowProjection } from './cash-flow'
 

@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { formatMinorUnits } from '@/ledger/money'
@@ -17,8 +17,8 @@ import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { syncNow } from '@/link/sync/sync-engine'
 import { live } from '@/storage/live'
+import { useDeed } from '@/ui/use-deed'
 import { useRequest } from '@/ui/use-request'
-import { tellingFailure } from './tell-failure'
 
 /** An account as the device knows it, with its records of a month and the log of its corrections. */
 export function useAccount(id: string) {
@@ -34,7 +34,7 @@ export function useAccount(id: string) {
 
   /** What the server adds arrives in the readings above. */
   const { busy: loading, ask } = useRequest({ afterSync: bring })
-  const { busy: saving, act } = useRequest()
+  const { busy: saving, attempt } = useDeed()
 
   function bring() {
     void ask(() =>
@@ -62,14 +62,14 @@ export function useAccount(id: string) {
     saving,
     readBalance,
     adjust: (balance: string, remark: string, seen: string) =>
-      act(() => tellingFailure(adjustAccountBalance(id, balance, remark, seen), '调整余额未保存')),
+      attempt('调整余额未保存', () => adjustAccountBalance(id, balance, remark, seen)),
     saveSettings: (fields: Pick<AccountRow, 'name' | 'sub_title' | 'card_number'>) =>
-      act(() => tellingFailure(updateAccount(id, fields), '更新账户失败')),
-    remove: () => act(() => tellingFailure(deleteAccount(id), '删除失败')),
+      attempt('更新账户失败', () => updateAccount(id, fields)),
+    remove: () => attempt('删除失败', () => deleteAccount(id)),
     /** The deletion comes back with the feed, which takes it out of this device's own log. */
     removeLog: (logId: string) =>
-      act(async () => {
-        await tellingFailure(deleteAdjustmentLog(id, logId), '删除留底失败')
+      attempt('删除留底失败', async () => {
+        await deleteAdjustmentLog(id, logId)
         await syncNow()
         await fetchAdjustmentLogs(id)
       }),

@@ -1,8 +1,7 @@
 import { computed, reactive, ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
 import { createAccount } from '@/link/metadata/edit-entry-metadata'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import { ACCOUNT_KINDS, type AccountKind } from './account-kinds'
 
 const EMPTY = { name: '', sub_title: '', card_number: '', initial_balance: '' }
@@ -11,14 +10,15 @@ const EMPTY = { name: '', sub_title: '', card_number: '', initial_balance: '' }
 export function useNewAccount() {
   const kind = ref<AccountKind['id']>('DEBIT')
   const form = reactive({ ...EMPTY })
-  const { busy, act } = useRequest()
+  const { busy, attempt } = useDeed()
   const chosen = computed(() => ACCOUNT_KINDS.find(({ id }) => id === kind.value)!)
 
   /** Tells whether it was saved. */
   const save = () =>
-    act(async () => {
-      const name = form.name.trim()
-      try {
+    attempt(
+      '错误',
+      async () => {
+        const name = form.name.trim()
         await createAccount({
           name,
           group_type: kind.value,
@@ -28,17 +28,15 @@ export function useNewAccount() {
           initial_balance: form.initial_balance.trim() || '0',
           icon: kind.value === 'CUSTOM' ? 'diamond' : 'wallet',
         })
-      } catch (error) {
-        void showAppAlert(sentenceOf(error, '创建资产失败'), '错误', '❌')
-        throw error
-      }
-      void showAppAlert(
-        `账户【${name}】已保存到本机，可立即用于记账，联网后同步。资产总额仍以页面标注的快照为准。`,
-        '本机已保存',
-        '✅',
-      )
-      Object.assign(form, EMPTY)
-    })
+        void showAppAlert(
+          `账户【${name}】已保存到本机，可立即用于记账，联网后同步。资产总额仍以页面标注的快照为准。`,
+          '本机已保存',
+          '✅',
+        )
+        Object.assign(form, EMPTY)
+      },
+      '创建资产失败',
+    )
 
   return { kind, chosen, form, saving: busy, save }
 }

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 
 const LOCKED = '投资金库安全凭证已锁定，请在金库首页输入 4 位 PIN 码解锁后重试保存'

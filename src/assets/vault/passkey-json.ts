@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { PasskeyAssertion, PasskeyRegistration } from '@/protocol/vault'
 
 // The server speaks JSON of passkeys, the browser bytes.

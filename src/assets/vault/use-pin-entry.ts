@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { verifyUserPassword } from '@/link/login/sign-in'
 import { playDeleteSound, playTapSound, triggerHaptic } from '@/ui/feedback'
 import { PIN_TEXTS, type PinMode } from './pin-texts'

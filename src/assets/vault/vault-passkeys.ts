@@ -1,5 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import {
   beginVaultDeviceAuthentication,
   beginVaultDeviceRegistration,

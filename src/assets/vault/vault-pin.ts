@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import { shareInFlight } from '@/link/requests/share-in-flight'
 import { fetchVaultStatus, requestVaultPinSetup, requestVaultPinVerify, WRONG_PIN } from '@/link/vault/vault'

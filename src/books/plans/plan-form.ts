@@ -1,4 +1,4 @@
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate, PLAN_TIMEZONE, todayOfPlan, validateDayOfCycle } from '@/link/plans/due-dates'

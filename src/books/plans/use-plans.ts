@@ -5,6 +5,7 @@ import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
 import { useRequest } from '@/ui/use-request'
 import { replacePlan } from './plan-form'
 
@@ -14,19 +15,16 @@ export function usePlans(onBooked: () => void) {
   /** Nothing while neither the device nor the server has told. */
   const plans = live(() => getCachedPlans()?.map((plan) => ({ plan, status: readPlanStatus(plan.id) })))
   const reading = useRequest({ afterSync: load })
-  const saving = useRequest()
-  const booking = useRequest()
+  const saving = useDeed()
+  const booking = useDeed()
 
   function load() {
     void reading.ask(loadScheduledPlans)
   }
 
   /** Tells whether the change was stored. */
-  async function save(change: (plans: ScheduledPlan[]) => ScheduledPlan[]): Promise<boolean> {
-    const isStored = await saving.act(() => saveScheduledPlans(bookId, change))
-    if (saving.failure.value) void showAppAlert(saving.failure.value, '错误', '❌')
-    return isStored
-  }
+  const save = (change: (plans: ScheduledPlan[]) => ScheduledPlan[]) =>
+    saving.attempt('错误', () => saveScheduledPlans(bookId, change))
 
   const add = (plan: ScheduledPlan) => save((list) => [plan, ...list])
 
@@ -53,8 +51,7 @@ export function usePlans(onBooked: () => void) {
       void showAppAlert(outcome, '执行结果', '⚡')
       onBooked()
     }
-    await booking.act(run, '定时记账执行失败')
-    if (booking.failure.value) void showAppAlert(booking.failure.value, '错误', '❌')
+    await booking.attempt('错误', run, '定时记账执行失败')
   }
 
   load()

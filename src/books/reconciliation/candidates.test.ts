@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays } from '@/ledger/dates'
-import { finishNow } from '@/ledger/slices'
+import { finishNow } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { findLedgerCandidates, normalizeMerchant, type MatchScope } from './candidates'
 import type { StatementRow } from './statement'

@@ -1,7 +1,7 @@
 import { parseCents } from '@/ledger/cents'
 import { DAY_MS } from '@/ledger/dates'
 import { toTenThousandths } from '@/ledger/money'
-import { inBatches, type SlicedWork } from '@/ledger/slices'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import type { StatementRow } from './statement'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sha256 } from '@/ledger/sha256'
+import { sha256 } from '@/base/sha256'
 import type { TransactionRow } from '@/ledger/types'
 import { digestLedger } from './ledger-digest'
 

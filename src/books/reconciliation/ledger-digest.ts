@@ -1,5 +1,5 @@
-import { createSha256 } from '@/ledger/sha256-stream'
-import { finishInSlices, sortInBatches, type SlicedWork } from '@/ledger/slices'
+import { createSha256 } from '@/base/sha256-stream'
+import { finishInSlices, sortInBatches, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { compareIds } from './candidates'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finishNow } from '@/ledger/slices'
+import { finishNow } from '@/base/slices'
 import { writeReviewRecord, type Review } from './review-record'
 import { buildStatementRows } from './statement'
 

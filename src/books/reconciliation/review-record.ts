@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
-import type { SlicedWork } from '@/ledger/slices'
+import { Failure } from '@/base/failure'
+import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import type { SessionIdentity } from '@/storage/identity'
 import type { LedgerCandidate, MatchScope } from './candidates'

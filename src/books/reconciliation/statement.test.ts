@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finishNow } from '@/ledger/slices'
+import { finishNow } from '@/base/slices'
 import { buildStatementRows, parseStatementCsv, type ColumnMapping, type Delimiter } from './statement'
 
 const COLUMNS: ColumnMapping = { date: 0, amount: 1, direction: -1, merchant: 2, reference: 3 }

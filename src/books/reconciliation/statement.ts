@@ -1,8 +1,8 @@
 import { validateDate } from '@/ledger/calendar'
 import { formatCents, parseCents } from '@/ledger/cents'
-import { csvRows, isFilled } from '@/ledger/csv'
-import { Failure, sentenceOf } from '@/ledger/failure'
-import { inBatches, type SlicedWork } from '@/ledger/slices'
+import { csvRows, isFilled } from '@/base/csv'
+import { Failure, sentenceOf } from '@/base/failure'
+import { inBatches, type SlicedWork } from '@/base/slices'
 
 export type Delimiter = ',' | ';' | '\t'
 

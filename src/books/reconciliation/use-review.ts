@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef, watch, type Ref } from 'vue'
-import { Failure } from '@/ledger/failure'
-import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/ledger/slices'
+import { Failure } from '@/base/failure'
+import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'

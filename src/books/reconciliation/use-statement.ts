@@ -1,8 +1,8 @@
 import { ref, shallowRef, watch } from 'vue'
-import { decodeCsv } from '@/ledger/csv'
-import { Failure } from '@/ledger/failure'
-import { sha256 } from '@/ledger/sha256'
-import { finishInSlices, nextTurn } from '@/ledger/slices'
+import { decodeCsv } from '@/base/csv'
+import { Failure } from '@/base/failure'
+import { sha256 } from '@/base/sha256'
+import { finishInSlices, nextTurn } from '@/base/slices'
 import { useRequest } from '@/ui/use-request'
 import { LARGEST_FILE, parseStatementCsv, type Delimiter, type StatementTable } from './statement'
 

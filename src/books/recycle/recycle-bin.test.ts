@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
+import { defineLazyPage } from '@/shell/lazy-screen'
 import { setActiveBook } from '@/storage/active-book'
 import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import DataRecoveryModal from './DataRecoveryModal.vue'
@@ -22,7 +23,7 @@ beforeEach(async () => {
   globalDialog.visible = false
 })
 
-const openBin = () => mount(DataRecoveryModal, { props: { modelValue: true } })
+const openBin = () => mount(DataRecoveryModal)
 
 test('a bin that could not be read does not look empty', async () => {
   answerRequests({ [LIST]: refusal(503) })
@@ -61,7 +62,8 @@ test('each record is restored by itself, once, and stays listed when that fails'
 
 test('whoever agrees to bring everything back means the book that was asked about', async () => {
   const sent = answerRequests({ [LIST]: { data: [{ ...LUNCH, id: 'lunch' }] } })
-  const bin = openBin()
+  const page = defineLazyPage(() => import('./DataRecoveryModal.vue'))
+  const bin = mount(page, { props: { modelValue: true } as object })
   await until(() => bin.text().includes('一键全量恢复'))
   await bin
     .findAll('button')

@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { entryMoney } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
 import {

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/records/entries'
 import { announce, listen } from '@/platform/events'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { readCopy } from '@/link/copies/local-copies'
 import { makingRoom } from '@/link/copies/making-room'
 import { androidBridge, askShell } from '@/platform/bridges'

@@ -1,4 +1,4 @@
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { fetchAutomationStats } from '@/link/figures/automation-stats'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'

@@ -5,7 +5,7 @@ import type {
   FinancialCheckpoint,
   ProjectionIntent,
 } from '../checkpoint'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '../records'
 import type { CategoryRow } from '../types'
 import { isBetween } from './period'

@@ -1,5 +1,5 @@
 import { chinaToday, daysInMonth } from '../calendar'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 
 export type BudgetPeriodType = 'MONTH' | 'YEAR'
 

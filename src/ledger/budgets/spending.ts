@@ -1,9 +1,9 @@
 import { validateDate } from '../calendar'
 import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '../checkpoint'
 import { monthOf } from '../dates'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '../records'
-import { inBatches, type SlicedWork } from '../slices'
+import { inBatches, type SlicedWork } from '@/base/slices'
 
 /** Exact spending by category; the empty id stands for records without one. */
 export type Spending = Map<string, bigint>

@@ -1,4 +1,4 @@
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import type { AutomationCapture, CaptureEvent } from './capture'
 
 /** Rises when payments are judged by other rules. What was judged by older ones is never booked by itself. */

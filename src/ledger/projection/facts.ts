@@ -1,6 +1,6 @@
 import type { FinancialCheckpoint, FinancialFact, Posting } from '../checkpoint'
-import { Failure } from '../failure'
-import { inBatches, type SlicedWork } from '../slices'
+import { Failure } from '@/base/failure'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import { addFact, copyTotals, emptyTotals, removeFact, type Totals } from './totals'
 
 /** The facts of one checkpoint with their totals: made once, never changed. */

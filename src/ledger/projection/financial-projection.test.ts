@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readHistory } from '../assets/asset-history'
 import type { FinancialCheckpoint, FinancialFact, ProjectionInputs, ProjectionIntent } from '../checkpoint'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import type { TransactionRow } from '../types'
 import {
   buildProjectionEngineAsync,

@@ -6,10 +6,10 @@ import type {
   ProjectionIntent,
 } from '../checkpoint'
 import { readExact, showExact } from '../exact-amounts'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import { currencyExponent } from '../money'
 import type { OutboxEvent } from '../outbox-event'
-import { finishInSlices, finishNow, orNothing } from '../slices'
+import { finishInSlices, finishNow, orNothing } from '@/base/slices'
 import { summarizeAssets, type AssetSummary, type ProjectedAccount } from '../assets/asset-summary'
 import {
   buildProjectionBase,

@@ -1,6 +1,6 @@
 import type { CheckpointAccount, FinancialCheckpoint, OpeningBalance } from '../checkpoint'
 import { readExact } from '../exact-amounts'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '../records'
 import type { Totals } from './totals'
 

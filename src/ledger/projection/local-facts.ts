@@ -1,5 +1,5 @@
 import type { FinancialCheckpoint, FinancialFact } from '../checkpoint'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import type { TransactionRow } from '../types'
 import { checkedFact } from './facts'
 import { postingDirection } from './posting-direction'

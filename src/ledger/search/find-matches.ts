@@ -1,5 +1,5 @@
 import { countSearchStats, type SearchStats } from '../records'
-import type { SlicedWork } from '../slices'
+import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '../types'
 import type { SearchDay, SearchEntry } from './search-index'
 import type { SearchQuery } from './search-query'

@@ -1,4 +1,4 @@
-import { finishInSlices, nextTurn } from '../slices'
+import { finishInSlices, nextTurn } from '@/base/slices'
 import type { AccountRow, CategoryRow, TransactionRow } from '../types'
 import { buildSearchIndex, updateSearchIndex, type EntryNames, type SearchIndex } from './search-index'
 

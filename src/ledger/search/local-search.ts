@@ -1,5 +1,5 @@
-import { deepEqual } from '../deep-equal'
-import { finishInSlices, nextTurn } from '../slices'
+import { deepEqual } from '@/base/deep-equal'
+import { finishInSlices, nextTurn } from '@/base/slices'
 import { findMatches, isNarrower, type Matches } from './find-matches'
 import {
   createIndexKeeper,

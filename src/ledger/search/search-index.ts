@@ -1,5 +1,5 @@
 import { compareEntriesDesc } from '../records'
-import { inBatches, type SlicedWork } from '../slices'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import { cleanTag, entryTags } from '../tags'
 import type { TransactionRow } from '../types'
 

@@ -1,5 +1,5 @@
 import { validateDate } from '../calendar'
-import { Failure } from '../failure'
+import { Failure } from '@/base/failure'
 import { normalizeTag } from '../tags'
 import type { EntryType } from '../types'
 

@@ -1,5 +1,5 @@
 import type { AssetChart } from '@/ledger/assets/asset-chart'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { parseBalanceMinor } from '@/ledger/money'
 import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
 import type { AccountRow } from '@/ledger/types'

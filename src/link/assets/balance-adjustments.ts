@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
 import type { AdjustmentLog, AdjustmentLogs } from '@/protocol/adjustment-logs'
 import { captureIdentity } from '@/storage/identity'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { AiAssistantSettings, AiPromptChoice } from '@/protocol/assistant'
 import { readCopy, writeCopy } from '../copies/local-copies'

@@ -1,4 +1,4 @@
-import { sha256 } from '@/ledger/sha256'
+import { sha256 } from '@/base/sha256'
 import { getUserKey } from '@/platform/app-storage'
 import { remember } from '@/platform/remember'
 import type {

@@ -10,7 +10,7 @@ import type {
   ReceiptJob,
   ReceiptPatch,
 } from '@/protocol/picture-drafts'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { serverPath } from '../requests/addresses'
 import { askServer, detailOr, keyedBy, post } from '../requests/ask-server'
 import { apiFetch } from '../requests/request'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { Book } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import type { NewBook } from '@/protocol/books'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { countUnsent, type Unsent } from '@/storage/leave-book'

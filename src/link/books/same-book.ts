@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 
 /** After a wait: ends the work when the user, the login or the book is no longer the one that it was begun for. */

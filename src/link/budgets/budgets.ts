@@ -1,7 +1,7 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { chinaToday } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import type {
   AiBudgetApplyRequest,

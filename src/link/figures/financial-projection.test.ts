@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chinaToday, formatLocalDate } from '@/ledger/calendar'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import { listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { applyDeltaPage, cacheEntryMetadata } from '@/storage/intake'

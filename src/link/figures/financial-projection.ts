@@ -3,14 +3,14 @@ import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import {
   buildProjectionEngineAsync,
   createProjectionEngine,
   type LocalProjection,
   type ProjectionEngine,
 } from '@/ledger/projection/financial-projection'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import { announce } from '@/platform/events'
 import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import {

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { ImportResult } from '@/protocol/bill-import'
 import { detailOr } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { appLocked } from '@/platform/app-lock'
 import { appStorage, getUserKey, storedUserId } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { appStorage } from '@/platform/app-storage'
 import { entryHeaders } from '@/platform/run-mode'
 import type {

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { CategoryTag, CategoryTags } from '@/protocol/tags'
 import { withQuery } from '../requests/addresses'
 import { askServer, get, post, remove, within, type ServerRequest } from '../requests/ask-server'

@@ -1,5 +1,5 @@
 import { metadataBaseFields, normalizeMetadataValue, validateMetadataData } from '@/ledger/entry-fields'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { EntryChange, EntryFields, OutboxAction } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'

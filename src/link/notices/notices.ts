@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 import type { AppNotification, NoticeClaimed, NoticesQuestion } from '@/protocol/notices'
 import { live } from '@/storage/live'
 import { readCopiedList, readCopy, writeCopy } from '../copies/local-copies'

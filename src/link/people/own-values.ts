@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { storedUserId } from '@/platform/app-storage'
 import { tellChange } from '@/storage/live'
 import { makingRoom } from '../copies/making-room'

@@ -1,6 +1,6 @@
 import { twoDigits, validateDate } from '@/ledger/calendar'
 import { addDays, dayIn, isoWeek, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 
 // Only the present month, week or day counts: what fell due in it is made up, what an earlier one missed is not.

@@ -1,4 +1,4 @@
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
 import { scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'

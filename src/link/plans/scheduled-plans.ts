@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'

@@ -1,5 +1,5 @@
-import { deepEqual } from '@/ledger/deep-equal'
-import { Failure } from '@/ledger/failure'
+import { deepEqual } from '@/base/deep-equal'
+import { Failure } from '@/base/failure'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { tellChange } from '@/storage/live'
 import { readCopiedList, readCopy } from '../copies/local-copies'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { UserPreferences } from '@/protocol/preferences'
 import { captureIdentity } from '@/storage/identity'

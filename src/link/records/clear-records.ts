@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { PasswordQuestion } from '@/protocol/people'
 import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'

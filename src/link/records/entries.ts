@@ -1,5 +1,5 @@
 import { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { sourceTransactionId, type RecordSource } from '@/ledger/record-sources'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'

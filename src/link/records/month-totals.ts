@@ -1,5 +1,5 @@
 import { toTenThousandths } from '@/ledger/money'
-import type { SlicedWork } from '@/ledger/slices'
+import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { listBookMonths } from '@/storage/views'
 

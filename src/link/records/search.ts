@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { createLocalSearch } from '@/ledger/search/local-search'
 import type { LocalSearchFilters } from '@/ledger/search/search-query'
 import type { LocalSearchResult } from '@/ledger/search/search-result'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { ExportQuestion } from '@/protocol/records'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 const FIELD_LABELS: Record<string, string> = {
   phone: '手机号',

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { withQuery } from './addresses'
 import { apiFetch } from './request'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { MetadataKind } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'

@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
-import { sha256 } from '@/ledger/sha256'
+import { Failure } from '@/base/failure'
+import { sha256 } from '@/base/sha256'
 import { announce } from '@/platform/events'
 import type { UploadedAttachments } from '@/protocol/attachments'
 import { getActiveBookId } from '@/storage/active-book'

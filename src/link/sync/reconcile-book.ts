@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getActiveBookId } from '@/storage/active-book'
 import { runBootstrap } from '@/storage/book-download'
 import {

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { StoredUser } from '@/protocol/people'
 import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { captureIdentity } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { assertSameBook } from '../books/same-book'

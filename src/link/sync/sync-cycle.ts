@@ -1,6 +1,6 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { PushedEvent } from '@/ledger/outbox-event'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey } from '@/platform/app-storage'
 import type { BootstrapPage } from '@/protocol/downloads'

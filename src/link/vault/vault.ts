@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { NewPin, PinQuestion, VaultOpened, VaultStatus } from '@/protocol/vault'
 import { formatApiError } from '../requests/api-errors'
 import { askServer, get, messageOr, post, type ServerRequest } from '../requests/ask-server'

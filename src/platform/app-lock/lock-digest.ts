@@ -1,11 +1,11 @@
-import { LockRefusal } from './lock-refusal'
+import { Failure } from '@/base/failure'
 
 export const ITERATIONS = 600_000
 const LONGEST_INPUT = 1024
 
 /** Slow on purpose: whoever copies the record from the device must pay for every guess. */
 export async function deriveLockDigest(input: string, saltHex: string): Promise<string> {
-  if (input.length > LONGEST_INPUT) throw new LockRefusal('解锁输入过长')
+  if (input.length > LONGEST_INPUT) throw new Failure('解锁输入过长')
   const secret = new TextEncoder().encode(input)
   try {
     const key = await crypto.subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits'])

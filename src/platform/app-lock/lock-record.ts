@@ -1,4 +1,4 @@
-import { LockRefusal } from './lock-refusal'
+import { Failure } from '@/base/failure'
 import { deriveLockDigest, ITERATIONS, randomHex } from './lock-digest'
 
 export type LockMode = 'pin' | 'gesture'
@@ -26,7 +26,7 @@ export function readRecord(): AppLockConfig | undefined {
   const text = readRecordText()
   if (text === null) return undefined
   const record = parse(text)
-  if (!isComplete(record)) throw new LockRefusal('本机锁版本或参数无效，原账目未删除')
+  if (!isComplete(record)) throw new Failure('本机锁版本或参数无效，原账目未删除')
   return record
 }
 
@@ -43,7 +43,7 @@ function parse(text: string) {
   try {
     return JSON.parse(text)
   } catch {
-    throw new LockRefusal('本机锁配置损坏，原账目未删除；请保留应用数据并联系支持')
+    throw new Failure('本机锁配置损坏，原账目未删除；请保留应用数据并联系支持')
   }
 }
 

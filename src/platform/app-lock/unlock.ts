@@ -1,3 +1,4 @@
+import { Failure } from '@/base/failure'
 import { isAppLockConfigured, lockGeneration, setAppLocked } from '../app-lock'
 import { announce } from '../events'
 import { countFailure, forgetFailures, secondsToWait } from './attempts'
@@ -11,7 +12,6 @@ import {
   type AppLockConfig,
   type LockMode,
 } from './lock-record'
-import { LockRefusal } from './lock-refusal'
 import { readOlderLock, removeOlderLock } from './older-lock'
 
 // Who may open the ledger, and change the lock. All of it works without a network.
@@ -29,9 +29,9 @@ export function getAppLockMode(): LockMode {
 
 /** The gesture is typed as its dots from 0 to 8, joined by commas. */
 export async function unlockApp(input: string, useRecovery = false): Promise<void> {
-  if (checking) throw new LockRefusal('正在验证，请稍候')
+  if (checking) throw new Failure('正在验证，请稍候')
   const seconds = secondsToWait()
-  if (seconds) throw new LockRefusal(`尝试过多，请 ${seconds} 秒后重试`)
+  if (seconds) throw new Failure(`尝试过多，请 ${seconds} 秒后重试`)
   checking = true
   try {
     await check(input, useRecovery)
@@ -46,19 +46,19 @@ async function check(input: string, useRecovery: boolean) {
   const isUnchanged = watchLock()
   const record = readRecord()
   const older = record ? undefined : readOlderLock()
-  if (!record && !older) throw new LockRefusal('尚未配置本机锁')
+  if (!record && !older) throw new Failure('尚未配置本机锁')
 
   const isRight = record
     ? await opens(record, input, useRecovery)
     : !useRecovery && isSameText(input, older!.secret)
-  if (!isUnchanged()) throw new LockRefusal('本机锁状态已变化，请重新验证')
+  if (!isUnchanged()) throw new Failure('本机锁状态已变化，请重新验证')
   if (!isRight) {
     countFailure()
-    throw new LockRefusal('解锁信息不正确，请重试')
+    throw new Failure('解锁信息不正确，请重试')
   }
   if (!older) return
   const renewed = await createRecord(older.mode, older.secret)
-  if (!isUnchanged()) throw new LockRefusal('本机锁已变化，请重试')
+  if (!isUnchanged()) throw new Failure('本机锁已变化，请重试')
   try {
     replaceLock(renewed)
   } catch {
@@ -73,12 +73,12 @@ async function opens({ salt, digest, recovery }: AppLockConfig, input: string, u
 
 /** Sets the lock, or changes it for whoever knows the present one. */
 export async function setAppLockPin(pin: string, currentInput: string, recoveryCode: string) {
-  if (!/^\d{6,12}$/.test(pin)) throw new LockRefusal('请设置 6–12 位数字 PIN')
-  if (!isRecoveryCode(recoveryCode)) throw new LockRefusal('请先生成并保存本机锁恢复码')
+  if (!/^\d{6,12}$/.test(pin)) throw new Failure('请设置 6–12 位数字 PIN')
+  if (!isRecoveryCode(recoveryCode)) throw new Failure('请先生成并保存本机锁恢复码')
   if (isAppLockConfigured()) await unlockApp(currentInput, isRecoveryCode(currentInput))
   const isUnchanged = watchLock()
   const record = await createRecord('pin', pin, normaliseCode(recoveryCode))
-  if (!isUnchanged()) throw new LockRefusal('本机锁已变化，请重新设置')
+  if (!isUnchanged()) throw new Failure('本机锁已变化，请重新设置')
   replaceLock(record)
   lockChanged()
 }

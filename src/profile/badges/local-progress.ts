@@ -2,7 +2,7 @@ import type { BadgeProgress } from '@/ledger/badges/badge-progress'
 import { longestRun } from '@/ledger/badges/longest-run'
 import { DAY_MS, isDate } from '@/ledger/dates'
 import { isDeletedRow } from '@/ledger/records'
-import { inBatches, type SlicedWork } from '@/ledger/slices'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { badgeKeywordRules } from './badge-words'
 

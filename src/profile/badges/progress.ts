@@ -1,5 +1,5 @@
 import type { BadgeProgress } from '@/ledger/badges/badge-progress'
-import { finishInSlices } from '@/ledger/slices'
+import { finishInSlices } from '@/base/slices'
 import { fetchProfileStats, getProfileStatsCopy, keepBadgeStats } from '@/link/figures/profile-stats'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { getUserKey } from '@/platform/app-storage'

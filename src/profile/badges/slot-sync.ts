@@ -1,5 +1,5 @@
-import { deepEqual } from '@/ledger/deep-equal'
-import { Failure } from '@/ledger/failure'
+import { deepEqual } from '@/base/deep-equal'
+import { Failure } from '@/base/failure'
 import { askForPreferences, updatePreferences } from '@/link/preferences/preferences'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { claimNotificationBenefit } from '@/link/notices/notices'
 import { announce } from '@/platform/events'
 import type { AppNotification } from '@/protocol/notices'

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import type { PatStatus } from '@/protocol/programs'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
-import OpenApiPage from './OpenApiPage.vue'
+import OpenApiPage from './OpenApiCenterModal.vue'
 
 beforeEach(emptyDevice)
 enableAutoUnmount(afterEach)

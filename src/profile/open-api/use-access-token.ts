@@ -3,7 +3,7 @@ import { fetchPatStatus, generatePat, revokePat } from '@/link/programs/access-t
 import type { PatStatus } from '@/protocol/programs'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
-import { useRequest, type Current } from '@/ui/use-request'
+import { useRequest } from '@/ui/use-request'
 
 /** The person's access token. A new one is known in full for as long as the page is open, and never again. */
 export function useAccessToken() {
@@ -17,11 +17,11 @@ export function useAccessToken() {
 
   async function generate() {
     const question = '重新生成 Token 将使已配置的旧快捷指令失效，确定继续生成吗？'
-    const deed = async (current: Current) => {
+    const deed = async () => {
       // On a slow line the page may not have heard yet of the token that would end.
-      status.value ??= await current(fetchPatStatus())
+      status.value ??= await fetchPatStatus()
       if (status.value.has_token && !(await showAppConfirm(question, '重新生成令牌'))) return
-      newToken.value = (await current(generatePat())).token
+      newToken.value = (await generatePat()).token
     }
     await attempt('生成失败', deed, '生成令牌失败')
     // Also where only the answer was lost: then the former one has ended.

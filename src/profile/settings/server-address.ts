@@ -1,4 +1,4 @@
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import { endLogin } from '@/link/login/change-login'
 import { desktopBridge } from '@/platform/bridges'
 

@@ -1,5 +1,5 @@
 import { evaluateAmountExpression } from '@/ledger/amount-expression'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'
 import { hasOperator, pressAmountKey, type AmountKey } from './amount-keys'

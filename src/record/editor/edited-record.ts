@@ -1,5 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 import { formatMinorUnits } from '@/ledger/money'
 import { entryTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow, EntryType, TransactionRow } from '@/ledger/types'

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { deepEqual } from '@/ledger/deep-equal'
+import { deepEqual } from '@/base/deep-equal'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { getCachedBooks, getCurrentBookCurrency } from '@/link/books/books'
 import { getCachedPreferences } from '@/link/preferences/preferences'

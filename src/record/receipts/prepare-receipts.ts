@@ -1,5 +1,5 @@
-import { Failure } from '@/ledger/failure'
-import { pictureType } from '@/ledger/picture-type'
+import { Failure } from '@/base/failure'
+import { pictureType } from '@/base/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'

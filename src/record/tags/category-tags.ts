@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { cleanTag } from '@/ledger/tags'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { fetchAllTags } from '@/link/metadata/category-tag-requests'

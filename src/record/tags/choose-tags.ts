@@ -1,4 +1,4 @@
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { cleanTag, normalizeTags, toggleTag } from '@/ledger/tags'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { playFeedback } from '@/ui/feedback'

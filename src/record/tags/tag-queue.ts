@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { createCategoryTag, deleteCategoryTag, resetDefaultTags } from '@/link/metadata/category-tag-requests'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'

@@ -1,6 +1,6 @@
-import { activeTab, closeAllLayers, open, type LayerKey, type TabName } from '../navigation'
+import { activeTab, closeAllLayers, open, show, type LayerKey, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
-import { openAccount } from '../shown-account'
+
 import { openSettingsSection, resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
@@ -31,7 +31,7 @@ const SCREENS: Record<string, (details: Details) => void> = {
 
   account_detail: (details) => {
     activeTab.value = 'asset'
-    openAccount(details.get('account_id') ?? '')
+    show('account', { accountId: details.get('account_id') ?? '' })
   },
   badges: ofMine('badges'),
   books: ofMine('books'),

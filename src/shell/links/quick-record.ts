@@ -1,5 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import { sentenceOf } from '@/ledger/failure'
+import { sentenceOf } from '@/base/failure'
 import { entryMoney } from '@/ledger/money-text'
 import type { CategoryRow } from '@/ledger/types'
 import { getCurrentBookCurrency } from '@/link/books/books'

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { isAppLockConfigured } from '@/platform/app-lock'
 import { disableAppLock, generateLockRecoveryCode, setAppLockPin } from '@/platform/app-lock/unlock'
 import { useLockCheck } from './use-lock-check'

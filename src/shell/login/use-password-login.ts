@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { Failure, sentenceOf } from '@/ledger/failure'
+import { Failure, sentenceOf } from '@/base/failure'
 import { loginByPassword, verify2FALogin, wechatLogin } from '@/link/login/sign-in'
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
 import type { StoredUser } from '@/protocol/people'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { getAuthToken } from '@/link/login/credentials'
 import { askForPreferences } from '@/link/preferences/preferences'
 import { coalesceRuns } from '@/link/sync/sync-timing'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { checkpointKey, intentKey, stagedCheckpointKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
 import type { LocalStore } from '../store/store'

@@ -1,4 +1,4 @@
-import { canonicalJson } from '@/ledger/canonical-json'
+import { canonicalJson } from '@/base/canonical-json'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { normalizeTransaction } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'

@@ -1,5 +1,5 @@
 import type { FinancialCheckpoint } from '@/ledger/checkpoint'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { parseBalanceMinor } from '@/ledger/money'
 import type { BalanceAdjustment, OutboxEvent } from '@/ledger/outbox-event'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'

@@ -4,7 +4,7 @@ import {
   sawPresentValues,
   validateMetadataData,
 } from '@/ledger/entry-fields'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { EntryFields, OutboxEvent } from '@/ledger/outbox-event'
 import type { AccountRow, MetadataKind, TransactionRow } from '@/ledger/types'
 import { entryCacheKey, entryDraftKey } from '../store/meta-keys'

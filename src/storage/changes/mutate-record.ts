@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { CategoryRow, TransactionPayload } from '@/ledger/types'
 import { applyDelta } from '../mirror/delta'

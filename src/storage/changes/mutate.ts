@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { normalizeTransaction } from '@/ledger/records'
 import { OUTBOX_SEQ } from '../store/meta-keys'

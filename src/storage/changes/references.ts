@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { entryCacheKey, entryDraftKey } from '../store/meta-keys'
 import type { StoreTransaction } from '../store/store-transaction'
 import { isWholeList } from './entry-lists'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionPayload } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'

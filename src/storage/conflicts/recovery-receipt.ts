@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { MetaKey } from '../store/meta-keys'
 import type { RecoveryReceipt, StoredReceipt } from '../store/meta-values'
 import type { StoreTransaction } from '../store/store-transaction'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'

@@ -1,5 +1,5 @@
-import { canonicalJson } from '@/ledger/canonical-json'
-import { Failure } from '@/ledger/failure'
+import { canonicalJson } from '@/base/canonical-json'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'

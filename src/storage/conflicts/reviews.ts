@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { withoutDispatch } from '../changes/outbox-order'
 import { isStaleDispatch, type ConflictReview } from '../store/conflict-review'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { BootstrapPage } from '@/protocol/downloads'

@@ -1,5 +1,5 @@
 import type { CheckpointAccount } from '@/ledger/checkpoint'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { CheckpointRow, FinancialCheckpointPage } from '@/protocol/downloads'
 
 const LONGEST_PAGE = 500

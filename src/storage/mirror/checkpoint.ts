@@ -1,5 +1,5 @@
 import type { FinancialCheckpoint, FinancialFact } from '@/ledger/checkpoint'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import { chunksOf } from '../store/chunks'
 import { checkpointKey, requiredSeqKey, stagedCheckpointKey } from '../store/meta-keys'

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { DeltaChange } from '@/protocol/feed'
 
 const ACTIONS = ['CREATE', 'UPDATE', 'UPSERT', 'DELETE']

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { MetadataKind } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
 import { chunksOf } from '../store/chunks'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { mutate } from '../changes/mutate'
 import { cacheRevisionKey, entryCacheKey, observedKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'

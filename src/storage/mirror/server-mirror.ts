@@ -1,5 +1,5 @@
-import { deepEqual } from '@/ledger/deep-equal'
-import { Failure } from '@/ledger/failure'
+import { deepEqual } from '@/base/deep-equal'
+import { Failure } from '@/base/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import { chunksOf } from '../store/chunks'

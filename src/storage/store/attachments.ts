@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { LocalAttachment } from './schema'
 import type { LocalStore } from './store'
 

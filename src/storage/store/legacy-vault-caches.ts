@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 const LOCAL_KEYS = [
   'cq_cached_portfolio_overview',

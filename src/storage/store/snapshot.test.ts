@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { MetaTable } from './meta-table'
 import { snapshot, snapshotSlice, transactionPage } from './snapshot'
 import { LocalStore } from './store'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { OUTBOX_SEQ } from './meta-keys'
 import { DATABASE_VERSION } from './schema'
 import { databaseName, LocalStore } from './store'

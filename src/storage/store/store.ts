@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
 import { StoreTransaction, type LeftState, type Touched } from './store-transaction'
 

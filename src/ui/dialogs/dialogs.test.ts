@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { friendlyErrorText } from '@/ledger/failure'
+import { friendlyErrorText } from '@/base/failure'
 import { announce } from '@/platform/events'
 import {
   cancelDialog,

@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { friendlyErrorText } from '@/ledger/failure'
+import { friendlyErrorText } from '@/base/failure'
 import { listen } from '@/platform/events'
 
 /** `true` or the typed text confirms, `false` or `null` cancels. */

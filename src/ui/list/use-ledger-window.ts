@@ -10,7 +10,7 @@ import {
   type Directive,
   type Ref,
 } from 'vue'
-import { nextTurn } from '@/ledger/slices'
+import { nextTurn } from '@/base/slices'
 import type { DayGroup } from '@/ledger/types'
 import {
   MOST_UNWINDOWED,

@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { ref } from 'vue'
 import { characterSkins, classicSkins, companionCardColours, wallpaperSkins } from './builtin-skins'
 import { gradient, paintSkin } from './paint-skin'

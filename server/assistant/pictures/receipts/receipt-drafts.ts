@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import type { ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
 import type { Database } from '../../../database/database'

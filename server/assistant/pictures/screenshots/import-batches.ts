@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import type { ImportBatch, ImportCommit } from '@/protocol/picture-drafts'
 import type { Membership } from '../../../books/books'

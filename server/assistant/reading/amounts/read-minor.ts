@@ -1,4 +1,4 @@
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import { writeFigure } from '@/ledger/figures'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import type { Amount } from './find-amounts'

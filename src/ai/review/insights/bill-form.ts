@@ -1,5 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import type { BillCadence, RecurringBill } from '@/protocol/recurring-bills'
 import { recurringBillAmount } from './bills'
 

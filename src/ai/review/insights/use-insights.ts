@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import {
   createRecurringBill,
   deleteRecurringBill,

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { formatLocalDate } from '@/ledger/calendar'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 import {
   cancelAiJob,
   commitTextDraft,

@@ -1,5 +1,5 @@
 import { domToBlob } from 'modern-screenshot'
-import { Failure } from '@/ledger/failure'
+import { Failure } from '@/base/failure'
 
 export interface Poster {
   file: File

@@ -1,11 +1,10 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed } from 'vue'
 import { getCurrentBookCurrency } from '@/link/books/books'
-import { fetchProfileStats, type DatedStats } from '@/link/figures/profile-stats'
+import { fetchProfileStats } from '@/link/figures/profile-stats'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
-import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { isRepositoryHydrated } from '@/storage/session'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { useBillMonthSummaries } from '../use-bill-months'
 import { reckonReport } from './report-figures'
 import { createReportFormat } from './report-format'
@@ -21,18 +20,10 @@ export function useReport(period: () => ReportPeriod) {
   /** The records of this device are still being read. */
   const waiting = live(() => !isRepositoryHydrated())
   const currency = live(getCurrentBookCurrency)
-  const stats = shallowRef<DatedStats>()
-
-  const { ask } = useRequest({ afterSync: loadReportData })
-
-  function loadReportData() {
-    return ask(async (current) => {
-      void Promise.allSettled([period().current, period().previous].map(loadMonthBill))
-      stats.value = await current(fetchProfileStats())
-    })
-  }
-
-  watch([() => period().current, live(captureIdentity)], loadReportData, { immediate: true })
+  const { answer: stats } = useAnswer(() => {
+    void Promise.allSettled([period().current, period().previous].map(loadMonthBill))
+    return fetchProfileStats()
+  })
 
   return { figures, format: computed(() => createReportFormat(currency.value)), cachedOnly, stats, waiting }
 }
