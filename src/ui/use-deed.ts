@@ -1,28 +1,56 @@
-import { readonly, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, reactive, readonly, ref } from 'vue'
 import { sentenceOf } from '@/base/failure'
 import { showAppAlert } from './dialogs/dialogs'
 
-/**
- * What the person does, one deed at a time. Why one was not done stands in an alert under the title `failed`, wherever
- * they are by then: nobody shall believe that it was. `otherwise` is for a failure without words of its own. Tells whether
- * it was done.
- */
-export function useDeed(icon = '❌') {
-  const busy = ref(false)
+interface Ways {
+  /** The icon of the alert. */
+  icon?: string
+  /** The screen shows `failure` itself. Once it has closed, an alert tells all the same. */
+  inPlace?: boolean
+}
 
-  async function attempt(failed: string, deed: () => Promise<unknown>, otherwise?: string): Promise<boolean> {
-    if (busy.value) return false
-    busy.value = true
+/**
+ * What a button does: once, however often it is pressed, and a failure is told.
+ *
+ *   const { busy, attempt } = useDeed()
+ *   attempt('转账失败', () => transfer(form))
+ *
+ * The alert has the title `failed` and comes wherever the person is by then: nobody shall believe that it was done.
+ * `otherwise` is for a failure without words of its own. Deeds `about` different things, such as the rows of a list, run
+ * beside each other. `attempt` tells whether it was done.
+ */
+export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
+  const running = reactive(new Set<unknown>())
+  const failure = ref('')
+  let isOpen = true
+  if (getCurrentScope()) onScopeDispose(() => (isOpen = false))
+
+  async function attempt(
+    failed: string,
+    deed: () => Promise<unknown>,
+    otherwise?: string,
+    about?: unknown,
+  ): Promise<boolean> {
+    if (running.has(about)) return false
+    running.add(about)
+    failure.value = ''
     try {
       await deed()
       return true
     } catch (error) {
-      void showAppAlert(sentenceOf(error, otherwise), failed, icon)
+      const reason = sentenceOf(error, otherwise)
+      if (inPlace && isOpen) failure.value = reason
+      else void showAppAlert(reason, failed, icon)
       return false
     } finally {
-      busy.value = false
+      running.delete(about)
     }
   }
 
-  return { busy: readonly(busy), attempt }
+  return {
+    busy: computed(() => running.size > 0),
+    isBusyWith: (about: unknown) => running.has(about),
+    failure: readonly(failure),
+    attempt,
+  }
 }

@@ -21,7 +21,7 @@ export function useChat(onBooked: () => void) {
   const history = useRequest()
   const quota = useRequest()
   const answer = useRequest()
-  const card = useDeed('⚠️')
+  const card = useDeed({ icon: '⚠️' })
   const cards = useRequest({ afterSync: refreshCards })
 
   const written = findWritten()
