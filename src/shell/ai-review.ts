@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { open } from './navigation'
+import { show } from './navigation'
 
 /** Where drafts come from that are to become records, or what the month tells. */
 export type ReviewMode = 'text' | 'receipt' | 'screenshot' | 'insights'
@@ -11,5 +11,5 @@ export const reviewFiles = shallowRef<File[]>([])
 export function openAiReview(mode: ReviewMode = 'text', files: File[] = []) {
   reviewMode.value = mode
   reviewFiles.value = files
-  open.aiReview = true
+  show('aiReview')
 }

@@ -6,9 +6,9 @@ import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
-import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
+import { recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
-import { open, show } from './navigation'
+import { show } from './navigation'
 import { defineLayer } from './screen-row'
 import { settingsRequest, wantedPart } from './settings-sections'
 
@@ -20,7 +20,6 @@ const recordedByServer = () => void syncNow().then(refreshAllViews)
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
-  props: { initialDate, initialType, initialCategory },
   on: { saved: recordSaved },
 })
 
@@ -57,7 +56,7 @@ export const settings = defineLayer(() => import('@/profile/settings/SettingsMod
   on: {
     'open-screen': (screen, part) => {
       wantedPart.value = part
-      open[screen] = true
+      show(screen)
     },
     'navigation-handled': () => (settingsRequest.value = undefined),
   },
@@ -78,7 +77,7 @@ export const notifications = defineLayer(() => import('@/profile/notices/Notific
 })
 
 export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
-  on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
+  on: { action: followLink, 'open-notifications': () => show('notifications') },
 })
 
 export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'))
@@ -140,7 +139,7 @@ export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCente
 export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
 
 export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
-  on: { 'open-history': () => (open.versionHistory = true) },
+  on: { 'open-history': () => show('versionHistory') },
 })
 
 export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))

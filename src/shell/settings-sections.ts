@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { open } from './navigation'
+import { show } from './navigation'
 
 /** The pages of the settings that links can name. */
 export const settingsSectionKeys = [
@@ -53,5 +53,5 @@ export const wantedPart = ref<string>()
 
 export function openSettingsSection(section: SettingsSection, sub?: string) {
   settingsRequest.value = { section, sub }
-  open.settings = true
+  show('settings')
 }
