@@ -35,16 +35,12 @@ export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'),
 export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'))
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
-  on: { 'transaction-created': refreshAllViews },
+  isPage: true,
 })
 
-export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
-  on: { switched: refreshAllViews, 'open-family': () => show('family') },
-})
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), { isPage: 'for all books' })
 
-export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
-  on: { changed: refreshAllViews },
-})
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), { isPage: true })
 
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'))
 
@@ -89,7 +85,9 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
+  isPage: true,
+})
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
@@ -111,14 +109,10 @@ export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
-export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
-  isPage: true,
-  on: { recovered: refreshAllViews },
-})
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), { isPage: true })
 
 export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
   isPage: true,
-  on: { migrated: refreshAllViews },
 })
 
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })

@@ -36,10 +36,10 @@ export function defineLazyModal<Screen extends Component>(load: Load<Screen>) {
   return Object.assign(modal as unknown as Screen, { prepare })
 }
 
-/** A page that begins anew with each opening, and in each book. It closes when it says `back`. */
-export function defineLazyPage<Screen extends Component>(load: Load<Screen>) {
+/** A page that begins anew with each opening, and in each book if it is about one. It closes when it says `back`. */
+export function defineLazyPage<Screen extends Component>(load: Load<Screen>, isForAllBooks = false) {
   const { screen, prepare } = loadOnDemand(load, closeAllLayers)
-  const bookId = live(getActiveBookId)
+  const bookId = live(() => (isForAllBooks ? undefined : getActiveBookId()))
   const page = defineComponent({
     inheritAttrs: false,
     props: { modelValue: { type: Boolean, default: false } },
@@ -47,13 +47,11 @@ export function defineLazyPage<Screen extends Component>(load: Load<Screen>) {
     setup(props, { attrs, emit }) {
       const { zIndex } = keepPlace(() => props.modelValue)
       const onBack = () => emit('update:modelValue', false)
+      // A dialog goes with a movement: its place stays until then.
       return () =>
-        props.modelValue &&
-        h(
-          'div',
-          { class: 'relative', style: { zIndex: zIndex.value } },
-          h(screen, { ...attrs, key: bookId.value, onBack }),
-        )
+        h('div', { class: 'relative', style: { zIndex: zIndex.value } }, [
+          props.modelValue && h(screen, { ...attrs, key: bookId.value, onBack }),
+        ])
     },
   })
   return Object.assign(page as unknown as Screen, { prepare })

@@ -33,8 +33,11 @@ export type DetailsOf<Layer> = Layer extends { screen: infer Screen; fixed: infe
 interface LayerTraits {
   /** Otherwise the layer shows only while the ledger is open to its user. */
   needsLedger?: false
-  /** Otherwise it stays after its first opening, and keeps what was chosen in it. */
-  isPage?: true
+  /**
+   * It lives only while it is open, and begins anew when another book opens, unless it is there for all of them. Otherwise
+   * it stays after its first opening, and keeps what was chosen in it.
+   */
+  isPage?: true | 'for all books'
 }
 
 type Row<Details> = object extends Details ? [details?: Details] : [details: Details]
@@ -57,7 +60,10 @@ export const defineLayer = <Screen extends Component, Fixed extends object = {}>
   } = {},
 ) => ({
   needsLedger: details.needsLedger ?? true,
-  ...wire(details.isPage ? defineLazyPage(load) : defineLazyModal(load), details),
+  ...wire(
+    details.isPage ? defineLazyPage(load, details.isPage === 'for all books') : defineLazyModal(load),
+    details,
+  ),
   /** Only its type is used. */
   fixed: undefined as unknown as keyof Fixed,
 })

@@ -26,7 +26,8 @@ export function useAnswer<T>(question: (signal: AbortSignal) => Promise<T> | und
     void [owner.value, turn.value]
     void again()
   })
-  for (const news of ['sync:completed', 'online']) onScopeDispose(listen(news, () => turn.value++))
+  for (const news of ['sync:completed', 'sync:delta_applied', 'online'])
+    onScopeDispose(listen(news, () => turn.value++))
 
   return { answer, busy, failure, again }
 }
