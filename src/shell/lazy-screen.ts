@@ -47,11 +47,13 @@ export function defineLazyPage<Screen extends Component>(load: Load<Screen>, isF
     setup(props, { attrs, emit }) {
       const { zIndex } = keepPlace(() => props.modelValue)
       const onBack = () => emit('update:modelValue', false)
-      // A dialog goes with a movement: its place stays until then.
       return () =>
-        h('div', { class: 'relative', style: { zIndex: zIndex.value } }, [
-          props.modelValue && h(screen, { ...attrs, key: bookId.value, onBack }),
-        ])
+        props.modelValue &&
+        h(
+          'div',
+          { class: 'relative', style: { zIndex: zIndex.value } },
+          h(screen, { ...attrs, key: bookId.value, onBack }),
+        )
     },
   })
   return Object.assign(page as unknown as Screen, { prepare })
