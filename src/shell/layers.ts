@@ -8,11 +8,8 @@ import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
-import { open, show } from './navigation'
+import { show } from './navigation'
 import { defineLayer } from './screen-row'
-import { settingsRequest, wantedPart } from './settings-sections'
-
-const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
 /** The record is on the server so far. */
 const recordedByServer = () => void syncNow().then(refreshAllViews)
@@ -48,20 +45,9 @@ export const transfer = defineLayer(() => import('@/assets/accounts/TransferModa
 
 export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAssetModal.vue'))
 
-export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
-  props: { navigationRequest: settingsRequest },
-  on: {
-    'open-screen': (screen, part) => {
-      wantedPart.value = part
-      open[screen] = true
-    },
-    'navigation-handled': () => (settingsRequest.value = undefined),
-  },
-})
+export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), { isPage: true })
 
-export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
-  props: { sub: wantedPart },
-})
+export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'))
 
 export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
 
@@ -70,14 +56,12 @@ export const accountSettings = defineLayer(() => import('@/home/catalogues/Accou
 })
 
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
-  on: { action: followLink },
+  isPage: true,
 })
 
-export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
-  on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
-})
+export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'))
 
-export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'))
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { isPage: true })
 
 export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
 
@@ -128,20 +112,19 @@ export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTra
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   isPage: true,
-  on: { recorded: recordedByServer },
 })
 
-export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
-
-export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
-  on: { 'open-history': () => (open.versionHistory = true) },
+export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'), {
+  isPage: true,
 })
+
+export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'))
 
 export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
 
-export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
+export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), { isPage: true })
 
-export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))
+export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
 
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
   props: {
@@ -152,11 +135,9 @@ export const review = defineLayer(() => import('@/recovery/SyncConflictReviewMod
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
-export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
+export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
 
-export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), {
-  props: { sub: wantedPart },
-})
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), { isPage: true })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,

@@ -4,7 +4,6 @@ import { signOut } from './login/sign-out'
 import { open, selectTab } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
-import { wantedPart } from './settings-sections'
 import { show } from './navigation'
 
 // The tabs, and nothing else: each export is one.
@@ -43,23 +42,20 @@ export const mine = defineTab(
   {
     props: {
       doors: {
-        profile: () => {
-          wantedPart.value = undefined
-          open.profile = true
-        },
-        login: () => (open.login = true),
-        badges: () => (open.badges = true),
-        books: () => (open.books = true),
-        notifications: () => (open.notifications = true),
-        settings: () => (open.settings = true),
-        help: () => (open.help = true),
-        appUpdate: () => (open.appUpdate = true),
-        plans: () => (open.plans = true),
-        lockSettings: () => (open.lockSettings = true),
-        export: () => (open.exportData = true),
-        invoices: () => (open.invoices = true),
-        autoTracking: () => (open.autoTracking = true),
-        import: () => (open.importBills = true),
+        profile: () => show('profile'),
+        login: () => show('login'),
+        badges: () => show('badges'),
+        books: () => show('books'),
+        notifications: () => show('notifications'),
+        settings: () => show('settings'),
+        help: () => show('help'),
+        appUpdate: () => show('appUpdate'),
+        plans: () => show('plans'),
+        lockSettings: () => show('lockSettings'),
+        export: () => show('exportData'),
+        invoices: () => show('invoices'),
+        autoTracking: () => show('autoTracking'),
+        import: () => show('importBills'),
         signOut,
       },
     },
