@@ -10,9 +10,6 @@ import { recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { show } from './navigation'
 import { defineLayer } from './screen-row'
-import { settingsRequest, wantedPart } from './settings-sections'
-
-const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
 
 /** The record is on the server so far. */
 const recordedByServer = () => void syncNow().then(refreshAllViews)
@@ -34,16 +31,12 @@ export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'),
 export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'))
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
-  on: { 'transaction-created': refreshAllViews },
+  isPage: true,
 })
 
-export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
-  on: { switched: refreshAllViews, 'open-family': () => show('family') },
-})
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), { isPage: 'for all books' })
 
-export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
-  on: { changed: refreshAllViews },
-})
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), { isPage: true })
 
 export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'))
 
@@ -51,20 +44,9 @@ export const transfer = defineLayer(() => import('@/assets/accounts/TransferModa
 
 export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAssetModal.vue'))
 
-export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
-  props: { navigationRequest: settingsRequest },
-  on: {
-    'open-screen': (screen, part) => {
-      wantedPart.value = part
-      show(screen)
-    },
-    'navigation-handled': () => (settingsRequest.value = undefined),
-  },
-})
+export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), { isPage: true })
 
-export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
-  props: { sub: wantedPart },
-})
+export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'))
 
 export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
 
@@ -73,14 +55,12 @@ export const accountSettings = defineLayer(() => import('@/home/catalogues/Accou
 })
 
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
-  on: { action: followLink },
+  isPage: true,
 })
 
-export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
-  on: { action: followLink, 'open-notifications': () => show('notifications') },
-})
+export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'))
 
-export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'))
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { isPage: true })
 
 export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
 
@@ -88,7 +68,9 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
+  isPage: true,
+})
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
   // The bills are on the server so far.
@@ -110,14 +92,10 @@ export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
-export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
-  isPage: true,
-  on: { recovered: refreshAllViews },
-})
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), { isPage: true })
 
 export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
   isPage: true,
-  on: { migrated: refreshAllViews },
 })
 
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })
@@ -133,20 +111,19 @@ export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTra
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   isPage: true,
-  on: { recorded: recordedByServer },
 })
 
-export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
-
-export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
-  on: { 'open-history': () => show('versionHistory') },
+export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'), {
+  isPage: true,
 })
+
+export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'))
 
 export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
 
-export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
+export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), { isPage: true })
 
-export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))
+export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
 
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
   props: {
@@ -157,11 +134,9 @@ export const review = defineLayer(() => import('@/recovery/SyncConflictReviewMod
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
-export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
+export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
 
-export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), {
-  props: { sub: wantedPart },
-})
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), { isPage: true })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,

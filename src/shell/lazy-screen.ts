@@ -23,13 +23,18 @@ export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
  */
 export const defineLazyModal = <Screen extends Component>(load: Load<Screen>) => defineLazyLayer(load, false)
 
-/** A page lives like a dialog, and begins anew in each book, too. It closes when it says `back`. */
-export const defineLazyPage = <Screen extends Component>(load: Load<Screen>) => defineLazyLayer(load, true)
+/** A page lives like a dialog, and begins anew in each book if it is about one. It closes when it says `back`. */
+export const defineLazyPage = <Screen extends Component>(load: Load<Screen>, isForAllBooks = false) =>
+  defineLazyLayer(load, true, isForAllBooks)
 
 /** `prepare` loads it before anybody asks for it. */
-function defineLazyLayer<Screen extends Component>(load: Load<Screen>, isPage: boolean) {
+function defineLazyLayer<Screen extends Component>(
+  load: Load<Screen>,
+  isPage: boolean,
+  isForAllBooks = false,
+) {
   const { screen, prepare } = loadOnDemand(load, closeAllLayers)
-  const bookId = live(getActiveBookId)
+  const bookId = live(() => (isForAllBooks ? undefined : getActiveBookId()))
   const layer = defineComponent({
     inheritAttrs: false,
     props: { modelValue: Boolean },

@@ -34,7 +34,7 @@ interface LayerTraits<Screen, Fixed> {
   /** Otherwise the layer shows only while the ledger is open to its user. */
   needsLedger?: false
   /** It says `back`, and begins anew in each book. Otherwise it is a sheet or a dialog, with `v-model`. */
-  isPage?: true
+  isPage?: true | 'for all books'
   on?: Heard<Screen>
   /** What the row does not give to its screen, whoever opens the layer does. */
   props?: Fixed & { [Key in keyof Fixed]: Key extends keyof Given<Screen> ? Kept<Given<Screen>>[Key] : never }
@@ -47,7 +47,10 @@ export const defineLayer = <Screen extends Component, Fixed extends object = {}>
 ) => ({
   needsLedger: traits.needsLedger ?? true,
   isPage: traits.isPage,
-  ...wire(traits.isPage ? defineLazyPage(load) : defineLazyModal(load), traits),
+  ...wire(
+    traits.isPage ? defineLazyPage(load, traits.isPage === 'for all books') : defineLazyModal(load),
+    traits,
+  ),
   /** Only its type is used. */
   fixed: undefined as unknown as keyof Fixed,
 })

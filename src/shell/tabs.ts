@@ -4,7 +4,6 @@ import { signOut } from './login/sign-out'
 import { selectTab, show } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
-import { wantedPart } from './settings-sections'
 
 // The tabs, and nothing else: each export is one.
 
@@ -42,10 +41,7 @@ export const mine = defineTab(
   {
     props: {
       doors: {
-        profile: () => {
-          wantedPart.value = undefined
-          show('profile')
-        },
+        profile: () => show('profile'),
         login: () => show('login'),
         badges: () => show('badges'),
         books: () => show('books'),

@@ -1,7 +1,7 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { chinaToday } from '@/ledger/calendar'
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import type {
   AiBudgetApplyRequest,
@@ -21,7 +21,7 @@ import { assertSameBook } from '../books/same-book'
 import { getProjectedBudgets, loadFinancialProjection } from '../figures/financial-projection'
 import { hasStoredUser } from '../login/credentials'
 import { serverPath, withQuery } from '../requests/addresses'
-import { responseErrorMessage } from '../requests/api-errors'
+import { NO_ANSWER, responseErrorMessage } from '../requests/api-errors'
 import { askServer, get, messageOr, post, remove, within, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
@@ -146,7 +146,7 @@ async function change(request: ServerRequest) {
   const switched = '账号或账本已切换，请在原账本核对预算结果'
   const sent = askServer<BudgetsChanged>(bookFetch, within(10_000, request), refusal, switched)
   const answer = await sent.catch((error) => {
-    if (error instanceof Failure) throw error
+    if (codeOf(error) !== NO_ANSWER) throw error
     // No answer came, or not all of it. The server may have made the change all the same.
     throw new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。')
   })

@@ -10,6 +10,7 @@ import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/
 import { withQuery } from '../requests/addresses'
 import { getCurrentBookCurrency } from '../books/books'
 import { getEntryMetadata } from '../metadata/entry-metadata'
+import { NO_ANSWER } from '../requests/api-errors'
 import { askServer, messageOr } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
@@ -75,7 +76,8 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
       source: 'cloud',
     }
   } catch (error) {
-    if (error instanceof Failure || signal?.aborted) throw error
+    const isRefused = error instanceof Failure && error.code !== NO_ANSWER
+    if (isRefused || signal?.aborted) throw error
     throw new Failure(CLOUD_UNREACHABLE, { cause: error })
   } finally {
     clearTimeout(timer)

@@ -8,8 +8,27 @@ const FIELD_LABELS: Record<string, string> = {
   code: '验证码',
 }
 
-/** With this code the server refuses whatever is about a book whose member the person no longer is. */
+// By its code callers tell a failure from others: `codeOf(error) === VAULT_LOCKED`. Further ones come from the server.
+
+/** Nothing came back, or nothing whole. The server may have done what was asked all the same. */
+export const NO_ANSWER = 'NO_ANSWER'
+/** The server wants a new login. */
+export const LOGIN_ENDED = 'REMOTE_AUTH_REQUIRED'
+/** The vault has to be opened first. */
+export const VAULT_LOCKED = 'VAULT_LOCKED'
+/** Somebody was quicker, or it was done before. */
+export const CONFLICT = 'CONFLICT'
+/** The person is no longer a member of the book. */
 export const BOOK_LEFT = 'BOOK_LEFT'
+
+const CODES: Record<number, string> = {
+  401: LOGIN_ENDED,
+  409: CONFLICT,
+  423: VAULT_LOCKED,
+  502: NO_ANSWER,
+  503: NO_ANSWER,
+  504: NO_ANSWER,
+}
 
 const SERVER_DOWN = '服务器没有回应：请看看家里的电脑是否开着、连着网，然后再试'
 
@@ -39,6 +58,12 @@ export async function responseErrorMessage(reply: Response, fallback: string): P
   if (unreachable || /ECONNREFUSED|Proxy error|Bad Gateway/.test(text)) return SERVER_DOWN
   const internal = `后端服务内部异常 (HTTP ${reply.status})`
   return body === undefined ? text || internal : formatApiError(body, internal)
+}
+
+/** Which case a refusal is: the server's own word, else what its status means. */
+export async function refusalCode(reply: Response): Promise<string | undefined> {
+  const { detail, error } = Object(parse(await reply.text().catch(() => '')))
+  return detail?.code ?? error?.code ?? CODES[reply.status]
 }
 
 /** The body of a successful reply; any other reply throws its message. */

@@ -1,5 +1,5 @@
-import { Failure } from '@/base/failure'
-import { formatApiError, responseErrorMessage } from './api-errors'
+import { Failure, LINE_BROKEN } from '@/base/failure'
+import { formatApiError, NO_ANSWER, refusalCode, responseErrorMessage } from './api-errors'
 import { LONGEST_WAIT } from './request'
 
 /** `bookFetch` for what belongs to a book, `sessionFetch` for what is only for whoever asked, else `apiFetch`. */
@@ -27,9 +27,20 @@ export async function askServer<Answer>(
   refusal: Refusal,
   switched?: string,
 ): Promise<Answer> {
-  const reply = await send(path, { ...options, signal, body: JSON.stringify(body) }, switched)
-  if (!reply.ok) throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply))
-  return reply.json()
+  const reply = await send(path, { ...options, signal, body: JSON.stringify(body) }, switched).catch(
+    explainBreak,
+  )
+  if (!reply.ok) {
+    const code = await refusalCode(reply.clone())
+    throw new Failure(typeof refusal === 'string' ? refusal : await refusal(reply), { code })
+  }
+  return reply.json().catch(explainBreak)
+}
+
+/** Each browser has words of its own for a line that breaks. Whoever has withdrawn a question wants to hear none. */
+function explainBreak(error: Error): never {
+  if (error instanceof Failure || error.name === 'AbortError') throw error
+  throw new Failure(LINE_BROKEN, { code: NO_ANSWER, cause: error })
 }
 
 // Where `src/protocol/` describes what is sent, its type is named: post<NewBook>('/api/books', { name }).

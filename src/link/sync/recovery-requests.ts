@@ -28,7 +28,9 @@ export async function fetchRecoverySnapshot(
     messageOr('无法核对云端流水，请联网后重试'),
     '账号或账本已切换，请重新核对恢复数据',
   ).catch((error) => {
-    throw error?.name === 'TimeoutError' ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
+    throw error?.cause?.name === 'TimeoutError'
+      ? new Failure('核对云端数据超时，请重试；尚未修改本地账目')
+      : error
   })
   if (!isSnapshotOf(bookId, reply.data)) throw new Failure('云端恢复快照无效，尚未修改本地数据')
   return reply.data

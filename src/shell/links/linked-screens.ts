@@ -1,6 +1,6 @@
 import { activeTab, closeAllLayers, show, type PlainLayer, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
-import { openSettingsSection, resolveSettingsSection } from '../settings-sections'
+import { resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
 
@@ -80,7 +80,7 @@ export function openScreen(name: string | null | undefined, details: Details = n
   const screen = name && Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined
   if (!section && !screen) return false
   closeAllLayers()
-  if (section) openSettingsSection(section, details.get('sub') ?? undefined)
+  if (section) show('settings', { section, sub: details.get('sub') ?? undefined })
   else screen!(details)
   return true
 }
