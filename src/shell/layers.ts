@@ -8,7 +8,6 @@ import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
-import { show } from './navigation'
 import { defineLayer } from './screen-row'
 
 /** The record is on the server so far. */
@@ -20,15 +19,13 @@ export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'
   on: { saved: recordSaved },
 })
 
-export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), {
-  on: { 'budget-updated': refreshAllViews },
-})
+export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), { isPage: true })
 
-export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), {
-  on: { 'open-report': (yearMonth, mode) => show('billReport', { yearMonth, mode }) },
-})
+export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), { isPage: true })
 
-export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'))
+export const billReport = defineLayer(() => import('@/analytics/bills/report/MonthBillReportModal.vue'), {
+  isPage: true,
+})
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
   isPage: true,
@@ -46,9 +43,13 @@ export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAsse
 
 export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), { isPage: true })
 
-export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'))
+export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
+  isPage: true,
+})
 
-export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
+export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'), {
+  isPage: true,
+})
 
 export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'), {
   isPage: true,

@@ -2,14 +2,12 @@ import DetailView from '@/home/DetailView.vue'
 import { defineLazyTab } from './lazy-screen'
 import { signOut } from './login/sign-out'
 import { selectTab, show } from './navigation'
-import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
 
 // The tabs, and nothing else: each export is one.
 
 export const detail = defineTab(DetailView, {
   on: {
-    'open-keypad-with-date': openKeypadOn,
     'open-bill': () => show('bill'),
     'open-budget': () => show('budget'),
     'open-asset': () => selectTab('asset'),
