@@ -35,7 +35,7 @@ export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), { 
 
 export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), { isPage: true })
 
-export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'))
+export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), { isPage: true })
 
 export const transfer = defineLayer(() => import('@/assets/accounts/TransferModal.vue'))
 
@@ -73,10 +73,7 @@ export const reconciliation = defineLayer(() => import('@/books/reconciliation/R
   isPage: true,
 })
 
-export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
-  // The bills are on the server so far.
-  on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
-})
+export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
 export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
   on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },

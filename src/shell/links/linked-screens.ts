@@ -1,8 +1,11 @@
+import { getAssetsSummarySnapshot } from '@/link/assets/asset-views'
 import { activeTab, closeAllLayers, show, type PlainLayer, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
 import { resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
+
+const firstAccount = () => getAssetsSummarySnapshot()?.groups.find(({ items }) => items.length)?.items[0]?.id
 
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
@@ -30,7 +33,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
 
   account_detail: (details) => {
     activeTab.value = 'asset'
-    show('account', { accountId: details.get('account_id') ?? '' })
+    const accountId = details.get('account_id') || firstAccount()
+    if (accountId) show('account', { accountId })
   },
   badges: ofMine('badges'),
   books: ofMine('books'),
