@@ -1,18 +1,13 @@
 import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
-import { syncNow } from '@/link/sync/sync-engine'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
-import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { show } from './navigation'
 import { defineLayer } from './screen-row'
-
-/** The record is on the server so far. */
-const recordedByServer = () => void syncNow().then(refreshAllViews)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -78,18 +73,11 @@ export const importBills = defineLayer(() => import('@/analytics/import/ImportMo
   on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
 })
 
-export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
-})
+export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })
 
-export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-legacy-review': openAiReview },
-})
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'))
 
-export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
-  props: { initialMode: reviewMode, initialFiles: reviewFiles },
-  on: { saved: recordedByServer },
-})
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), { isPage: true })
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
