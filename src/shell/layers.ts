@@ -1,10 +1,6 @@
-import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
-import { announce } from '@/platform/events'
-import { getActiveBookId } from '@/storage/active-book'
-import { live } from '@/storage/live'
 import { isUserStored, loginSucceeded } from './login-state'
-import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
+import { recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { show } from './navigation'
 import { defineLayer } from './screen-row'
@@ -12,7 +8,6 @@ import { defineLayer } from './screen-row'
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
-  props: { initialDate, initialType, initialCategory },
   on: { saved: recordSaved },
 })
 
@@ -90,12 +85,7 @@ export const migration = defineLayer(() => import('@/books/migration/DataMigrati
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })
 
 export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
-  on: {
-    'sync-outbox': () => {
-      announce('automation:replay')
-      refreshAllViews()
-    },
-  },
+  isPage: true,
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
@@ -114,12 +104,7 @@ export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), {
 
 export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
 
-export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
-  props: {
-    bookId: live(getActiveBookId),
-    bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
-  },
-})
+export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'))
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 

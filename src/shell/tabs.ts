@@ -1,26 +1,25 @@
 import DetailView from '@/home/DetailView.vue'
 import { defineLazyTab } from './lazy-screen'
 import { signOut } from './login/sign-out'
-import { open, selectTab } from './navigation'
+import { selectTab, show } from './navigation'
 import { openKeypadOn } from './record-entry'
 import { defineTab } from './screen-row'
-import { show } from './navigation'
 
 // The tabs, and nothing else: each export is one.
 
 export const detail = defineTab(DetailView, {
   on: {
     'open-keypad-with-date': openKeypadOn,
-    'open-bill': () => (open.bill = true),
-    'open-budget': () => (open.budget = true),
+    'open-bill': () => show('bill'),
+    'open-budget': () => show('budget'),
     'open-asset': () => selectTab('asset'),
-    'open-import': () => (open.importBills = true),
-    'open-review': () => (open.review = true),
-    'open-notifications': () => (open.notifications = true),
-    'open-ai': () => (open.assistant = true),
-    'open-more': () => (open.more = true),
-    'open-books': () => (open.books = true),
-    'open-family': () => (open.family = true),
+    'open-import': () => show('importBills'),
+    'open-review': () => show('review'),
+    'open-notifications': () => show('notifications'),
+    'open-ai': () => show('assistant'),
+    'open-more': () => show('more'),
+    'open-books': () => show('books'),
+    'open-family': () => show('family'),
   },
 })
 
@@ -31,8 +30,8 @@ export const asset = defineTab(
   {
     on: {
       'open-account': (accountId) => show('account', { accountId }),
-      'open-transfer': () => (open.transfer = true),
-      'open-create-asset': () => (open.newAccount = true),
+      'open-transfer': () => show('transfer'),
+      'open-create-asset': () => show('newAccount'),
     },
   },
 )

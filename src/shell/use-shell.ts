@@ -6,17 +6,18 @@ import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } f
 import { appLocked } from '@/platform/app-lock'
 import { storedUserId } from '@/platform/app-storage'
 import { createDisposables, type Disposables } from '@/platform/disposables'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
-import { syncBadgesWithCloud } from './errands'
+import { loadChoices, syncBadgesWithCloud } from './errands'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
 import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, reader, refreshLoginState } from './login-state'
-import { open } from './navigation'
+import { open, show } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { followScheduledPlans } from './run-scheduled-plans'
@@ -53,16 +54,18 @@ async function start(scope: Disposables) {
 
   await openLedger(scope)
   void keypad.screen.prepare()
+  // The first record of a book may be entered without a network: by then its lists are here.
+  scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true }))
 
   scope.on(window, 'keydown', openKeypadByKeyboard)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
   for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
-  scope.on(window, 'auth:reauthenticate', () => (open.login = true))
+  scope.on(window, 'auth:reauthenticate', () => show('login'))
   scope.on(window, 'auth:login-success', loginSucceeded)
   scope.on(window, 'auth:logout', () => {
     refreshLoginState()
-    open.login = true
+    show('login')
   })
   for (const event of ['auth:login', 'auth:login-success', 'auth:logout', 'sync:book_changed']) {
     scope.on(window, event, shareLedgerIdentity)

@@ -32,8 +32,6 @@ export function useFamily() {
     void settlement.again()
   }
 
-  // What is known of one month never stands under the name of another.
-  watch(month, () => (report.value = undefined), { flush: 'sync' })
   // Other pages know from the list of books how many they are.
   watch(members, (now) => void (now && now.length !== book.value?.member_count && loadBookList()))
 

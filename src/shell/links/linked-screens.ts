@@ -1,16 +1,15 @@
-import { activeTab, closeAllLayers, open, show, type LayerKey, type TabName } from '../navigation'
+import { activeTab, closeAllLayers, show, type PlainLayer, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
-
 import { resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
 
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
-const layer = (name: LayerKey) => () => (open[name] = true)
-const ofMine = (name: LayerKey) => () => {
+const layer = (name: PlainLayer) => () => show(name)
+const ofMine = (name: PlainLayer) => () => {
   activeTab.value = 'mine'
-  open[name] = true
+  show(name)
 }
 
 const keypad = (details: Details) =>
