@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
 import { applyDelta } from '../mirror/delta'
+import type { ConflictReview } from '../store/conflict-review'
 import { intentKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record, transfer } from '../store/test-ledger'
@@ -50,8 +51,17 @@ test.each([
   await applyDelta(store, BOOK, [fed(2, { id: 'a', version: 1, notes: '更早' }), said], 3)
   await acknowledge(store, ids)
   expect(await rows()).toEqual(expected)
-  const settled = { state: 'RESOLVED_BY_SYNC', resolution_sync_id: ids[0] }
-  expect(await conflicts(store)).toMatchObject([settled, settled])
+  expect(await conflicts(store)).toEqual([])
+})
+
+test('reviews that were settled long ago do not pile up, and open ones stay', async () => {
+  const review = (id: string, state: ConflictReview['state']) => ({ id, book_id: BOOK, state })
+  await store.trackedTransaction(['conflicts'], 'readwrite', async (transaction) => {
+    transaction.put('conflicts', review('remote:1', 'RESOLVED_BY_SYNC'))
+    transaction.put('conflicts', review('rejected:1', 'REVIEW_REQUIRED'))
+  })
+  await acknowledge(store, await make(edit('我的')))
+  expect((await conflicts(store)).map(({ id }) => id)).toEqual(['rejected:1'])
 })
 
 test('nothing older brings a deleted record back', async () => {
