@@ -1,21 +1,18 @@
-import { mount } from '@vue/test-utils'
-import { beforeEach, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { open, show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
-import SyncConflictReviewModal from './SyncConflictReviewModal.vue'
 
-beforeEach(async () => {
+test('the review of one book closes when another one opens', async () => {
   emptyDevice()
   await signInHere()
   answerRequests({})
-})
-
-test('the review of one book closes when another one opens', async () => {
   show('review')
-  const close = () => (open.review = false)
-  const sheet = mount(SyncConflictReviewModal, { props: { modelValue: true, 'onUpdate:modelValue': close } })
+  const sheet = await mountLayer('review')
+  await until(() => document.body.textContent!.includes('所有账目已完全对齐'))
   setActiveBook('trip')
   await until(() => !open.review)
+  expect(sheet.text()).toBe('')
   sheet.unmount()
 })

@@ -3,9 +3,11 @@ import { h, type Component } from 'vue'
 import * as layers from './layers'
 import { details, open, openings, type LayerKey } from './navigation'
 
+const rows = { ...layers }
+
 /** A screen as the application shows it: `show` opens it, and it closes by itself. */
 export async function mountLayer(key: LayerKey) {
-  const { screen } = layers[key]
+  const { screen } = rows[key]
   await screen.prepare()
   const draw = () =>
     h(screen as Component, {

@@ -22,11 +22,6 @@ export function useFamily() {
   const { answer: members } = membership
   const { answer: report } = settlement
 
-  function ofBook<T>(ask: (bookId: string) => Promise<T>) {
-    const id = getActiveBookId()
-    return id ? ask(id) : undefined
-  }
-
   function load() {
     void membership.again()
     void settlement.again()
@@ -74,6 +69,11 @@ export function useFamily() {
 }
 
 export type Family = ReturnType<typeof useFamily>
+
+function ofBook<T>(ask: (bookId: string) => Promise<T>) {
+  const id = getActiveBookId()
+  return id ? ask(id) : undefined
+}
 
 /** A chosen month stays for the next time. Who left at the present one finds the new one there after its turn. */
 function useMonth() {

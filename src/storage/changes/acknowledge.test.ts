@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { conflicts } from '../conflicts/reviews'
 import { applyDelta } from '../mirror/delta'
-import type { ConflictReview } from '../store/conflict-review'
 import { intentKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import { BOOK, change, contents, fed, openLedger, record, transfer } from '../store/test-ledger'
@@ -55,10 +54,10 @@ test.each([
 })
 
 test('reviews that were settled long ago do not pile up, and open ones stay', async () => {
-  const review = (id: string, state: ConflictReview['state']) => ({ id, book_id: BOOK, state })
+  const reviews = { 'remote:1': 'RESOLVED_BY_SYNC', 'rejected:1': 'REVIEW_REQUIRED' } as const
   await store.trackedTransaction(['conflicts'], 'readwrite', async (transaction) => {
-    transaction.put('conflicts', review('remote:1', 'RESOLVED_BY_SYNC'))
-    transaction.put('conflicts', review('rejected:1', 'REVIEW_REQUIRED'))
+    for (const [id, state] of Object.entries(reviews))
+      transaction.put('conflicts', { id, book_id: BOOK, state })
   })
   await acknowledge(store, await make(edit('我的')))
   expect((await conflicts(store)).map(({ id }) => id)).toEqual(['rejected:1'])
