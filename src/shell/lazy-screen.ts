@@ -23,7 +23,7 @@ export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
  */
 export const defineLazyModal = <Screen extends Component>(load: Load<Screen>) => defineLazyLayer(load, false)
 
-/** A page lives like a dialog, and begins anew in each book that it is about, too. It closes when it says `back`. */
+/** A page lives like a dialog, and begins anew in each book if it is about one. It closes when it says `back`. */
 export const defineLazyPage = <Screen extends Component>(load: Load<Screen>, isForAllBooks = false) =>
   defineLazyLayer(load, true, isForAllBooks)
 
@@ -34,7 +34,7 @@ function defineLazyLayer<Screen extends Component>(
   isForAllBooks = false,
 ) {
   const { screen, prepare } = loadOnDemand(load, closeAllLayers)
-  const bookId = live(() => (isForAllBooks ? '' : getActiveBookId()))
+  const bookId = live(() => (isForAllBooks ? undefined : getActiveBookId()))
   const layer = defineComponent({
     inheritAttrs: false,
     props: { modelValue: Boolean },

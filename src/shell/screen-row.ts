@@ -33,10 +33,7 @@ export const defineTab = <Screen extends Component>(screen: Screen, ...[details]
 interface LayerTraits<Screen, Fixed> {
   /** Otherwise the layer shows only while the ledger is open to its user. */
   needsLedger?: false
-  /**
-   * It says `back`, and begins anew in each book, unless it is there for all of them. Otherwise it is a sheet or a dialog,
-   * with `v-model`.
-   */
+  /** It says `back`, and begins anew in each book. Otherwise it is a sheet or a dialog, with `v-model`. */
   isPage?: true | 'for all books'
   on?: Heard<Screen>
   /** What the row does not give to its screen, whoever opens the layer does. */

@@ -4,6 +4,9 @@ import { listen } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 
+/** The last one comes from another tab that has synced. */
+const NEWS = ['sync:completed', 'online', 'sync:delta_applied']
+
 /**
  * What only the server knows, as `live` is for what the device holds: asked now, and again when whatever the question
  * looks at has changed, for another user or book, and after a sync. A question that gives nothing is not asked.
@@ -18,22 +21,27 @@ export function useAnswer<T>(question: (signal: AbortSignal) => Promise<T> | und
   const busy = ref(false)
   const failure = ref('')
   const owner = live(captureIdentity)
+  let isLeft = false
   let latest: AbortController | undefined
 
-  /** Only the newest question counts, and only for the user and the book that it was asked for. */
-  async function again() {
+  /** Tells whether there was an answer. Only the newest question counts, and only for the user and book it was asked for. */
+  async function again(): Promise<boolean> {
+    if (isLeft) return false
     latest?.abort()
     const asked = (latest = new AbortController())
     const identity = captureIdentity()
-    const isWanted = () => asked === latest && isIdentityCurrent(identity)
+    const isWanted = () => !isLeft && asked === latest && isIdentityCurrent(identity)
     failure.value = ''
     try {
       const request = question(asked.signal)
       busy.value = request !== undefined
       const told = await request
-      if (request && isWanted()) answer.value = told
+      if (!request || !isWanted()) return false
+      answer.value = told
+      return true
     } catch (error) {
       if (isWanted()) failure.value = sentenceOf(error, otherwise)
+      return false
     } finally {
       if (asked === latest) busy.value = false
     }
@@ -44,10 +52,10 @@ export function useAnswer<T>(question: (signal: AbortSignal) => Promise<T> | und
     answer.value = undefined
     void again()
   })
-  for (const news of ['sync:completed', 'sync:delta_applied', 'online']) onScopeDispose(listen(news, again))
+  for (const news of NEWS) onScopeDispose(listen(news, again))
   onScopeDispose(() => {
+    isLeft = true
     latest?.abort()
-    latest = undefined
   })
 
   return { answer, busy: readonly(busy), failure: readonly(failure), again }
