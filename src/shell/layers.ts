@@ -1,17 +1,8 @@
-import { getCachedBooks } from '@/link/books/books'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
-import { syncNow } from '@/link/sync/sync-engine'
-import { announce } from '@/platform/events'
-import { getActiveBookId } from '@/storage/active-book'
-import { live } from '@/storage/live'
-import { openAiReview, reviewFiles, reviewMode } from './ai-review'
 import { isUserStored, loginSucceeded } from './login-state'
 import { recordSaved } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { defineLayer } from './screen-row'
-
-/** The record is on the server so far. */
-const recordedByServer = () => void syncNow().then(refreshAllViews)
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
 
@@ -75,18 +66,11 @@ export const reconciliation = defineLayer(() => import('@/books/reconciliation/R
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
-export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
-})
+export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })
 
-export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-legacy-review': openAiReview },
-})
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'))
 
-export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
-  props: { initialMode: reviewMode, initialFiles: reviewFiles },
-  on: { saved: recordedByServer },
-})
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), { isPage: true })
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
@@ -99,12 +83,7 @@ export const migration = defineLayer(() => import('@/books/migration/DataMigrati
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })
 
 export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
-  on: {
-    'sync-outbox': () => {
-      announce('automation:replay')
-      refreshAllViews()
-    },
-  },
+  isPage: true,
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
@@ -123,12 +102,7 @@ export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), {
 
 export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
 
-export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
-  props: {
-    bookId: live(getActiveBookId),
-    bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
-  },
-})
+export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'))
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 

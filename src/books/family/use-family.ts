@@ -22,18 +22,11 @@ export function useFamily() {
   const { answer: members } = membership
   const { answer: report } = settlement
 
-  function ofBook<T>(ask: (bookId: string) => Promise<T>) {
-    const id = getActiveBookId()
-    return id ? ask(id) : undefined
-  }
-
   function load() {
     void membership.again()
     void settlement.again()
   }
 
-  // What is known of one month never stands under the name of another.
-  watch(month, () => (report.value = undefined), { flush: 'sync' })
   // Other pages know from the list of books how many they are.
   watch(members, (now) => void (now && now.length !== book.value?.member_count && loadBookList()))
 
@@ -76,6 +69,11 @@ export function useFamily() {
 }
 
 export type Family = ReturnType<typeof useFamily>
+
+function ofBook<T>(ask: (bookId: string) => Promise<T>) {
+  const id = getActiveBookId()
+  return id ? ask(id) : undefined
+}
 
 /** A chosen month stays for the next time. Who left at the present one finds the new one there after its turn. */
 function useMonth() {

@@ -43,5 +43,5 @@ export function useInvoices() {
   const makeDefault = ({ id }: InvoiceTitle) =>
     change('操作失败', () => setDefaultInvoiceTitle(id), '设置默认抬头失败')
 
-  return { titles, loading, saving, load, save, remove, makeDefault }
+  return { titles, loading, failure, saving, load, save, remove, makeDefault }
 }

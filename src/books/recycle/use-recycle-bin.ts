@@ -34,14 +34,15 @@ export function useRecycleBin() {
   async function restoreAll() {
     const question = `确认一键恢复回收站中的全部 ${entries.value?.length} 笔流水记录吗？`
     if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
-    const deed = async () => {
-      const { message } = await restoreAllTransactions()
-      // Some may have to stay.
-      deleted.value = undefined
-      void load()
-      void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
-    }
-    await attempt('错误', deed, '批量恢复失败', 'all')
+    await attempt('错误', bringAllBack, '批量恢复失败', 'all')
+  }
+
+  async function bringAllBack() {
+    const { message } = await restoreAllTransactions()
+    // Some may have to stay.
+    deleted.value = undefined
+    void load()
+    void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
   }
 
   return {
