@@ -1,7 +1,5 @@
-import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { isUserStored, loginSucceeded } from './login-state'
 import { recordSaved } from './record-entry'
-import { refreshAllViews } from './refresh-views'
 import { defineLayer } from './screen-row'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
