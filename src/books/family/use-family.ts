@@ -1,4 +1,4 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import { moneyWithSign } from '@/ledger/money-text'
@@ -8,14 +8,14 @@ import { fetchBookSettlement } from '@/link/books/settlement'
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
-import { outlast } from '@/ui/outlast'
 import { useAnswer } from '@/ui/use-answer'
+import { useShownPeriod } from '@/ui/use-shown-period'
 import type { FamilyMember } from './member-texts'
 
 /** The people of the active book, and how one month stands between them. */
 export function useFamily() {
   const book = live(() => getCachedBooks().find(({ id }) => id === getActiveBookId()))
-  const month = useMonth()
+  const month = useShownPeriod('family month', () => formatLocalMonth())
 
   const membership = useAnswer(() => ofBook(fetchFamilyBookMembers))
   const settlement = useAnswer(() => ofBook((id) => fetchBookSettlement(id, month.value)))
@@ -73,13 +73,4 @@ export type Family = ReturnType<typeof useFamily>
 function ofBook<T>(ask: (bookId: string) => Promise<T>) {
   const id = getActiveBookId()
   return id ? ask(id) : undefined
-}
-
-/** A chosen month stays for the next time. Who left at the present one finds the new one there after its turn. */
-function useMonth() {
-  const chosen = outlast('family month', () => reactive({ month: '' }))
-  return computed({
-    get: () => chosen.month || formatLocalMonth(),
-    set: (month) => (chosen.month = month === formatLocalMonth() ? '' : month),
-  })
 }
