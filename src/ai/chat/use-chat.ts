@@ -28,7 +28,6 @@ export function useChat() {
   /** The answer as far as it is written. */
   const preview = ref('')
   const balance = ref<number>()
-  const committing = ref('')
 
   let sessionId = ''
   let hasLeft = false
@@ -119,8 +118,7 @@ export function useChat() {
   }
 
   async function commitDraftCard(message: AiChatMessage) {
-    if (card.busy.value || isBooked(message)) return
-    committing.value = message.id
+    if (isBooked(message)) return
     const isDone = await card.attempt(
       '入账失败',
       async () => {
@@ -128,8 +126,8 @@ export function useChat() {
         Object.assign(message, { card_status: 'COMMITTED', committed_transaction_id: transaction_id })
       },
       '入账失败，请重试',
+      message.id,
     )
-    committing.value = ''
     if (!isDone) return
     void showAppAlert('交易已成功记入账本！', '入账成功', '✓')
     // The record is on the server so far.
@@ -161,7 +159,7 @@ export function useChat() {
     input,
     preview,
     balance,
-    committing,
+    isCommitting: ({ id }: AiChatMessage) => card.isBusyWith(id),
     sending: answer.busy,
     historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
     addToInput,

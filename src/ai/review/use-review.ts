@@ -7,7 +7,7 @@ import { syncNow } from '@/link/sync/sync-engine'
 import type { DraftCommitted } from '@/protocol/ai-drafts'
 import { loadChoices } from '@/record/pickers/use-choices'
 import { open, show } from '@/shell/navigation'
-import { getActiveBookId } from '@/storage/active-book'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { showToast } from '@/ui/dialogs/toast'
 import { useDeed, type Current } from '@/ui/use-deed'
@@ -23,7 +23,7 @@ const DEED = 'deed'
 export function useReview(mode: ReviewMode, files: File[], close: () => void) {
   const { busy, isBusyWith, failure, attempt, giveUp } = useDeed({ inPlace: true })
   const notice = ref('')
-  const bookId = getActiveBookId()
+  const identity = captureIdentity()
 
   const begin = (failed: string, work: (current: Current) => Promise<unknown>, about?: string) => {
     if (busy.value) return false
@@ -53,7 +53,7 @@ export function useReview(mode: ReviewMode, files: File[], close: () => void) {
       void syncNow()
     })
     if (isBooked) close()
-    else if (!open.aiReview && bookId === getActiveBookId()) show('aiReview', { initialMode: mode })
+    else if (!open.aiReview && isIdentityCurrent(identity)) show('aiReview', { initialMode: mode })
   }
 
   const categories = live(getCachedCategories)
