@@ -1,7 +1,5 @@
-import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { isUserStored, loginSucceeded } from './login-state'
 import { recordSaved } from './record-entry'
-import { refreshAllViews } from './refresh-views'
 import { defineLayer } from './screen-row'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
@@ -54,15 +52,15 @@ export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.v
 
 export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { isPage: true })
 
-export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
+export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'), { isPage: true })
 
-export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
+export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'), {
+  isPage: 'for all books',
+})
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
-  isPage: true,
-})
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
@@ -96,7 +94,9 @@ export const versionHistory = defineLayer(() => import('@/profile/about/VersionH
 
 export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'))
 
-export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
+export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'), {
+  isPage: true,
+})
 
 export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), { isPage: true })
 
