@@ -52,15 +52,15 @@ export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.v
 
 export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { isPage: true })
 
-export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
+export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'), { isPage: true })
 
-export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
+export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'), {
+  isPage: 'for all books',
+})
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
-  isPage: true,
-})
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
@@ -94,7 +94,9 @@ export const versionHistory = defineLayer(() => import('@/profile/about/VersionH
 
 export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'))
 
-export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
+export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'), {
+  isPage: true,
+})
 
 export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), { isPage: true })
 

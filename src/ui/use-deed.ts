@@ -9,6 +9,8 @@ interface Ways {
   inPlace?: boolean
 }
 
+export type Deed = ReturnType<typeof useDeed>
+
 /** Hands an answer on, unless the deed was given up meanwhile: then its work ends there. */
 export type Current = <T>(answer: Promise<T>) => Promise<T>
 

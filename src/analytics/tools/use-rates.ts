@@ -37,6 +37,7 @@ export function useRates() {
     loading.value = false
   }
 
+  void loadExchangeRates()
   return { rates, isOffline, loading, source, loadExchangeRates }
 }
 

@@ -9,7 +9,8 @@ import type {
 } from '@/protocol/vault'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
 import { serverPath, withQuery } from '../requests/addresses'
-import { askServer, get, keyedBy, messageOr, post, remove, type ServerRequest } from '../requests/ask-server'
+import { responseErrorMessage } from '../requests/api-errors'
+import { askServer, get, keyedBy, post, remove, type ServerRequest } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
 
 // What a person has invested within the active book. It opens with the vault: a refusal for want of it locks the vault
@@ -52,5 +53,9 @@ export const refreshPortfolioQuotes = () =>
 export const previewQuote = (symbol: string) =>
   ask<QuotePreview>(get(withQuery('/api/v1/portfolio/quote-preview', { symbol })), '').catch(() => null)
 
+const LOCKED = '投资金库安全凭证已锁定，请在金库首页输入 4 位 PIN 码解锁后重试保存'
+
 const ask = <Answer>(request: ServerRequest, failure: string) =>
-  askServer<Answer>(bookFetch, request, messageOr(failure))
+  askServer<Answer>(bookFetch, request, (reply) =>
+    reply.status === 423 ? LOCKED : responseErrorMessage(reply, failure),
+  )
