@@ -1,8 +1,8 @@
-import { isUserStored, loginSucceeded } from './login-state'
+import { isUserStored } from './login-state'
 import { recordSaved } from './record-entry'
 import { defineLayer } from './screen-row'
 
-// The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
+// The screens that open over the tabs, and nothing else: each export is one, and `show(its name)` opens it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
   on: { saved: recordSaved },
@@ -113,7 +113,6 @@ export const profile = defineLayer(() => import('@/profile/account/UserProfileMo
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },
-  on: { 'login-success': loginSucceeded },
 })
 
-export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'))
+export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })

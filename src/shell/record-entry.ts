@@ -4,7 +4,6 @@ import { getCachedPreferences } from '@/link/preferences/preferences'
 import { showToast } from '@/ui/dialogs/toast'
 import { ledgerUsable } from './login-state'
 import { activeTab, show } from './navigation'
-import { refreshAllViews } from './refresh-views'
 
 type RecordType = 'EXPENSE' | 'INCOME'
 
@@ -44,7 +43,6 @@ export function recordSaved(row: TransactionRow) {
   if (!ledgerUsable.value) return
   tabView?.handleTransactionSaved?.(row, true)
   showToast('已保存')
-  refreshAllViews()
 }
 
 /** Opens the record in the editor of the home page. */

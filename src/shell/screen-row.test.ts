@@ -20,8 +20,8 @@ const Note = defineComponent({
 
 // The type check runs this test, and fails where a mistake is no longer refused.
 test('the compiler refuses what a screen does not have', () => {
-  defineLayer(loadLogin, { props: { canClose: ref(true) }, on: { 'login-success': ({ id }) => id } })
-  defineLayer(loadKeypad)
+  defineLayer(loadLogin, { props: { canClose: ref(true) } })
+  defineLayer(loadKeypad, { on: { saved: ({ id }) => id } })
   // @ts-expect-error -- the event is called `saved`
   defineLayer(loadKeypad, { on: { save: () => {} } })
   // @ts-expect-error -- the property is called `initialDate`
