@@ -53,15 +53,30 @@ function defineLazyLayer<Screen extends Component>(
   return Object.assign(layer as unknown as Screen, { prepare })
 }
 
-/** A part that works unseen. Nobody could ask for it again, so it is tried until it is there. */
+/** A part that works unseen. */
 export const defineLazyHelper = <Helper extends Component>(load: Load<Helper>) =>
-  defineAsyncComponent({
-    loader: persistent(load),
-    onError: (_error, retry) => setTimeout(retry, NEXT_TRY_AFTER),
-  })
+  defineAsyncComponent(() => loadHelper(load, 'default'))
+
+/**
+ * What a file exports by that name. Nobody could ask again for something that works unseen, so it is tried until it is
+ * there.
+ */
+export async function loadHelper<File extends object, Name extends keyof File>(
+  load: () => Promise<File>,
+  name: Name,
+): Promise<File[Name]> {
+  const loadFile = persistent(load, name)
+  for (;;) {
+    try {
+      return (await loadFile())[name]
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_AFTER))
+    }
+  }
+}
 
 function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () => void) {
-  const loader = persistent(load)
+  const loader = persistent(load, 'default')
   const screen = defineAsyncComponent({
     loader,
     loadingComponent: (props) => h(ScreenWaiting, { ...props, onLeave: leave }),
@@ -74,12 +89,12 @@ function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () =>
   return { screen, prepare: () => loader().catch(() => {}) }
 }
 
-/** Can be called again after a failure. */
-function persistent<Screen>(load: Load<Screen>): Load<Screen> {
+/** Can be called again after a failure. The file is known by the name of something that it exports. */
+function persistent<File extends object>(load: () => Promise<File>, name: keyof File) {
   let failure: unknown
   return async () => {
     try {
-      return await (failure ? loadAfresh(failure, load) : load())
+      return await (failure ? loadAfresh(failure, load, name) : load())
     } catch (error) {
       failure = error
       throw error
@@ -90,9 +105,13 @@ function persistent<Screen>(load: Load<Screen>): Load<Screen> {
 let freshness = 0
 
 /** Some browsers remember that a module failed to load and never ask for its address again: a new address helps. */
-async function loadAfresh<Screen>(failure: unknown, load: Load<Screen>): Promise<{ default: Screen }> {
+async function loadAfresh<File extends object>(
+  failure: unknown,
+  load: () => Promise<File>,
+  name: keyof File,
+): Promise<File> {
   const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
-  return module.default ? module : load()
+  return module[name] ? module : load()
 }

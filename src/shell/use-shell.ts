@@ -15,6 +15,7 @@ import { followBackButton } from './back-button'
 import { loadChoices, syncBadgesWithCloud } from './errands'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
+import { loadHelper } from './lazy-screen'
 import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, reader, refreshLoginState } from './login-state'
 import { open, show } from './navigation'
@@ -72,13 +73,13 @@ async function start(scope: Disposables) {
   }
   shareLedgerIdentity()
   promptLoginIfNeeded()
-  void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
+  void loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked))
   void syncSkinWithCloud()
   void syncBadgesWithCloud()
-  void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
+  void loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
-  void import('./notices').then(({ followNotices }) => followNotices(scope))
+  void loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope))
 }
 
 async function openLedger(scope: Disposables) {
