@@ -52,7 +52,7 @@ export function openRecycleBin(database: Database, book: BookOf) {
       book.id,
       oldest(),
     )
-    await inPortions(database, ids, ({ entity_id }) => {
+    await inPortions({ database, book, right: 'delete' }, ids, ({ entity_id }) => {
       // It came back with its other leg, or someone else was faster.
       const { action, row } = journal.find('transaction', entity_id)!
       if (action !== 'DELETE') return

@@ -29,9 +29,14 @@ export function readFeedPage(
   const stored = database.each<StoredChange>(
     `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id,
        coalesce(client_mutation_id, batch_id) AS deed
-     FROM changes WHERE book_id = ? AND seq > ? ORDER BY seq`,
-    book.id,
-    sinceSeq,
+     FROM changes WHERE book_id = @book AND seq > @since
+     UNION ALL
+     SELECT repeats.seq, entity_type, entity_id, iif(action = 'DELETE', action, 'UPDATE'), payload,
+       nullif(repeats.client_mutation_id, ''), creator_id, coalesce(nullif(repeats.client_mutation_id, ''), batch_id)
+     FROM repeats JOIN changes ON changes.book_id = repeats.book_id AND changes.seq = change_seq
+     WHERE repeats.book_id = @book AND repeats.seq > @since
+     ORDER BY seq`,
+    { book: book.id, since: sinceSeq },
   )
   const { page: full, next } = fillPage(stored, limit)
   const page = full.slice(0, endOfPage(full, next))
