@@ -8,6 +8,7 @@ import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
+import { openRecycleBin } from './recycle-bin'
 
 const household = await startHousehold()
 const person = await household.register('correct horse')
@@ -39,12 +40,13 @@ async function liveRecords() {
   return [...live]
 }
 
+const find = (words: string) =>
+  readdirSync(household.dataFolder).filter((name) =>
+    readFileSync(join(household.dataFolder, name)).includes(words),
+  )
+
 test('nobody can read what was cleared, but every device learns that it is gone', async () => {
   const { event, record, transfer, push, pull, latestSeq } = device
-  const find = (words: string) =>
-    readdirSync(household.dataFolder).filter((name) =>
-      readFileSync(join(household.dataFolder, name)).includes(words),
-    )
   const since = await latestSeq()
   const lunch = record({ notes: '求婚戒指' })
   const plan = record({ notes: '求婚戒指', source_type: 'SCHEDULED', source_ref: 'schedule:ring' })
@@ -100,7 +102,7 @@ function openSlowBook(more: Line[4] = {}) {
 
 test('what somebody records while a book is being cleared stays, also when it is corrected', async () => {
   const { database, book, listRecords, write } = openSlowBook()
-  const [first, ...others] = listRecords().sort((a, b) => (a.id < b.id ? -1 : 1))
+  const [first, ...others] = listRecords()
   const last = others.at(-1)!
   const clearing = clearRecords(database, book)
   await setImmediate()
@@ -117,6 +119,19 @@ test('a stop while a book is being cleared leaves no half of a transfer', async 
   const clearing = clearRecords(database, book)
   expect(listRecords()).toEqual([])
   await clearing
+})
+
+test('what is cleared while the recycle bin is emptied into the book stays away', async () => {
+  const { database, book, listRecords, write, erase } = openSlowBook()
+  const records = listRecords()
+  for (const row of records) write('transaction', 'DELETE', { ...row, version: 2, is_deleted: 1 })
+  const bin = openRecycleBin(database, book)
+  const restoring = bin.restoreAll()
+  // The first deleted comes back last.
+  bin.restore(records[0]!.id)
+  erase(records[0]!)
+  expect(await restoring).toEqual({ restored: 7, kept: 0 })
+  expect(listRecords()).toHaveLength(7)
 })
 
 test('whoever loses the right while records move moves no more of them', async () => {

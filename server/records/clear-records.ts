@@ -3,11 +3,6 @@ import type { Database } from '../database/database'
 import { isTransferLeg } from '../sync/book-transfer'
 import { inPortions } from './portions'
 
-interface Place {
-  id: string
-  seq: number
-}
-
 /** Deletes the records that a book holds when it begins, for good; opening balances are none. */
 export async function clearRecords(database: Database, book: BookOf) {
   const journal = openJournal(database, book)
@@ -25,19 +20,19 @@ export async function clearRecords(database: Database, book: BookOf) {
   database.eraseDeleted()
 }
 
-/** The records that were there at `now`, read piece by piece, whatever happens to them while one goes through them. */
-function* recordsAt(database: Database, book: BookOf, now: number): Iterable<Place> {
+/** Those that the book held at `seq`, read piece by piece, whatever happens to them while one goes through them. */
+function* recordsAt(database: Database, book: BookOf, seq: number): Iterable<{ id: string }> {
   let after = 0
   for (;;) {
-    const places = database.all<Place>(
+    const records = database.all<{ id: string; seq: number }>(
       `SELECT entity_id AS id, seq FROM changes
-       WHERE book_id = @book AND entity_type = 'transaction' AND action <> 'DELETE' AND seq > @after AND seq <= @now
-         AND (replaced_by IS NULL OR replaced_by > @now)
+       WHERE book_id = @book AND entity_type = 'transaction' AND action <> 'DELETE' AND seq > @after AND seq <= @seq
+         AND (replaced_by IS NULL OR replaced_by > @seq)
        ORDER BY seq LIMIT 100`,
-      { book: book.id, after, now },
+      { book: book.id, after, seq },
     )
-    if (!places.length) return
-    yield* places
-    after = places.at(-1)!.seq
+    if (!records.length) return
+    yield* records
+    after = records.at(-1)!.seq
   }
 }

@@ -53,9 +53,9 @@ export function openRecycleBin(database: Database, book: BookOf) {
       oldest(),
     )
     await inPortions({ database, book, right: 'delete' }, ids, ({ entity_id }) => {
-      // It came back with its other leg, or someone else was faster.
+      // It came back with its other leg, or someone else was faster. By now it may even be cleared.
       const { action, row } = journal.find('transaction', entity_id)!
-      if (action !== 'DELETE') return
+      if (action !== 'DELETE' || row.is_cleared) return
       if (bringBack(row)) restored += 1
       else kept.add(row.batch_id ?? row.id)
     })

@@ -57,15 +57,16 @@ test('a refused push sends each row out once, and no more than its records can h
   expect((await device.pull(since)).map(({ entity_id }) => entity_id)).toEqual(['row-0', 'row-1'])
 })
 
+const sizeOnDisk = () =>
+  readdirSync(household.dataFolder)
+    .map((name) => statSync(join(household.dataFolder, name)).size)
+    .reduce((sum, size) => sum + size)
+
 test('however often a long record is told anew, it takes the room of one', async () => {
-  const measure = () =>
-    readdirSync(household.dataFolder)
-      .map((name) => statSync(join(household.dataFolder, name)).size)
-      .reduce((sum, size) => sum + size)
   const long = { notes: 'x'.repeat(500_000), source_type: 'SCHEDULED', source_ref: 'schedule:rent' }
   const make = create({ ...long, id: 'long' })
   await device.push(make)
-  const [size, since] = [measure(), await device.latestSeq()]
+  const [size, since] = [sizeOnDisk(), await device.latestSeq()]
 
   for (let time = 0; time < 20; time++) {
     const events = [device.event('transaction', 'UPDATE', { id: 'long' })]
@@ -79,7 +80,7 @@ test('however often a long record is told anew, it takes the room of one', async
   })
   const remove = () => device.event('transaction', 'DELETE', { id: 'long' })
   await device.push(...Array.from({ length: 20 }, remove))
-  expect(measure() - size).toBeLessThan(2 ** 22)
+  expect(sizeOnDisk() - size).toBeLessThan(2 ** 22)
 })
 
 test('sums stay exact beyond what the database can add', async () => {
