@@ -93,13 +93,6 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     if (isRead) oldestMonth.value = month
   }
 
-  /** What the server adds to a month arrives in the list. */
-  const bringMonth = (month: string) =>
-    loadMonthBill(month).then(
-      () => true,
-      () => false,
-    )
-
   /** The record as the ledger holds it, for whoever chose it in the list before that was read; nothing when it is gone. */
   async function asItStands(row: TransactionRow): Promise<TransactionRow | undefined> {
     if (isRepositoryHydrated()) return row
@@ -131,3 +124,10 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     removeTransactionOptimistically,
   }
 }
+
+/** What the server adds to a month arrives in the list. */
+const bringMonth = (month: string) =>
+  loadMonthBill(month).then(
+    () => true,
+    () => false,
+  )
