@@ -7,6 +7,7 @@ import {
 import { getCurrentBookCurrency } from '@/link/books/books'
 import {
   ensureFinancialProjection,
+  getFinancialProjection,
   getLoadedCheckpoint,
   getProjectedAssets,
 } from '@/link/figures/financial-projection'
@@ -31,6 +32,8 @@ export function useAssetFigures() {
 const readFigures = () => ({
   currency: getCurrentBookCurrency(),
   summary: getAssetsSummarySnapshot(),
+  /** Why the device can't work them out, although it holds the whole book. */
+  obstacle: getProjectedAssets() || !getLoadedCheckpoint() ? undefined : getFinancialProjection().reason,
   checkpoint: getLoadedCheckpoint(),
   serverChart: getCachedAssetsChart(),
   pendingAccounts: getCachedAccounts().filter(({ sync_status }) => sync_status === 'pending'),
