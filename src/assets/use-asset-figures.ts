@@ -29,12 +29,16 @@ export function useAssetFigures() {
   return { figures, loadData }
 }
 
-const readFigures = () => ({
-  currency: getCurrentBookCurrency(),
-  summary: getAssetsSummarySnapshot(),
-  /** Why the device can't work them out, although it holds the whole book. */
-  obstacle: getProjectedAssets() || !getLoadedCheckpoint() ? undefined : getFinancialProjection().reason,
-  checkpoint: getLoadedCheckpoint(),
-  serverChart: getCachedAssetsChart(),
-  pendingAccounts: getCachedAccounts().filter(({ sync_status }) => sync_status === 'pending'),
-})
+function readFigures() {
+  const summary = getAssetsSummarySnapshot()
+  const checkpoint = getLoadedCheckpoint()
+  return {
+    currency: getCurrentBookCurrency(),
+    summary,
+    checkpoint,
+    /** Why the device can't sum up the book, although it holds the whole of it. */
+    obstacle: checkpoint && !summary?.local_projection ? getFinancialProjection().reason : undefined,
+    serverChart: getCachedAssetsChart(),
+    pendingAccounts: getCachedAccounts().filter(({ sync_status }) => sync_status === 'pending'),
+  }
+}

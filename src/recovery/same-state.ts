@@ -10,15 +10,12 @@ const textOf = ({ capabilities, transactions, missing_ids, accounts, categories 
     capabilities,
     transactions: byId(transactions),
     missing_ids: [...missing_ids].sort(),
-    accounts: byId(accounts.map(withoutBalance)),
+    accounts: byId(accounts).map(withoutBalance),
     categories: byId(categories),
   })
 
 const byId = <T extends { id: string }>(list: T[]) => [...list].sort((a, b) => (a.id < b.id ? -1 : 1))
 
 /** Every record changes one. */
-const withoutBalance = (account: AccountRow) => ({
-  ...account,
-  current_balance: undefined,
-  current_balance_minor: undefined,
-})
+const withoutBalance = (account: AccountRow) =>
+  Object.fromEntries(Object.entries(account).filter(([field]) => !field.includes('balance')))

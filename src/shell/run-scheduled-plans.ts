@@ -9,7 +9,7 @@ import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
 import { refreshAllViews } from './refresh-views'
 
-/** Books the plans that are due: now, after a login, in a book that is opened, at a return to the page, and on a new day. */
+/** Books due plans: now, after a login, in a book that is opened, at a return to the page, and on a new day. */
 export function followScheduledPlans({ add, on }: Disposables) {
   void runScheduledPlansAuto()
   add(

@@ -54,7 +54,7 @@ export const listOutbox = (): OutboxEvent[] => (storedUserId() ? structuredClone
 
 export const countSendableEvents = () => (storedUserId() ? sendableEvents(ensureSession()).length : 0)
 
-/** Whether the server may lack changes of the active book: some can be sent, or were sent and nobody knows the answer. */
+/** Whether the server may lack changes of the active book: they can be sent, or were sent without an answer so far. */
 export function hasUnsentEvents(): boolean {
   if (!storedUserId()) return false
   const session = ensureSession()

@@ -18,7 +18,7 @@ import { refreshScheduledPlans } from './scheduled-plans'
 // A period of a plan is booked once, however often and on however many devices it is run: the record's id follows from
 // the plan and the period, and the ledger gives back the record that stands.
 
-/** Books what is due in the open book, and gives the plans that made a new record. A second call meanwhile does nothing. */
+/** Books what is due in the open book, and gives the plans that made a new record. Does nothing during another run. */
 export async function runDuePlans(): Promise<ScheduledPlan[]> {
   const identity = captureIdentity()
   const run = requestKey('due-plans', identity)

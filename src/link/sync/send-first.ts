@@ -9,7 +9,7 @@ export async function sendWaiting() {
   if (hasUnsentEvents()) await syncNow()
 }
 
-/** Before the server works on a book by itself, it has to know all that this device knows. `deed` is what it will do then. */
+/** Before the server works on a book, it has to know all that this device knows. `deed` says what it will do. */
 export async function sendFirst(deed: string) {
   const identity = captureIdentity()
   await syncNow()
