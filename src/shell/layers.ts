@@ -55,7 +55,7 @@ export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { 
 export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'), { isPage: true })
 
 export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'), {
-  isPage: 'for all books',
+  isPage: true,
 })
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))

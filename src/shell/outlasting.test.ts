@@ -4,15 +4,14 @@ import { nextTick } from 'vue'
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
-import * as layers from './layers'
-import type { PlainLayer } from './navigation'
+import { show, type PlainLayer } from './navigation'
 import * as tabs from './tabs'
+import { mountLayer } from './test-layer'
 
 const SOON = { timeout: 10_000 }
 const TOLD = 'h1, [aria-live], dd, [aria-pressed=true], input, textarea'
 const IMPORTED = { message: '导入完成', total_parsed: 3, inserted_count: 2, skipped_count: 1 }
 
-const rows = { ...layers }
 let people = 0
 const mounted: VueWrapper[] = []
 
@@ -32,16 +31,15 @@ const dialog = () => document.querySelector('[role=dialog]')
 const isThere = () => vi.waitFor(() => expect(dialog()?.querySelector('button')).toBeTruthy(), SOON)
 
 interface Opener {
-  open: () => void
+  open: () => unknown
   close: () => void
 }
 
 /** A screen of the table. Whoever closes it leaves nothing behind but what outlasts it. */
 const layer = (name: PlainLayer): Opener => ({
-  open() {
-    const { screen, props } = rows[name]
-    const options = { props: { ...props, modelValue: true }, attachTo: document.body }
-    mounted.push(mount(screen as object, options))
+  async open() {
+    show(name)
+    mounted.push(await mountLayer(name))
   },
   close: () => mounted.pop()!.unmount(),
 })
@@ -97,7 +95,7 @@ test.each<[string, Opener, () => unknown]>([
   ['the topic of the help', layer('help'), () => press('极速记账')],
   ['a sentence that is to become records', layer('aiReview'), () => type('午饭 30')],
 ])('%s stays for the next time, in this book alone', async (_what, screen, leave) => {
-  screen.open()
+  await screen.open()
   await isThere()
   const fresh = look()
   await leave()
@@ -106,14 +104,14 @@ test.each<[string, Opener, () => unknown]>([
   screen.close()
   await vi.waitFor(() => expect(dialog()).toBeNull())
 
-  screen.open()
+  await screen.open()
   await isThere()
   await vi.waitFor(() => expect(look()).toBe(left))
   screen.close()
   await vi.waitFor(() => expect(dialog()).toBeNull())
 
   setActiveBook('book-2')
-  screen.open()
+  await screen.open()
   await isThere()
   await vi.waitFor(() => expect(look()).toBe(fresh))
 })

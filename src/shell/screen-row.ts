@@ -33,7 +33,10 @@ export const defineTab = <Screen extends Component>(screen: Screen, ...[details]
 interface LayerTraits<Screen, Fixed> {
   /** Otherwise the layer shows only while the ledger is open to its user. */
   needsLedger?: false
-  /** It says `back`, and begins anew in each book. Otherwise it is a sheet or a dialog, with `v-model`. */
+  /**
+   * A page says `back`, and begins anew in each book unless it is for all of them. Everything else is a sheet or a
+   * dialog, with `v-model`.
+   */
   isPage?: true | 'for all books'
   on?: Heard<Screen>
   /** What the row does not give to its screen, whoever opens the layer does. */
