@@ -167,7 +167,7 @@ export interface Requests extends InBooks {
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }
   'POST /api/skins/:id/apply': { answer: Done }
   'GET /api/invoices': { answer: InvoiceTitle[] }
-  'POST /api/invoices': { once: true; body: InvoiceFields; answer: Outcome }
+  'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }
   'DELETE /api/invoices/:id': { answer: Outcome }
   'POST /api/invoices/:id/set-default': { answer: Outcome }

@@ -6,7 +6,7 @@ import { ask } from '../requests/ask'
 export const fetchInvoiceTitles = () => ask('GET /api/invoices', {}, '获取发票抬头列表失败')
 
 export const createInvoiceTitle = (body: InvoiceFields) =>
-  ask('POST /api/invoices', { once: true, body }, '创建发票抬头失败')
+  ask('POST /api/invoices', { body }, '创建发票抬头失败')
 
 export const updateInvoiceTitle = (id: string, body: InvoiceFields) =>
   ask('PUT /api/invoices/:id', { id, body }, '更新发票抬头失败')

@@ -14,6 +14,13 @@ beforeEach(async () => {
 const book_id = 'book-1'
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
 
+const answerAfter = (change: () => unknown) =>
+  answerRequests({
+    'GET /api/accounts': async () => (await change(), []),
+    'GET /api/invoices': async () => (await change(), []),
+    'POST /api/invoices/1/set-default': async () => (await change(), { message: '已设为默认抬头' }),
+  })
+
 test('a request says who asks, and names each value where it belongs', async () => {
   const sent = answerRequests({
     'DELETE /api/accounts/a%26b/adjustment-logs/1': {},
@@ -31,26 +38,6 @@ test('a request says who asks, and names each value where it belongs', async () 
 
   await expect(ask('GET /api/accounts', { book_id: '' }, '')).rejects.toThrow('尚未选择本机账本')
   expect(sent).toHaveLength(2)
-})
-
-test('the compiler refuses what the table does not say', () => {
-  const asked = [
-    // @ts-expect-error There is no such request.
-    () => ask('GET /api/nothing', {}, ''),
-    // @ts-expect-error It is about a book.
-    () => ask('GET /api/accounts', {}, ''),
-    // @ts-expect-error It has no body.
-    () => ask('GET /api/books', { body: {} }, ''),
-    // @ts-expect-error A name is a text.
-    () => ask('POST /api/books', { once: true, body: { name: 5 } }, ''),
-    // @ts-expect-error It must not be done twice.
-    () => ask('POST /api/books', { body: { name: '旅行' } }, ''),
-    // @ts-expect-error A month is asked for.
-    () => ask('GET /api/transactions/month', { book_id, query: {} }, ''),
-    // @ts-expect-error A book has no such thing.
-    async () => (await ask('GET /api/books', {}, ''))[0]!.pages,
-  ]
-  expect(asked).toHaveLength(7)
 })
 
 test.each([
@@ -87,12 +74,6 @@ describe('after a late answer', () => {
     ['the user signed out', () => logout()],
     ['another login was stored', () => setAuthToken('token-2')],
   ]
-  const answerAfter = (change: () => unknown) =>
-    answerRequests({
-      'GET /api/accounts': async () => (await change(), []),
-      'GET /api/invoices': async () => (await change(), []),
-      'POST /api/invoices/1/set-default': async () => (await change(), { message: '已设为默认抬头' }),
-    })
 
   test.each(changes)('a question is not answered when %s', async (_, change) => {
     answerAfter(change)
@@ -118,6 +99,8 @@ test('an answer about another book is refused', async () => {
   expect(await ask('GET /api/accounts', { book_id: 'book-2' }, '')).toEqual([])
 })
 
+const create = (name: string) => ask('POST /api/books', { once: true, body: { name } }, '').catch(codeOf)
+
 test('a deed whose answer was lost comes again with its key, and later with a new one', async () => {
   const answers: (() => unknown)[] = [
     lost,
@@ -127,7 +110,6 @@ test('a deed whose answer was lost comes again with its key, and later with a ne
     () => ({}),
   ]
   const sent = answerRequests({ 'POST /api/books': () => answers.shift()!() })
-  const create = (name: string) => ask('POST /api/books', { once: true, body: { name } }, '').catch(codeOf)
   for (let press = 0; press < 3; press++) expect(await create('旅行')).toBe(NO_ANSWER)
   await create('旅行')
   await create('旅行')
@@ -143,3 +125,21 @@ test('a deed whose answer was lost comes again with its key, and later with a ne
   await create('京都')
   expect(new Set(others.map(({ headers }) => headers.get('Idempotency-Key'))).size).toBe(3)
 })
+
+/** The type check fails if the compiler takes one of these. */
+export const wrongRequests = [
+  // @ts-expect-error There is no such request.
+  () => ask('GET /api/nothing', {}, ''),
+  // @ts-expect-error It is about a book.
+  () => ask('GET /api/accounts', {}, ''),
+  // @ts-expect-error It has no body.
+  () => ask('GET /api/books', { body: {} }, ''),
+  // @ts-expect-error A name is a text.
+  () => ask('POST /api/books', { once: true, body: { name: 5 } }, ''),
+  // @ts-expect-error It must not be done twice.
+  () => ask('POST /api/books', { body: { name: '旅行' } }, ''),
+  // @ts-expect-error A month is asked for.
+  () => ask('GET /api/transactions/month', { book_id, query: {} }, ''),
+  // @ts-expect-error A book has no such thing.
+  async () => (await ask('GET /api/books', {}, ''))[0]!.pages,
+]

@@ -18,8 +18,8 @@ interface Way extends Pick<RequestInit, 'cache' | 'headers' | 'keepalive' | 'sig
 }
 
 /** A reply as it came, for whoever needs more of it than the answer. */
-interface Reply<Answer> extends Response {
-  json: () => Promise<Answer>
+interface Reply<Name extends RequestName> extends Response {
+  json: () => Promise<Answer<Name>>
 }
 
 /**
@@ -54,7 +54,7 @@ export async function send<Name extends RequestName>(
   name: Name,
   sent: Sent<Name>,
   { patience = PATIENCE, signal = AbortSignal.timeout(patience), openly, headers, ...options }: Way = {},
-): Promise<Reply<Answer<Name>>> {
+): Promise<Reply<Name>> {
   const { body, key, book_id } = sent as Record<string, any>
   if (book_id === '') throw new Failure('尚未选择本机账本')
   const request = {
