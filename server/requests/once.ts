@@ -59,3 +59,7 @@ function doOnce(
     return answer
   })
 }
+
+/** An answer tells what was booked, and must not outlast it. */
+export const forgetAnswers = (database: Database, bookId: string) =>
+  database.run('DELETE FROM answered_requests WHERE instr(answer, ?)', bookId)
