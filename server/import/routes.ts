@@ -24,7 +24,7 @@ export function importRoutes(app: App, { database }: Household) {
     },
   )
 
-  serve(app, 'POST /api/import/workspace-sample', { needs: 'add' }, ({ book }) => {
-    return importBills(database, book, SAMPLE)
-  })
+  serve(app, 'POST /api/import/workspace-sample', { needs: 'add' }, ({ book }) =>
+    importBills(database, book, SAMPLE),
+  )
 }
