@@ -6,7 +6,7 @@ import { assertSameBook } from '../books/same-book'
 import { refusalOf } from '../requests/api-errors'
 import { send } from '../requests/ask'
 import { LONGEST_WAIT } from '../requests/request'
-import { sendWaiting } from '../sync/send-first'
+import { sendFirst } from '../sync/send-first'
 
 export interface Statement {
   /** Empty when there was nothing to tell. */
@@ -19,7 +19,7 @@ export async function fetchStatement(days: ExportQuestion): Promise<Statement> {
   await ensureRepositoryReady()
   const identity = captureIdentity()
   if (!identity.bookId) throw new Failure('请先选择账本')
-  await sendWaiting()
+  await sendFirst('导出')
   const reply = await send(
     'GET /api/transactions/export/csv',
     { book_id: identity.bookId, query: days },
