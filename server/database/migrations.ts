@@ -450,4 +450,7 @@ export const MIGRATIONS = [
       AND joined_at <= settled_at AND coalesce(left_at > settled_at, 1)
   );
   `,
+  `
+  ALTER TABLE ai_jobs ADD COLUMN was_interrupted INTEGER NOT NULL DEFAULT 0;
+  `,
 ]
