@@ -89,7 +89,9 @@ export function createPictureReader(app: App): ReadPicture {
       } catch (error) {
         // After a broken picture the next one may be read wrongly.
         await close()
-        throw new Failure(late.aborted ? '有一张图片太久没有读完，请截小一点再试' : UNREADABLE, { cause: error })
+        throw new Failure(late.aborted ? '有一张图片太久没有读完，请截小一点再试' : UNREADABLE, {
+          cause: error,
+        })
       }
     }
     // Nothing else stops the thread amid a look.
