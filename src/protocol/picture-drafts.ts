@@ -4,9 +4,6 @@ import { Amount, Flag, Id, nullable } from './fields'
 // Pictures that were uploaded as attachments are read by the server: receipts, and the lists of payment apps. What it reads
 // waits as a draft, like that of a text.
 
-/** Unpacked, each point of a picture takes some bytes. With more of them than this it is not read. */
-export const MOST_POINTS = 25_000_000
-
 export type PicturesRequest = Static<typeof PicturesRequest>
 export const PicturesRequest = Type.Object({
   book_id: Type.String({ otherwise: '请先创建一个账本' }),

@@ -1,7 +1,6 @@
 import { Failure } from '@/base/failure'
-import { pictureType } from '@/base/picture-type'
+import { MOST_POINTS, pictureType } from '@/base/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
-import { MOST_POINTS } from '@/protocol/picture-drafts'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 

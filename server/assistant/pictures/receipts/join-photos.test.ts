@@ -32,7 +32,7 @@ test('what only costs the same is not the same', () => {
 })
 
 test('ten photos with thousands of lines hold nobody up', () => {
-  const photos = Array.from({ length: 10 }, (_, photo) =>
+  const photos = [...'0123456789'].map((photo) =>
     Array.from({ length: 3_000 }, (_, line) => `牛奶 ${photo}${line}.00`).join('\n'),
   )
   expect(join(...photos)).toHaveLength(30_000)
