@@ -23,14 +23,14 @@ interface Job {
   error_code: string | null
 }
 
-const OTHERWISE = '这次没有识别成功，请重试'
-
 interface OwnJob extends Job {
   kind: DraftKind
   book_id: string
 }
 
 export type Jobs = ReturnType<typeof createJobs>
+
+const OTHERWISE = '这次没有识别成功，请重试'
 
 /**
  * What takes longer than a request. Whatever the server was stopped in begins anew with its next start, but only once: it may
@@ -43,12 +43,11 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
   app.addHook('onReady', async () => {
     const waiting = `SELECT * FROM ai_jobs WHERE state IN ('QUEUED', 'RUNNING') ORDER BY position`
     for (const job of database.all<Job & { was_interrupted: 0 | 1 }>(waiting)) {
-      if (job.was_interrupted) {
-        move(job.id, 'FAILED', OTHERWISE)
-        continue
+      if (job.was_interrupted) move(job.id, 'FAILED', OTHERWISE)
+      else {
+        database.run('UPDATE ai_jobs SET was_interrupted = 1 WHERE id = ?', job.id)
+        begin(job)
       }
-      database.run('UPDATE ai_jobs SET was_interrupted = 1 WHERE id = ?', job.id)
-      begin(job)
     }
   })
 

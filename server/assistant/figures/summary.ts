@@ -67,9 +67,10 @@ export async function sumUpEach(
     let begun = performance.now()
     for (const { first, last } of monthsOf(database, book.id, period)) {
       for (const row of journal.listDays(first, last)) {
-        if (row.type === 'TRANSFER' || row.is_initial) continue
-        const entry = createEntry(row, names)
-        for (const tally of tallies) tally.add(entry)
+        if (row.type !== 'TRANSFER' && !row.is_initial) {
+          const entry = createEntry(row, names)
+          for (const tally of tallies) tally.add(entry)
+        }
         if (performance.now() - begun < TURN_MS) continue
         await setImmediate()
         begun = performance.now()
