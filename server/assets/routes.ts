@@ -2,7 +2,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import type { AssetChart } from '@/ledger/assets/asset-chart'
 import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
 import { listAccounts } from '../accounting/accounts'
-import { sumMonths } from '../accounting/record-sums'
+import { COUNTABLE, sumRecords } from '../accounting/record-sums'
 import type { Database } from '../database/database'
 import type { App } from '../requests/routes'
 import { buildAssetChart } from './asset-chart'
@@ -13,7 +13,8 @@ export function assetRoutes(app: App, database: Database) {
   )
 
   app.get('/api/assets/chart', ({ book }): AssetChart => {
-    const accounts = listAccounts(database, book)
-    return buildAssetChart(accounts, sumMonths(database, book.id), formatLocalDate(), book.currency)
+    const records = sumRecords(database, { book: book.id, by: ['month', ...COUNTABLE] })
+    const accounts = listAccounts(database, book, records)
+    return buildAssetChart(accounts, records, formatLocalDate(), book.currency)
   })
 }
