@@ -3,7 +3,7 @@ import type { AccountRow, CategoryRow, TransactionRow } from '../types'
 import { buildSearchIndex, updateSearchIndex, type EntryNames, type SearchIndex } from './search-index'
 
 /** Where the records come from. */
-export interface SearchSource<Cursor> {
+export interface RowSource<Cursor> {
   /** Names the user, the session and the book: under another name lies another ledger. */
   scope(): string
   /**
@@ -11,7 +11,6 @@ export interface SearchSource<Cursor> {
    * `rows` in slices and never changes a row, so a lazy sequence of the rows themselves will do.
    */
   readRowChanges(cursor?: Cursor): RowChanges<Cursor>
-  isRowCursorCurrent(cursor: Cursor): boolean
 }
 
 interface RowChanges<Cursor> {
@@ -42,7 +41,7 @@ interface KeptIndex<Cursor> {
 }
 
 /** Keeps one index and brings it up to date, however many searches ask for it at once. */
-export function createIndexKeeper<Cursor>(source: SearchSource<Cursor>) {
+export function createIndexKeeper<Cursor>(source: RowSource<Cursor>) {
   let kept: KeptIndex<Cursor> | undefined
   let revisions = 0
 
