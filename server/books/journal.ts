@@ -90,6 +90,12 @@ export function openJournal(
     return readRows(query, first, last)
   }
 
+  /** The live record that came from that line of an imported file. */
+  function findImported(line: string): TransactionRow | undefined {
+    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND import_line = ?`
+    return readRows(query, line)[0]
+  }
+
   /** Whether no record, deleted ones included, ever belonged to that batch. */
   function isNewBatch(batchId: string): boolean {
     const query = `SELECT 1 FROM changes WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? LIMIT 1`
@@ -147,5 +153,17 @@ export function openJournal(
     if (entry) write(type, entry.action === 'DELETE' ? 'DELETE' : 'UPDATE', entry.row)
   }
 
-  return { find, findLive, listLive, listBatch, listDays, isNewBatch, hasRecords, write, repeat, latestSeq }
+  return {
+    find,
+    findLive,
+    listLive,
+    listBatch,
+    listDays,
+    findImported,
+    isNewBatch,
+    hasRecords,
+    write,
+    repeat,
+    latestSeq,
+  }
 }

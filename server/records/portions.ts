@@ -1,7 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
+import { finishInSlices, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
+
+/** Others are heard in between. */
+export const inTurns = <Result>(work: SlicedWork<Result>) => finishInSlices(work, () => setImmediate())
 
 /** To write it to the disk takes as long again, and more. */
 const PORTION_MS = 25
