@@ -1,5 +1,7 @@
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import { readMonths, type Days } from '../books/months'
 import type { Database } from '../database/database'
+import { inTurns } from '../requests/in-turns'
 
 /** What sums can be told apart by, and where the database finds it. */
 const PARTS = {
@@ -29,14 +31,14 @@ export type RecordSum<Part extends keyof Parts> = Pick<Parts, Part> & { count: n
 interface Question<Part> {
   /** Its id. */
   book: string
-  days?: { first: string; last: string }
+  days?: Days
   /** Only what was spent, or what was earned. Opening balances are neither. */
   type?: CategoryRow['type']
   by: readonly Part[]
 }
 
 /** All days of a month or a year. */
-export const daysOf = (period: string) => ({ first: period, last: `${period}~` })
+export const daysOf = (period: string): Days => ({ first: period, last: `${period}~` })
 
 /** What balances and turnover follow from. */
 export const COUNTABLE = ['account_id', 'type', 'business_kind', 'is_initial'] as const
@@ -62,6 +64,13 @@ export function sumRecords<Part extends keyof Parts>(
       { book, ...days, ...(type && { type }) },
     )
     .map(({ halves, ...sum }) => ({ ...sum, amount_minor: joinHalves(halves) }) as unknown as RecordSum<Part>)
+}
+
+/** The same for years of records, month by month: others are heard in between. What is alike comes once for each month. */
+export async function sumInTurns<Part extends keyof Parts>(database: Database, question: Question<Part>) {
+  const { book, days = { first: '', last: '~' } } = question
+  const sumMonth = (month: Days) => sumRecords(database, { ...question, days: month })
+  return (await inTurns(readMonths(database, book, days, sumMonth))).flat()
 }
 
 function joinHalves(halves: string): bigint {

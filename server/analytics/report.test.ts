@@ -34,7 +34,7 @@ test.each([
   ['CNY', 10, 3.33, 1],
   ['JPY', 1000, 333, 100],
   ['KWD', 1, 0.333, 0.1],
-])('shares, average and trend in %s', (currency, total, average, least) => {
+])('shares, average and trend in %s', async (currency, total, average, least) => {
   const amount = (minor: number) => formatMinorUnits(minor, currency)
   const { database, book } = bookWith(currency, [
     ['2026-05-01', '餐饮', amount(100)],
@@ -50,7 +50,7 @@ test.each([
   journal.write('category', 'DELETE', gone)
 
   const today = '2026-05-03'
-  const report = readReport(database, book, 'EXPENSE', periodAround('month', today), today)
+  const report = await readReport(database, book, 'EXPENSE', periodAround('month', today), today)
   expect([report.total_amount, report.avg_amount]).toEqual([total, average])
   expect(report.ranking.map(({ category_name, percentage }) => [category_name, percentage])).toEqual([
     ['购物', 50],
@@ -65,7 +65,7 @@ test.each([
   ])
   expect(report.trend).toHaveLength(31)
 
-  const { trend } = readReport(database, book, 'EXPENSE', periodAround('day', today), today)
+  const { trend } = await readReport(database, book, 'EXPENSE', periodAround('day', today), today)
   const spent = trend.filter((hour) => hour.amount).map((hour) => [hour.date_label, hour.amount])
   expect(spent).toEqual([
     ['00:00', (total * 3) / 10],

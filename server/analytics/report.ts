@@ -3,7 +3,7 @@ import { roundDivide } from '@/ledger/cents'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { CategoryRow } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
-import { sumRecords, type RecordSum } from '../accounting/record-sums'
+import { sumInTurns, type RecordSum } from '../accounting/record-sums'
 import type { Membership } from '../books/books'
 import { openJournal } from '../books/journal'
 import type { Database } from '../database/database'
@@ -12,19 +12,22 @@ import { pointsOf, type ChartPeriod } from './period'
 type Sum = RecordSum<ChartPeriod['unit'] | 'category_id'>
 
 /** How what was spent or earned in a period is spread over its categories and its days. */
-export function readReport(
+export async function readReport(
   database: Database,
   book: Membership,
   type: CategoryRow['type'],
   period: ChartPeriod,
   today: string,
-): AnalyticsReport {
-  const sums = sumRecords(database, { book: book.id, days: period, type, by: [period.unit, 'category_id'] })
+): Promise<AnalyticsReport> {
+  const question = { book: book.id, days: period, type, by: [period.unit, 'category_id'] as const }
+  const sums = await sumInTurns(database, question)
   const total = sumExact(sums.map(({ amount_minor }) => amount_minor))
   const points = pointsOf(period)
   const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today).length
   const amounts = sumBy(sums, (sum) => pointOf(sum, period))
-  const shares = [...sumBy(sums, ({ category_id }) => category_id ?? '')].sort(([, a], [, b]) => Number(b - a))
+  const shares = [...sumBy(sums, ({ category_id }) => category_id ?? '')].sort(([, a], [, b]) =>
+    Number(b - a),
+  )
   const shown = (minor: bigint) => shownAmount(minor, book.currency)
   const journal = openJournal(database, book)
   return {

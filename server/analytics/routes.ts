@@ -7,7 +7,7 @@ import { periodAround, periodBetween } from './period'
 import { readReport } from './report'
 
 export function analyticsRoutes(app: App, database: Database) {
-  app.get('/api/analytics', asks(AnalyticsQuestion), ({ book, query }): AnalyticsReport => {
+  app.get('/api/analytics', asks(AnalyticsQuestion), ({ book, query }): Promise<AnalyticsReport> => {
     const today = formatLocalDate()
     const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
     const { start_date, end_date = today } = query

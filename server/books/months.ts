@@ -1,26 +1,49 @@
-import { monthAfter, monthOf } from '@/ledger/dates'
+import type { SlicedWork } from '@/base/slices'
 import type { Database } from '../database/database'
 
-interface Days {
+export interface Days {
   first: string
   last: string
 }
 
-/** The months of a period in which the book has records at all. */
-export function* monthsOf(database: Database, bookId: string, { first, last }: Days): Generator<Days> {
-  if (monthOf(first) === monthOf(last)) {
-    yield { first, last }
-    return
-  }
-  const range = database.get<{ oldest: string | null; newest: string | null }>(
-    `SELECT min(trans_date) AS oldest, max(trans_date) AS newest FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?`,
+interface Month extends Days {
+  month: string
+  /** Another one after each change of the month's records. */
+  state: string
+}
+
+/** The months of a period in which the book has records, with the first and the last day of these. */
+export const monthsOf = (database: Database, bookId: string, { first, last }: Days): Month[] =>
+  database.all(
+    `SELECT substr(trans_date, 1, 7) AS month, max(rowid) || ' ' || count(*) AS state,
+       min(trans_date) AS first, max(trans_date) AS last
+     FROM changes
+     WHERE book_id = ? AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
+       AND trans_date BETWEEN ? AND ?
+     GROUP BY month ORDER BY month`,
     bookId,
     first,
     last,
-  )!
-  if (!range.oldest) return
-  for (let month = monthOf(range.oldest); month <= range.newest!; month = monthAfter(month, 1)) {
-    yield { first: first > month ? first : month, last: last < `${month}-31` ? last : `${month}-31` }
+  )
+
+/**
+ * Reads a long time month by month, so that others are heard in between. What has changed meanwhile is read again: a record
+ * that moved to another month would be found twice, or not at all.
+ */
+export function* readMonths<Part>(
+  database: Database,
+  bookId: string,
+  days: Days,
+  read: (days: Days) => Part,
+): SlicedWork<Part[]> {
+  const known = new Map<string, { state: string; part: Part }>()
+  for (;;) {
+    const months = monthsOf(database, bookId, days)
+    const changed = months.filter(({ month, state }) => known.get(month)?.state !== state)
+    if (!changed.length) return months.map(({ month }) => known.get(month)!.part)
+    for (const { month, state, first, last } of changed) {
+      known.set(month, { state, part: read({ first, last }) })
+      yield
+    }
   }
 }

@@ -9,7 +9,8 @@ import type { Membership } from '../books/books'
 import { openJournal, type Journal } from '../books/journal'
 import type { Database } from '../database/database'
 import { bookRecords, type Draft } from '../records/book-records'
-import { inPortions, inTurns } from '../records/portions'
+import { inPortions } from '../records/portions'
+import { inTurns } from '../requests/in-turns'
 import { readBills, type Bill } from './read-bills'
 
 /** Books the bills of a CSV file that the book does not have yet. Whoever repeats it finishes what was cut off. */

@@ -5,8 +5,9 @@ import { compareEntriesDesc } from '@/ledger/records'
 import type { EntryType, TransactionRow } from '@/ledger/types'
 import type { ExportQuestion } from '@/protocol/records'
 import { openJournal, type BookOf, type Journal } from '../books/journal'
+import { readMonths } from '../books/months'
 import type { Database } from '../database/database'
-import { inTurns, readMonths } from './portions'
+import { inTurns } from '../requests/in-turns'
 import { makeReadable } from './readable'
 
 /** The import knows these columns, and leaves transfers out. */
@@ -22,7 +23,11 @@ export async function writeStatement(
 ) {
   const journal = openJournal(database, book)
   const days = { first: validateDate(start_date), last: validateDate(end_date) }
-  const months = await inTurns(readMonths(database, book, days, (rows) => writeMonth(journal, rows)))
+  const months = await inTurns(
+    readMonths(database, book.id, days, ({ first, last }) =>
+      writeMonth(journal, journal.listDays(first, last)),
+    ),
+  )
   const csv = months.map((month) => month.csv).join('')
   const count = months.reduce((sum, month) => sum + month.count, 0)
   return { csv: csv && writeCsv([COLUMNS]) + csv, count }

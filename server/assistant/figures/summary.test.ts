@@ -25,7 +25,7 @@ test('an answer counts what the charts count, to the cent', async () => {
   const { database, book } = bookWith('CNY', LINES)
   const [first, last] = ['2025-02-11', '2026-10-09']
   const { EXPENSE } = await sumUp(database, book, { first, last, name: '' })
-  const chart = readReport(database, book, 'EXPENSE', periodBetween(first, last), last)
+  const chart = await readReport(database, book, 'EXPENSE', periodBetween(first, last), last)
 
   expect(shownAmount(EXPENSE.amount, 'CNY')).toBe(chart.total_amount)
   expect(EXPENSE.categories.map(({ name, amount }) => [name, shownAmount(amount, 'CNY')])).toEqual(
