@@ -1,8 +1,6 @@
 // Measures what must stay fast, in Chromium, each beside the bare platform in the same run. It prints and judges nothing.
 // `npm run bench -- syncing` runs one of them.
-import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { countDraws } from '../bench/count-draws.mjs'
@@ -12,7 +10,7 @@ import { buildWhenChanged, installPackages, root } from './prepare.mjs'
 installPackages()
 buildWhenChanged()
 const { build } = await import('vite')
-const { clearStage, openDevice, startServer } = await import('../bench/stage.mjs')
+const { clearStage, newFolder, openDevice, startServer } = await import('../bench/stage.mjs')
 
 await build({
   configFile: false,
@@ -38,6 +36,7 @@ for (const bench of [
   badges,
   captures,
   asking,
+  waiting,
   reconciling,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
@@ -296,21 +295,83 @@ async function captures() {
 
 /** On the server itself, with a book of its own. */
 async function asking() {
+  const { askAssistant } = await buildForServer()
+  const { month, word } = await askAssistant(newFolder(), 100_000, 100)
+  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
+  print('问其中的一个词', ratio(word), '至多 2')
+}
+
+/** How long somebody else waits at the worst for a small answer, while the server works on a book of 100,000 records. */
+async function waiting() {
+  const { keepTenYears } = await buildForServer()
+  const folder = newFolder()
+  const today = new Date().toISOString().slice(0, 10)
+  const { bookId, owner, neighbour } = await keepTenYears(folder, 100_000, today, PIN)
+  const address = await startServer(folder)
+
+  async function ask(path, { login = owner, ...request } = {}) {
+    const url = new URL(path, address)
+    if (login === owner) url.searchParams.set('book_id', bookId)
+    const headers = { authorization: `Bearer ${login}`, ...request.headers }
+    const reply = await fetch(url, { ...request, headers })
+    await reply.arrayBuffer()
+    if (!reply.ok) throw new Error(`${path}: ${reply.status}`)
+  }
+  const send = (path, body) =>
+    ask(path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+  const importLines = (count) => {
+    const lines = Array.from({ length: count }, () => `${today},支出,${Math.ceil(Math.random() * 1e6)}`)
+    const body = new FormData()
+    body.set('file', new Blob([['日期,收支类型,金额', ...lines].join('\n')]), '账单.csv')
+    return ask('/api/import/csv-upload', { method: 'POST', body })
+  }
+  const question = () => ({ message_id: crypto.randomUUID(), content: '咖啡一共赚了多少' })
+
+  const works = {
+    第一次搜索: () => ask('/api/transactions/search?keyword=火锅'),
+    导入一行: () => importLines(1),
+    多一笔后搜索: () => ask('/api/transactions/search?keyword=火锅'),
+    '导入 5,000 行': () => importLines(5000),
+    看所有年份的图表: () => ask('/api/analytics?period=custom'),
+    看资产走势: () => ask('/api/assets/chart'),
+    看本月洞察: () => ask('/api/v1/insights'),
+    问整个账本: () => send('/api/v1/ai/chat/stream', question()),
+    找周期账单: () => send('/api/v1/subscriptions/ai-detect', { book_id: bookId }),
+    导出全部账单: () => ask(`/api/transactions/export/csv?start_date=2000-01-01&end_date=${today}`),
+    清空账本: () => send('/api/transactions/action/clear-all', { password: PIN }),
+  }
+  for (const [name, work] of Object.entries(works)) {
+    const wait = await longestWait(() => ask('/api/books', { login: neighbour }), work)
+    print(`十万笔的账本${name}时别人最多等`, `${wait.toFixed(0)} ms`, '至多 100 ms')
+  }
+}
+
+async function longestWait(askOften, work) {
+  let longest = 0
+  let isDone = false
+  const done = work().finally(() => (isDone = true))
+  while (!isDone) {
+    const began = performance.now()
+    await askOften()
+    longest = Math.max(longest, performance.now() - began)
+  }
+  await done
+  return longest
+}
+
+/** What measures on the server itself runs here, without a page. */
+async function buildForServer() {
   const outDir = join(root, 'dist/bench-server')
   await build({
     configFile: join(root, 'vite.server.config.ts'),
     logLevel: 'warn',
-    build: { ssr: 'bench/asking.ts', outDir },
+    build: { ssr: 'bench/server.ts', outDir },
   })
-  const { askAssistant } = await import(pathToFileURL(join(outDir, 'asking.js')))
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const { month, word, longestWait, longestWaitForBills } = await askAssistant(folder, 100_000, 100).finally(
-    () => rmSync(folder, { recursive: true }),
-  )
-  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
-  print('问其中的一个词', ratio(word), '至多 2')
-  print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
-  print('从十万笔中找周期账单时别人最多等', `${longestWaitForBills.toFixed(0)} ms`, '至多 100 ms')
+  return import(pathToFileURL(join(outDir, 'server.js')))
 }
 
 async function reconciling() {

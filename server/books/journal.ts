@@ -3,7 +3,7 @@ import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
 import type { Membership } from './books'
-import { takeSeq } from './sequence'
+import { latestSeq, takeSeq } from './sequence'
 
 /** What a book consists of. */
 interface Entities {
@@ -142,11 +142,6 @@ export function openJournal(
     })
   }
 
-  /** The number of the last change. */
-  function latestSeq(): number {
-    return database.get<{ seq: number }>('SELECT seq FROM books WHERE id = ?', bookId)!.seq
-  }
-
   /** Tells the devices once more what an entity is, for those that no longer know. */
   function repeat(type: EntityType, id: string) {
     const entry = find(type, id)
@@ -164,6 +159,6 @@ export function openJournal(
     hasRecords,
     write,
     repeat,
-    latestSeq,
+    latestSeq: () => latestSeq(database, bookId),
   }
 }

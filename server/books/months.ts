@@ -1,30 +1,23 @@
 import type { SlicedWork } from '@/base/slices'
+import { monthOf } from '@/ledger/dates'
 import type { Database } from '../database/database'
+import { latestSeq } from './sequence'
 
 export interface Days {
   first: string
   last: string
 }
 
-interface Month extends Days {
-  month: string
-  /** Another one after each change of the month's records. */
-  state: string
+/** The months of a period in which the book has records, each from the first day that has some. */
+export function* monthsOf(database: Database, bookId: string, { first, last }: Days): Generator<Days> {
+  const query = `SELECT min(trans_date) AS day FROM live
+    WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?`
+  const nextDay = (from: string) => database.get<{ day: string | null }>(query, bookId, from, last)!.day
+  for (let day = nextDay(first); day; day = nextDay(`${monthOf(day)}~`)) {
+    const end = `${monthOf(day)}-31`
+    yield { first: day, last: last < end ? last : end }
+  }
 }
-
-/** The months of a period in which the book has records, with the first and the last day of these. */
-export const monthsOf = (database: Database, bookId: string, { first, last }: Days): Month[] =>
-  database.all(
-    `SELECT substr(trans_date, 1, 7) AS month, max(rowid) || ' ' || count(*) AS state,
-       min(trans_date) AS first, max(trans_date) AS last
-     FROM changes
-     WHERE book_id = ? AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
-       AND trans_date BETWEEN ? AND ?
-     GROUP BY month ORDER BY month`,
-    bookId,
-    first,
-    last,
-  )
 
 /**
  * Reads a long time month by month, so that others are heard in between. What has changed meanwhile is read again: a record
@@ -36,14 +29,24 @@ export function* readMonths<Part>(
   days: Days,
   read: (days: Days) => Part,
 ): SlicedWork<Part[]> {
-  const known = new Map<string, { state: string; part: Part }>()
+  const parts = new Map<string, { state: string; part: Part }>()
   for (;;) {
-    const months = monthsOf(database, bookId, days)
-    const changed = months.filter(({ month, state }) => known.get(month)?.state !== state)
-    if (!changed.length) return months.map(({ month }) => known.get(month)!.part)
-    for (const { month, state, first, last } of changed) {
-      known.set(month, { state, part: read({ first, last }) })
+    const seq = latestSeq(database, bookId)
+    const months = [...monthsOf(database, bookId, days)]
+    for (const month of months) {
+      const name = monthOf(month.first)
+      if (parts.get(name)?.state === stateOf(database, bookId, month)) continue
       yield
+      parts.set(name, { state: stateOf(database, bookId, month), part: read(month) })
     }
+    if (seq === latestSeq(database, bookId)) return months.map(({ first }) => parts.get(monthOf(first))!.part)
   }
+}
+
+/** Another one after each change of the records of these days. */
+function stateOf(database: Database, bookId: string, { first, last }: Days): string {
+  const query = `SELECT count(*) || ' ' || coalesce(max(rowid), '') AS state FROM changes
+    WHERE book_id = ? AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
+      AND trans_date BETWEEN ? AND ?`
+  return database.get<{ state: string }>(query, bookId, first, last)!.state
 }
