@@ -40,6 +40,9 @@ interface Question<Part> {
 /** All days of a month or a year. */
 export const daysOf = (period: string): Days => ({ first: period, last: `${period}~` })
 
+// The database adds whole numbers up to 2^63, which a thousand of the largest amounts exceed. Halves of them never get there.
+const EXACT_SUM = `sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff)`
+
 /** What balances and turnover follow from. */
 export const COUNTABLE = ['account_id', 'type', 'business_kind', 'is_initial'] as const
 
@@ -53,15 +56,13 @@ export function sumRecords<Part extends keyof Parts>(
   const isOfAccounts = !days && by.every((part) => (COUNTABLE as readonly string[]).includes(part))
   return database
     .all<{ halves: string }>(
-      `SELECT ${by.map((part) => `${PARTS[part]} AS ${part},`).join(' ')} count(*) AS count,
-         -- Whole sums would exceed what the database can add: a thousand of the largest amounts do. Halves never get there.
-         sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff) AS halves
+      `SELECT ${by.map((part) => `${PARTS[part]} AS ${part},`).join(' ')} count(*) AS count, ${EXACT_SUM} AS halves
        FROM changes INDEXED BY ${isOfAccounts ? 'sums_of_accounts' : 'sums_of_days'}
        WHERE book_id = @book AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
          ${days ? 'AND trans_date BETWEEN @first AND @last' : ''}
          ${type ? 'AND type = @type AND is_initial IS NOT 1' : ''}
        GROUP BY ${by.map((_, index) => index + 1).join(', ') || 'book_id'}`,
-      { book, ...days, ...(type && { type }) },
+      { book, type: type ?? null, ...days },
     )
     .map(({ halves, ...sum }) => ({ ...sum, amount_minor: joinHalves(halves) }) as unknown as RecordSum<Part>)
 }
