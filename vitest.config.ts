@@ -1,5 +1,19 @@
+import { readFileSync, readdirSync } from 'node:fs'
 import { defineConfig, mergeConfig } from 'vitest/config'
 import viteConfig from './vite.config.ts'
+
+/** Set while the tests tell which of them look at the device's clock. */
+const watch = process.env.HEHE_CLOCK_NOTES ? ['./tests/device-clock.ts'] : []
+
+/** Tests of the server that put doubles in place of modules, which nobody else may meet. */
+const withDoubles = readdirSync('server', { recursive: true, encoding: 'utf8' })
+  .map((name) => `server/${name}`)
+  .filter((path) => path.endsWith('.test.ts') && readFileSync(path, 'utf8').includes('vi.mock('))
+
+const onNode = (name: string, include: string[], exclude: string[] = []) => ({
+  extends: true as const,
+  test: { name, include, exclude, setupFiles: ['./tests/put-back.ts', ...watch], isolate: false },
+})
 
 export default mergeConfig(
   viteConfig,
@@ -13,18 +27,19 @@ export default mergeConfig(
           test: {
             name: 'page',
             include: ['src/**/*.test.ts'],
-            exclude: ['src/{ledger,protocol}/**'],
+            exclude: ['src/{base,ledger,protocol}/**'],
             environment: 'happy-dom',
-            setupFiles: ['./tests/unit-setup.ts'],
+            setupFiles: ['./tests/unit-setup.ts', ...watch],
           },
         },
-        // The rules know no page, and need none.
+        // The rules know no page, and need none. Their files and the server's share a world, which is quicker.
+        onNode('ledger', ['src/{base,ledger,protocol}/**/*.test.ts']),
+        onNode('server', ['server/**/*.test.ts'], withDoubles),
+        { extends: true, test: { name: 'doubles', include: withDoubles, setupFiles: watch } },
         {
           extends: true,
-          test: { name: 'ledger', include: ['src/{ledger,protocol}/**/*.test.ts'], environment: 'node' },
+          test: { name: 'simulation', include: ['tests/simulation/*.test.ts'], setupFiles: watch },
         },
-        { extends: true, test: { name: 'server', include: ['server/**/*.test.ts'], environment: 'node' } },
-        { extends: true, test: { name: 'simulation', include: ['tests/simulation/*.test.ts'] } },
       ],
     },
   }),

@@ -25,10 +25,10 @@ export function run(command, args, options = {}) {
 /** Runs a tool of the project's own. */
 export const runTool = (name, args = [], options) => run(join(root, 'node_modules/.bin', name), args, options)
 
-/** Installs the packages that package-lock.json names, unless they stand there already. */
+/** Installs the packages that package-lock.json names, unless they stand there already. Some are built for one Node alone. */
 export function installPackages() {
   const stamp = join(root, 'node_modules/.installed')
-  const wanted = digest([join(root, 'package-lock.json')])
+  const wanted = `${digest([join(root, 'package-lock.json')])} ${process.versions.modules}`
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   if (run('npm', ['ci', '--no-audit', '--no-fund']) !== 0) throw new Error('依赖未能安装，请检查网络后重试。')
   writeFileSync(stamp, wanted)

@@ -1,21 +1,13 @@
 // Runs every check there is, all of them even when one fails, and ends with one line over them all.
+import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { buildWhenChanged, findBrowser, installPackages, runTool } from './prepare.mjs'
+import { buildWhenChanged, findBrowser, installPackages, root } from './prepare.mjs'
 
 const total = { passed: 0, failed: 0 }
 const reports = mkdtempSync(join(tmpdir(), 'hehe-tests-'))
-
-const stages = [
-  ['类型', () => check('vue-tsc', ['--noEmit'])],
-  ['规范', () => check('oxlint', ['--deny-warnings'])],
-  ['格式', () => check('prettier', ['--check', '--log-level', 'warn', '.'])],
-  // Days and months are counted in UTC+8 wherever the device is.
-  ['单元测试，东八区', () => unitTests('Asia/Shanghai')],
-  ['单元测试，西八区', () => unitTests('America/Los_Angeles')],
-  ['浏览器测试', journeys],
-]
+const clockNotes = join(reports, 'clock')
 
 try {
   installPackages()
@@ -24,47 +16,76 @@ try {
   process.exit(1)
 }
 
-for (const [name, stage] of stages) {
-  console.log(`\n== ${name}`)
-  try {
-    count(stage())
-  } catch (error) {
-    console.error(error.message)
-    count({ passed: 0, failed: 1 })
-  }
-}
+// The browsers wait more than they work, so the rest runs beside them.
+await Promise.all([
+  stage('浏览器测试', journeys),
+  (async () => {
+    await stage('规范', () => check('oxlint', ['--deny-warnings']))
+    await stage('格式', () => check('prettier', ['--check', '--log-level', 'warn', '.']))
+    await stage('类型', () => check('vue-tsc', ['--noEmit']))
+    await stage('单元测试，东八区', () => unitTests('Asia/Shanghai', { HEHE_CLOCK_NOTES: clockNotes }))
+    // Days and months are counted in UTC+8 wherever the device is. What looks at its clock is tried elsewhere, too.
+    await stage('单元测试，西八区', () => unitTests('America/Los_Angeles', {}, filesWithClock()))
+  })(),
+])
 
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed ? 1 : 0)
 
-function count({ passed, failed }) {
-  total.passed += passed
-  total.failed += failed
+async function stage(name, work) {
+  let result
+  try {
+    result = await work()
+  } catch (error) {
+    result = { passed: 0, failed: 1, output: error.message }
+  }
+  console.log(`\n== ${name}\n${result.output}`)
+  total.passed += result.passed
+  total.failed += result.failed
 }
 
-function check(tool, args) {
-  return runTool(tool, args) === 0 ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 }
+/** Runs a tool of the project's own, and gives its exit code and all that it printed. */
+function run(name, args, settings = {}) {
+  const tool = spawn(join(root, 'node_modules/.bin', name), args, {
+    cwd: root,
+    env: { ...process.env, ...settings },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [tool.stdout, tool.stderr]) stream.on('data', (text) => (output += text))
+  return new Promise((resolve, reject) => {
+    tool.on('error', reject)
+    tool.on('close', (status) => resolve({ status, output }))
+  })
 }
 
-function unitTests(zone) {
+async function check(tool, args) {
+  const { status, output } = await run(tool, args)
+  return { output, passed: status ? 0 : 1, failed: status ? 1 : 0 }
+}
+
+async function unitTests(zone, settings, files = []) {
   const report = join(reports, `unit-${zone.replace('/', '-')}.json`)
-  const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const status = runTool('vitest', args, { env: { ...process.env, TZ: zone } })
-  return figures(report, status, (all) => [all.numPassedTests, all.numFailedTests])
+  const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...files]
+  const result = await run('vitest', args, { TZ: zone, ...settings })
+  return figures(report, result, (all) => [all.numPassedTests, all.numFailedTests])
 }
 
-function journeys() {
+/** Every file is tried where none was noted. */
+const filesWithClock = () =>
+  existsSync(clockNotes) ? [...new Set(readFileSync(clockNotes, 'utf8').trim().split('\n'))] : []
+
+async function journeys() {
   const browser = findBrowser()
   buildWhenChanged()
   const report = join(reports, 'journeys.json')
-  const status = runTool('playwright', ['test', '--reporter=list,json'], {
-    env: { ...process.env, HEHE_BROWSER: browser, PLAYWRIGHT_JSON_OUTPUT_NAME: report },
-  })
-  return figures(report, status, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected])
+  const settings = { HEHE_BROWSER: browser, PLAYWRIGHT_JSON_OUTPUT_NAME: report }
+  const result = await run('playwright', ['test', '--reporter=list,json'], settings)
+  return figures(report, result, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected])
 }
 
 /** Reads a runner's own figures. A runner that failed without a failed test has still failed. */
-function figures(report, status, read) {
+function figures(report, { status, output }, read) {
   const [passed, failed] = existsSync(report) ? read(JSON.parse(readFileSync(report, 'utf8'))) : [0, 0]
-  return { passed, failed: status === 0 ? failed : Math.max(failed, 1) }
+  return { output, passed, failed: status === 0 ? failed : Math.max(failed, 1) }
 }

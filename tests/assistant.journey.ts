@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, register, signIn, test } from './household'
+import { expect, fetchNews, register, signIn, test } from './household'
 
 // Behind the worker, nobody could cut the line here.
 test.use({ serviceWorkers: 'block' })
@@ -40,7 +40,7 @@ test('a sentence becomes a record on both devices, also when the line breaks wit
   await chat.getByRole('button', { name: '返回' }).click()
   await expect(page.getByRole('listitem')).toContainText('23.50')
 
-  await expect(tablet.getByRole('listitem')).toContainText('23.50', { timeout: 30_000 })
+  await fetchNews(tablet, tablet.getByRole('listitem').filter({ hasText: '23.50' }))
   const same = await openChat(tablet)
   await expect(same.getByText('已成功记入账本')).toBeVisible()
   await expect(same.getByText('今天打车23.5')).toHaveCount(1)

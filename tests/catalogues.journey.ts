@@ -1,4 +1,4 @@
-import { expect, record, register, signIn, test, waitForWorker } from './household'
+import { expect, fetchNews, record, register, signIn, test, waitForWorker } from './household'
 
 test('a category made without a network is in the keypad at once, and on the other device after the sync', async ({
   browser,
@@ -27,7 +27,7 @@ test('a category made without a network is in the keypad at once, and on the oth
 
   await phone.context().setOffline(false)
   await expect(chip).toHaveText('已同步', { timeout: 30_000 })
-  await expect(tablet.getByRole('listitem')).toContainText('露营', { timeout: 30_000 })
+  await fetchNews(tablet, tablet.getByRole('listitem').filter({ hasText: '露营' }))
   await tablet.getByTitle('记一笔').click()
   const categories = tablet.getByRole('group', { name: '分类' }).getByRole('button')
   await expect(categories.filter({ hasText: '露营' })).toBeVisible()

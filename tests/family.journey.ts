@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { expect, record, register, test } from './household'
+import { expect, fetchNews, record, register, test } from './household'
 
 test.use({ serviceWorkers: 'block' })
 
@@ -45,7 +45,8 @@ test('a code brings two people into one book, and the month is settled once thou
   await record(lin, { amount: '100', category: '水果', notes: '橘子' })
   await expect(chip(lin)).toHaveText('已同步')
   const oranges = ming.getByRole('listitem').filter({ hasText: '橘子' })
-  await expect(oranges).toContainText('尾号8001', { timeout: 20_000 })
+  await fetchNews(ming, oranges)
+  await expect(oranges).toContainText('尾号8001')
 
   // The server settles it, and nobody hears so.
   await openFamily(lin)
@@ -63,7 +64,8 @@ test('a code brings two people into one book, and the month is settled once thou
 
   // It is in the ledger of both once, and whoever deletes it owes again.
   const paid = ming.getByRole('listitem').filter({ hasText: '家庭AA对账结清' })
-  await expect(paid).toHaveCount(1, { timeout: 20_000 })
+  await fetchNews(ming, paid)
+  await expect(paid).toHaveCount(1)
   await expect(paid).toContainText('100.00')
   await paid.getByTitle('删除该笔记账').click()
   await ming.getByRole('button', { name: '确认删除' }).click()

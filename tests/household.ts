@@ -1,4 +1,4 @@
-import { expect, test as base, type BrowserContext, type Page } from '@playwright/test'
+import { expect, test as base, type BrowserContext, type Locator, type Page } from '@playwright/test'
 import { emptyDataFolder, startServer, type RunningServer } from './server'
 
 export { expect } from '@playwright/test'
@@ -42,6 +42,14 @@ export async function fillLogin(page: Page, phone = '13800138000') {
   await page.getByLabel('登录密码').fill(PASSWORD)
   await page.getByRole('button', { name: '登 录' }).click()
   await page.getByRole('button', { name: '我知道了' }).click()
+}
+
+/** Presses the sync chip of the home page until the news of another device is there. */
+export function fetchNews(page: Page, news: Locator) {
+  return expect(async () => {
+    await page.getByTitle('点击打开数据同步中心').click()
+    await expect(news).toBeVisible({ timeout: 2_000 })
+  }).toPass({ timeout: 30_000 })
 }
 
 /** Waits until the page would open without a network too, with all its screens. */

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { expect, record, register, signIn, test, waitForWorker } from './household'
+import { expect, fetchNews, record, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 
@@ -43,7 +43,7 @@ test('two devices change the same record, and a person decides which change stay
   await expect(review).toContainText('所有账目已完全对齐')
   await review.getByRole('button', { name: '关闭', exact: true }).click()
   await expect(chip(tablet)).toHaveText('已同步')
-  await expect(phone.getByRole('listitem')).toContainText('火锅和奶茶', { timeout: 20_000 })
+  await fetchNews(phone, phone.getByRole('listitem').filter({ hasText: '火锅和奶茶' }))
 })
 
 test('a record whose answer is lost on the way back is booked once', async ({ browser }) => {
@@ -98,7 +98,9 @@ test('a receipt photo is on the other device within a minute', async ({ browser 
   await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
   await keypad.getByRole('button', { name: '完成', exact: true }).click()
 
-  await tablet.getByRole('button', { name: '台灯' }).click({ timeout: 20_000 })
+  const lamp = tablet.getByRole('button', { name: '台灯' })
+  await fetchNews(tablet, lamp)
+  await lamp.click()
   const receipts = tablet.getByRole('dialog', { name: '消费凭证与小票' })
   await expect(async () => {
     await tablet.getByTitle('管理已保存的凭证').click()

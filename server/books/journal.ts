@@ -27,8 +27,6 @@ export interface Entry<Row> {
   row: Row
   /** Whoever made it first. It stays theirs, whoever changes it later. */
   creator_id: string
-  /** In milliseconds. */
-  changed_at: number
 }
 
 interface Stored {
@@ -36,7 +34,6 @@ interface Stored {
   action: ChangeAction
   payload: string
   creator_id: string
-  changed_at: number
 }
 
 export type Journal = ReturnType<typeof openJournal>
@@ -46,7 +43,8 @@ export type BookOf = Pick<Membership, 'id' | 'user_id'>
 
 /**
  * The only road by which a book changes. Each change gets the next number of the book's one rising sequence and stays for
- * good, with its time and the member who made it. `mutationId` names the request of a device that leads to the changes.
+ * good, with its time and the member who made it, unless its record is erased. `mutationId` names the request of a device
+ * that leads to the changes.
  */
 export function openJournal(
   database: Database,
@@ -55,7 +53,7 @@ export function openJournal(
 ) {
   function find<Type extends EntityType>(type: Type, id: string): Entry<Entities[Type]> | undefined {
     const stored = database.get<Stored>(
-      `SELECT seq, action, payload, creator_id, changed_at FROM changes
+      `SELECT seq, action, payload, creator_id FROM changes
        WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
       bookId,
       type,
@@ -70,6 +68,17 @@ export function openJournal(
   function findLive<Type extends EntityType>(type: Type, id: string): Entities[Type] | undefined {
     const entry = find(type, id)
     return entry?.action === 'DELETE' ? undefined : entry?.row
+  }
+
+  /** The same without reading it, since records may be long. */
+  function isLive(type: EntityType, id: string): boolean {
+    const last = database.get<{ action: ChangeAction }>(
+      `SELECT action FROM changes WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
+      bookId,
+      type,
+      id,
+    )
+    return last !== undefined && last.action !== 'DELETE'
   }
 
   /** All that have not been deleted, in the order in which they were last changed. */
@@ -136,21 +145,44 @@ export function openJournal(
         mutationId,
         userId,
         former?.creator_id ?? userId,
-        // Told once more, a deletion is as old as before.
-        action === 'DELETE' && former?.action === 'DELETE' ? former.changed_at : Date.now(),
+        Date.now(),
       )
     })
   }
 
-  /** Tells the devices once more what an entity is, for those that no longer know. */
+  /**
+   * Deletes a record for good. Nothing of it is left but what keeps it away: devices that were away still learn of the
+   * deletion, and neither its id nor its batch is ever free again.
+   */
+  function erase({ id, book_id, version, batch_id }: TransactionRow) {
+    const left = { id, book_id, version: version! + 1, batch_id, is_deleted: 1, is_cleared: 1 }
+    database.transaction(() => {
+      const forget = `DELETE FROM changes WHERE book_id = ? AND entity_type = 'transaction' AND entity_id = ?`
+      database.run(forget, bookId, id)
+      write('transaction', 'DELETE', left as Entities['transaction'])
+    })
+  }
+
+  /** Tells the devices the last change of an entity once more, for those that no longer know it. */
   function repeat(type: EntityType, id: string) {
-    const entry = find(type, id)
-    if (entry) write(type, entry.action === 'DELETE' ? 'DELETE' : 'UPDATE', entry.row)
+    database.transaction(() =>
+      database.run(
+        `INSERT OR REPLACE INTO repeats (book_id, change_seq, client_mutation_id, seq)
+         SELECT book_id, seq, ?, ? FROM changes
+         WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
+        mutationId ?? '',
+        takeSeq(database, bookId),
+        bookId,
+        type,
+        id,
+      ),
+    )
   }
 
   return {
     find,
     findLive,
+    isLive,
     listLive,
     listBatch,
     listDays,
@@ -158,6 +190,7 @@ export function openJournal(
     isNewBatch,
     hasRecords,
     write,
+    erase,
     repeat,
     latestSeq: () => latestSeq(database, bookId),
   }

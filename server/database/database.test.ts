@@ -55,6 +55,32 @@ test('a skin that was chosen for a book becomes the choice of the person', () =>
   database.close()
 })
 
+test('of records that were cleared before, nothing is left but what keeps them away', () => {
+  const file = new Sqlite(join(folder, 'ledger.db'))
+  const erasing = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE repeats'))
+  for (const migration of MIGRATIONS.slice(0, erasing)) file.exec(migration)
+  file.pragma(`user_version = ${erasing}`)
+  file.exec(`
+    INSERT INTO books (id, name, currency, created_at) VALUES ('home', '', '', '');
+    INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, replaced_by, made_by, creator_id) VALUES
+      ('home', 1, 'transaction', 'ring', 'CREATE', '{"notes":"ring"}', 3, 'dad', 'dad'),
+      ('home', 2, 'transaction', 'lunch', 'CREATE', '{"notes":"lunch"}', 4, 'dad', 'dad'),
+      ('home', 3, 'transaction', 'ring', 'DELETE',
+        '{"notes":"ring","version":2,"is_deleted":1,"is_cleared":1}', NULL, 'mum', 'dad'),
+      ('home', 4, 'transaction', 'lunch', 'DELETE', '{"notes":"lunch","is_deleted":1}', NULL, 'mum', 'dad');
+  `)
+  file.close()
+
+  const database = openDatabase(folder)
+  const left = { id: 'ring', book_id: 'home', version: 2, batch_id: null, is_deleted: 1, is_cleared: 1 }
+  expect(database.all('SELECT seq, payload, creator_id FROM changes ORDER BY seq')).toEqual([
+    { seq: 2, payload: '{"notes":"lunch"}', creator_id: 'dad' },
+    { seq: 3, payload: JSON.stringify(left), creator_id: 'mum' },
+    { seq: 4, payload: '{"notes":"lunch","is_deleted":1}', creator_id: 'dad' },
+  ])
+  database.close()
+})
+
 test('a file of a later version is left alone', () => {
   const file = new Sqlite(join(folder, 'ledger.db'))
   file.pragma(`user_version = ${MIGRATIONS.length + 1}`)

@@ -21,7 +21,7 @@ export async function importBills(database: Database, book: Membership, text: st
   const categories = journal.listLive('category')
   const accounts = journal.listLive('account')
   let inserted = 0
-  await inPortions(database, fresh, (bill) => {
+  await inPortions({ database, book, right: 'add' }, fresh, (bill) => {
     // Somebody may have sent the same file twice at once.
     if (journal.findImported(bill.source_ref)) return
     bookRecords(database, book, [draftOf(bill, categories, accounts)])

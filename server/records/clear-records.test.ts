@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openJournal } from '../books/journal'
@@ -5,7 +7,8 @@ import { bookWith, type Line } from '../testing/book-with'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
 import { clearRecords } from './clear-records'
-import { migrateCategory } from './migrate'
+import { migrateAccount, migrateCategory } from './migrate'
+import { openRecycleBin } from './recycle-bin'
 
 const household = await startHousehold()
 const person = await household.register('correct horse')
@@ -37,25 +40,112 @@ async function liveRecords() {
   return [...live]
 }
 
+const find = (words: string) =>
+  readdirSync(household.dataFolder).filter((name) =>
+    readFileSync(join(household.dataFolder, name)).includes(words),
+  )
+
+test('nobody can read what was cleared, but every device learns that it is gone', async () => {
+  const { event, record, transfer, push, pull, latestSeq } = device
+  const since = await latestSeq()
+  const lunch = record({ notes: '求婚戒指' })
+  const plan = record({ notes: '求婚戒指', source_type: 'SCHEDULED', source_ref: 'schedule:ring' })
+  const savings = transfer({ notes: '求婚戒指' })
+  const rows = [lunch, plan, savings]
+  await push(...rows.map((row) => event('transaction', 'CREATE', row)))
+  const change = event('transaction', 'UPDATE', { id: lunch.id, version: 1, amount: '9000.00' })
+  await push(change)
+  const before = await latestSeq()
+  expect(find('求婚戒指')).not.toEqual([])
+  expect((await clear('correct horse')).status).toBe(200)
+  expect(find('求婚戒指')).toEqual([])
+
+  const ids = [lunch.id, plan.id, ...savings.related_ids!].sort()
+  const changes = await pull(since)
+  expect(changes.map(({ entity_id }) => entity_id).sort()).toEqual(ids)
+  expect(changes).toMatchObject(ids.map(() => ({ action: 'DELETE', payload: null })))
+  const place = { snapshot_id: 'own', seq: before, total: 9, after: '' }
+  const cursor = Buffer.from(JSON.stringify(place)).toString('base64url')
+  const download = `/api/sync/bootstrap?book_id=${device.bookId}&cursor=${cursor}`
+  expect((await person.get(download)).body.rows.filter(({ id }: any) => ids.includes(id))).toEqual([])
+  const question = { book_id: device.bookId, transaction_ids: ids, batch_ids: [savings.batch_id] }
+  const { data } = (await person.post('/api/sync/recovery-snapshot', question)).body
+  expect(data.transactions).toHaveLength(4)
+  for (const row of data.transactions) {
+    expect(row).toMatchObject({ book_id: device.bookId, version: row.id === lunch.id ? 3 : 2, is_deleted: 1 })
+    expect(row).not.toHaveProperty('amount')
+  }
+  expect(data.batch_checks).toEqual([{ id: savings.batch_id, available: false }])
+
+  // Whoever was away goes on with what is no longer there.
+  const late = [
+    event('transaction', 'CREATE', plan),
+    event('transaction', 'DELETE', { id: lunch.id, version: 2 }),
+    event('transaction', 'UPDATE', { id: lunch.id, version: 2, notes: '晚饭' }),
+    event('transaction', 'CREATE', savings),
+    event('transaction', 'CREATE', lunch),
+  ]
+  expect((await push(...late)).codes).toEqual(['NOT_FOUND', 'EXISTS', 'EXISTS'])
+  expect(find('求婚戒指')).toEqual([])
+})
+
 /** A book of several days, and a slow machine: each record takes up a portion of its own. */
-function openSlowBook() {
+function openSlowBook(more: Line[4] = {}) {
   let now = 0
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 15))
   onTestFinished(() => void vi.restoreAllMocks())
-  const days = Array.from({ length: 8 }, (_, index): Line => [`2026-05-0${index + 1}`, '餐饮', '5'])
+  const days = Array.from({ length: 8 }, (_, index): Line => [`2026-05-0${index + 1}`, '餐饮', '5', '', more])
   const { database, book } = bookWith('CNY', days)
-  return { database, book, ...openJournal(database, book) }
+  const journal = openJournal(database, book)
+  return { database, book, ...journal, listRecords: () => journal.listLive('transaction') }
 }
 
-test('what somebody records while a book is being cleared stays', async () => {
-  const { database, book, listLive, write } = openSlowBook()
-  const last = listLive('transaction').at(-1)!
+test('what somebody records while a book is being cleared stays, also when it is corrected', async () => {
+  const { database, book, listRecords, write } = openSlowBook()
+  const [first, ...others] = listRecords()
+  const last = others.at(-1)!
   const clearing = clearRecords(database, book)
   await setImmediate()
   write('transaction', 'CREATE', { ...last, id: 'new' })
-  write('transaction', 'UPDATE', { ...last, notes: '面条', version: 2 })
+  write('transaction', 'UPDATE', { ...last, id: 'new', notes: '面条', version: 2 })
+  // What was there before goes, wherever somebody moves it.
+  write('transaction', 'UPDATE', { ...last, trans_date: first!.trans_date, version: 2 })
   await clearing
-  expect(listLive('transaction').map(({ id }) => id)).toEqual(['new'])
+  expect(listRecords().map(({ id }) => id)).toEqual(['new'])
+})
+
+test('a stop while a book is being cleared leaves no half of a transfer', async () => {
+  const { database, book, listRecords } = openSlowBook({ type: 'TRANSFER', batch_id: 'rent' })
+  const clearing = clearRecords(database, book)
+  expect(listRecords()).toEqual([])
+  await clearing
+})
+
+test('what is cleared while the recycle bin is emptied into the book stays away', async () => {
+  const { database, book, listRecords, write, erase } = openSlowBook()
+  const records = listRecords()
+  for (const row of records) write('transaction', 'DELETE', { ...row, version: 2, is_deleted: 1 })
+  const bin = openRecycleBin(database, book)
+  const restoring = bin.restoreAll()
+  // The first deleted comes back last.
+  bin.restore(records[0]!.id)
+  erase(records[0]!)
+  expect(await restoring).toEqual({ restored: 7, kept: 0 })
+  expect(listRecords()).toHaveLength(7)
+})
+
+test('whoever loses the right while records move moves no more of them', async () => {
+  const { database, book, listLive, listRecords } = openSlowBook()
+  const [source, target] = listLive('account')
+  const moving = migrateAccount(database, book, {
+    source_account_id: source!.id,
+    target_account_id: target!.id,
+  })
+  await setImmediate()
+  database.run(`UPDATE members SET role = 'viewer'`)
+  await expect(moving).rejects.toThrow('没有修改这个账本的权限')
+  const moved = listRecords().filter(({ account_id }) => account_id === target!.id)
+  expect(moved.length).toBeLessThan(4)
 })
 
 test('others are heard while a book is searched for records to move', async () => {

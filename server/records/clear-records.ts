@@ -1,20 +1,38 @@
 import { openJournal, type BookOf } from '../books/journal'
 import type { Database } from '../database/database'
-import { inPortions, recordsByDay } from './portions'
+import { isTransferLeg } from '../sync/book-transfer'
+import { inPortions } from './portions'
 
 /** Deletes the records that a book holds when it begins, for good; opening balances are none. */
-export function clearRecords(database: Database, book: BookOf) {
+export async function clearRecords(database: Database, book: BookOf) {
   const journal = openJournal(database, book)
-  const begin = journal.latestSeq()
-  return inPortions(database, recordsByDay(database, book), ({ id }) => {
-    const { action, seq, row } = journal.find('transaction', id)!
-    // Someone has deleted it since it was read, or recorded it meanwhile.
-    if (action === 'DELETE' || (action === 'CREATE' && seq > begin)) return
-    journal.write('transaction', 'DELETE', {
-      ...row,
-      version: row.version! + 1,
-      is_deleted: 1,
-      is_cleared: 1,
-    })
+  const records = recordsAt(database, book, journal.latestSeq())
+  await inPortions({ database, book, right: 'clear' }, records, ({ id }) => {
+    const row = journal.findLive('transaction', id)
+    // Someone has deleted it since, or it went with its other leg.
+    if (!row || row.is_initial) return
+    const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
+    for (const leg of legs) {
+      journal.erase(leg)
+      database.run('DELETE FROM settlements WHERE book_id = ? AND transaction_id = ?', book.id, leg.id)
+    }
   })
+  database.eraseDeleted()
+}
+
+/** Those that the book held at `seq`, read piece by piece, whatever happens to them while one goes through them. */
+function* recordsAt(database: Database, book: BookOf, seq: number): Iterable<{ id: string }> {
+  let after = 0
+  for (;;) {
+    const records = database.all<{ id: string; seq: number }>(
+      `SELECT entity_id AS id, seq FROM changes
+       WHERE book_id = @book AND entity_type = 'transaction' AND action <> 'DELETE' AND seq > @after AND seq <= @seq
+         AND (replaced_by IS NULL OR replaced_by > @seq)
+       ORDER BY seq LIMIT 100`,
+      { book: book.id, after, seq },
+    )
+    if (!records.length) return
+    yield* records
+    after = records.at(-1)!.seq
+  }
 }

@@ -18,7 +18,8 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+  const records = recordsByDay(database, book, start_date)
+  await inPortions({ database, book, right: 'edit' }, records, (read) => {
     if (read.category_id !== sourceId) return
     // Someone may have changed it since it was read.
     const row = journal.findLive('transaction', read.id)
@@ -40,7 +41,8 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  await inPortions(database, recordsByDay(database, book, start_date), (read) => {
+  const records = recordsByDay(database, book, start_date)
+  await inPortions({ database, book, right: 'edit' }, records, (read) => {
     if (read.account_id !== sourceId) return
     const row = journal.findLive('transaction', read.id)
     if (row?.account_id !== sourceId) return

@@ -1,6 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../books/journal'
+import { requireMembership } from '../books/require-book'
+import { assertMay, type Right } from '../books/rights'
 import type { Database } from '../database/database'
 
 /** To write it to the disk takes as long again, and more. */
@@ -8,10 +10,10 @@ const PORTION_MS = 25
 
 /**
  * Does the same to each of many, in transactions so short that the server hears others in between. Whoever repeats it
- * finishes what was cut off.
+ * finishes what was cut off. It ends when the person loses the right to it.
  */
 export async function inPortions<Item>(
-  database: Database,
+  { database, book, right }: { database: Database; book: BookOf; right: Right },
   items: Iterable<Item>,
   change: (item: Item) => void,
 ) {
@@ -20,6 +22,7 @@ export async function inPortions<Item>(
   while (!next.done) {
     const begun = performance.now()
     database.transaction(() => {
+      assertMay(requireMembership(database, book.user_id, book.id), right)
       while (!next.done && performance.now() - begun < PORTION_MS) {
         change(next.value)
         next = waiting.next()

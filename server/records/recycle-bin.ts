@@ -52,10 +52,10 @@ export function openRecycleBin(database: Database, book: BookOf) {
       book.id,
       oldest(),
     )
-    await inPortions(database, ids, ({ entity_id }) => {
-      // It came back with its other leg, or someone else was faster.
+    await inPortions({ database, book, right: 'delete' }, ids, ({ entity_id }) => {
+      // It came back with its other leg, or someone else was faster. By now it may even be cleared.
       const { action, row } = journal.find('transaction', entity_id)!
-      if (action !== 'DELETE') return
+      if (action !== 'DELETE' || row.is_cleared) return
       if (bringBack(row)) restored += 1
       else kept.add(row.batch_id ?? row.id)
     })

@@ -30,7 +30,8 @@ function create({ event, book, journal }: Booking, payload: TransactionPayload) 
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
-    const isSame = source_type === former.source_type && source_ref === former.source_ref
+    const isSame =
+      former.is_cleared || (source_type === former.source_type && source_ref === former.source_ref)
     if (!isAutomatic || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
     return journal.repeat('transaction', payload.id)
   }

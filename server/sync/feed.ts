@@ -15,8 +15,7 @@ interface StoredChange {
   payload: string
   client_mutation_id: string | null
   creator_id: string
-  /** Names what belongs together: what one event changed, or a transfer that the server changed by itself. */
-  deed: string | null
+  batch_id: string | null
 }
 
 /** A page of all that happened in a book after `sinceSeq`, the devices' own changes included. */
@@ -27,11 +26,15 @@ export function readFeedPage(
   limit: number,
 ): DeltaPage {
   const stored = database.each<StoredChange>(
-    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id,
-       coalesce(client_mutation_id, batch_id) AS deed
-     FROM changes WHERE book_id = ? AND seq > ? ORDER BY seq`,
-    book.id,
-    sinceSeq,
+    `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id, batch_id
+     FROM changes WHERE book_id = @book AND seq > @since
+     UNION ALL
+     SELECT repeats.seq, entity_type, entity_id, iif(action = 'DELETE', action, 'UPDATE'), payload,
+       nullif(repeats.client_mutation_id, ''), creator_id, batch_id
+     FROM repeats JOIN changes ON changes.book_id = repeats.book_id AND changes.seq = change_seq
+     WHERE repeats.book_id = @book AND repeats.seq > @since
+     ORDER BY seq`,
+    { book: book.id, since: sinceSeq },
   )
   const { page: full, next } = fillPage(stored, limit)
   const page = full.slice(0, endOfPage(full, next))
@@ -41,7 +44,7 @@ export function readFeedPage(
   const creatorOf = readCreators(database, book.id)
 
   function describe(entry: StoredChange): DeltaChange {
-    const { creator_id, deed: _, ...change } = entry
+    const { creator_id, batch_id: _, ...change } = entry
     if (change.action === 'DELETE') return { ...change, payload: null }
     const row = JSON.parse(change.payload)
     if (change.entity_type === 'transaction') Object.assign(row, creatorOf(creator_id))
@@ -60,9 +63,12 @@ export function readFeedPage(
 
 /** The two legs of a transfer come on one page, as does all that one event changed, unless it fills a page by itself. */
 function endOfPage(page: StoredChange[], next?: StoredChange): number {
-  if (!next?.deed) return page.length
-  const begin = page.findIndex(({ deed }) => deed === next.deed)
+  const deed = next && deedOf(next)
+  const begin = deed ? page.findIndex((change) => deedOf(change) === deed) : 0
   return begin > 0 ? begin : page.length
 }
+
+/** Names what belongs together: what one event changed, or a transfer that the server changed by itself. */
+const deedOf = ({ client_mutation_id, batch_id }: StoredChange) => client_mutation_id ?? batch_id
 
 const isAccount = ({ entity_type }: Pick<StoredChange, 'entity_type'>) => entity_type === 'account'

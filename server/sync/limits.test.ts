@@ -1,3 +1,5 @@
+import { readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { openDevice, type Device } from '../testing/device'
 import { startHousehold } from '../testing/household'
@@ -53,6 +55,32 @@ test('a refused push sends each row out once, and no more than its records can h
   const { codes } = await device.push(...late.map((row) => device.event('transaction', 'UPDATE', row)))
   expect(codes).toEqual(late.map(() => 'CHANGED'))
   expect((await device.pull(since)).map(({ entity_id }) => entity_id)).toEqual(['row-0', 'row-1'])
+})
+
+const sizeOnDisk = () =>
+  readdirSync(household.dataFolder)
+    .map((name) => statSync(join(household.dataFolder, name)).size)
+    .reduce((sum, size) => sum + size)
+
+test('however often a long record is told anew, it takes the room of one', async () => {
+  const long = { notes: 'x'.repeat(500_000), source_type: 'SCHEDULED', source_ref: 'schedule:rent' }
+  const make = create({ ...long, id: 'long' })
+  await device.push(make)
+  const [size, since] = [sizeOnDisk(), await device.latestSeq()]
+
+  for (let time = 0; time < 20; time++) {
+    const events = [device.event('transaction', 'UPDATE', { id: 'long' })]
+    await device.person.post('/api/sync/cancel-mutations', { book_id: device.bookId, events })
+  }
+  const again = Array.from({ length: 20 }, () => create({ id: 'long', ...long, notes: '' }))
+  expect((await device.push(...again)).codes).toEqual([])
+  expect((await device.pull(since)).at(-1)).toMatchObject({
+    action: 'UPDATE',
+    payload: { notes: long.notes },
+  })
+  const remove = () => device.event('transaction', 'DELETE', { id: 'long' })
+  await device.push(...Array.from({ length: 20 }, remove))
+  expect(sizeOnDisk() - size).toBeLessThan(2 ** 22)
 })
 
 test('sums stay exact beyond what the database can add', async () => {

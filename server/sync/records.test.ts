@@ -81,12 +81,9 @@ test('of two changes of one state the second is refused, and the record is sent 
   ]) {
     expect((await device.push(late)).codes).toEqual(['CHANGED'])
   }
-  const changes = await device.pull(since)
-  expect(changes).toHaveLength(2)
-  for (const { action, payload, client_mutation_id } of changes) {
-    expect([action, client_mutation_id]).toEqual(['UPDATE', null])
-    expect(payload).toMatchObject({ amount: '1.00', version: 2 })
-  }
+  expect(await device.pull(since)).toMatchObject([
+    { action: 'UPDATE', client_mutation_id: null, payload: { amount: '1.00', version: 2 } },
+  ])
 })
 
 test('a deleted record stays deleted, whoever deletes or changes it again', async () => {

@@ -18,7 +18,7 @@ export function repeatRows(database: Database, userId: string, refused: SentEven
     const journal = openJournal(database, book)
     for (const id of touchedIds(event)) {
       const row = `${entity_type} ${id} ${book.id}`
-      if (!told.has(row) && journal.findLive(entity_type, id)) journal.repeat(entity_type, id)
+      if (!told.has(row) && journal.isLive(entity_type, id)) journal.repeat(entity_type, id)
       told.add(row)
     }
   }

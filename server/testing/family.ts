@@ -142,7 +142,7 @@ export async function openFamily() {
  */
 function listThings(database: Database, keeper: string): string[] {
   const tables = database.all<{ name: string }>(
-    `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view') AND name <> 'changes'`,
+    `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view') AND name NOT IN ('changes', 'repeats')`,
   )
   return tables.flatMap(({ name }) =>
     database

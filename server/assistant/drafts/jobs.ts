@@ -102,8 +102,11 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
       draft_id,
     )!
     if (!['FAILED', 'CANCELLED'].includes(latest.state)) return find(userId, latest.id)
-    database.run(`UPDATE ai_jobs SET state = 'SUPERSEDED' WHERE id = ?`, latest.id)
-    return find(userId, start(draft_id).job_id)
+    const next = database.transaction(() => {
+      database.run(`UPDATE ai_jobs SET state = 'SUPERSEDED' WHERE id = ?`, latest.id)
+      return start(draft_id)
+    })
+    return find(userId, next.job_id)
   }
 
   return { start, find, cancel, retry }

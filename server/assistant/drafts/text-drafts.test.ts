@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { AiTextDraft } from '@/protocol/ai-drafts'
+import { openDatabase } from '../../database/database'
 import { inChat, say } from '../../testing/chat'
 import { startFakeModel } from '../../testing/fake-model'
 import { startHousehold, type Person } from '../../testing/household'
@@ -163,6 +164,16 @@ test('a model reads while the person waits, and a restart of the server only tak
   const { body: again } = await person.post(`/api/v1/ai/jobs/${failing.job_id}/retry`)
   expect(await follow(person, again.job_id)).toMatchObject({ state: 'SUCCEEDED' })
   expect((await follow(person, failing.job_id)).state).toBe('SUPERSEDED')
+
+  // A stop in the middle keeps a draft with its job, or neither of them.
+  const database = openDatabase(household.dataFolder)
+  database.run(`CREATE TRIGGER stop BEFORE INSERT ON ai_jobs BEGIN SELECT raise(ABORT, 'stopped'); END`)
+  expect((await ask(person, DAY, {}, 'stopped')).status).toBe(500)
+  database.run('DROP TRIGGER stop')
+  database.close()
+  fake.next(read as never)
+  const { body: anew } = await ask(person, DAY, {}, 'stopped')
+  expect(await follow(person, anew.job_id)).toMatchObject({ state: 'SUCCEEDED' })
 
   fake.next({ stalls: true })
   const { body: cancelled } = await ask(person)

@@ -43,8 +43,11 @@ export function requestTextDraft(
   if (!drafted && execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
   const isForModel = !drafted && Boolean(choice.task) && execution_mode !== 'rules'
   const result = drafted ?? (isForModel ? null : readByRules(database, book, request))
-  const draft = addDraft<Request, Result>(database, book, 'text', { key, request, result })
-  if (isForModel) jobs.start(draft.id)
+  const draft = database.transaction(() => {
+    const added = addDraft<Request, Result>(database, book, 'text', { key, request, result })
+    if (isForModel) jobs.start(added.id)
+    return added
+  })
   return describeTextDraft(database, draft)
 }
 
