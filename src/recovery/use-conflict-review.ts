@@ -121,15 +121,13 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     plan.value = undefined
   }
 
-  /** Does what was shown, provided that the server still says the same. */
   const confirm = () =>
     request('applying', async (current) => {
-      const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
-      if (!isSameState(fresh, snapshot.value!)) {
-        take(fresh)
-        throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
-      }
-      const { new_sync_ids } = await current(applyConflictPlan(plan.value!))
+      const { new_sync_ids } = await apply(current).catch((problem) => {
+        // News of the book may have overtaken the answer of the server.
+        if (problem?.code === 'STALE_RECOVERY_PLAN') return apply(current)
+        throw problem
+      })
       success.value =
         decision.value === 'ADOPT_SERVER'
           ? '已采用云端现状，原始本地操作保留在归档中。'
@@ -137,6 +135,16 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
       tell.resolved()
       await list(current)
     })
+
+  /** Does what was shown, provided that the server still says the same. */
+  async function apply(current: Current) {
+    const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
+    if (!isSameState(fresh, snapshot.value!)) {
+      take(fresh)
+      throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
+    }
+    return current(applyConflictPlan({ ...plan.value!, snapshot: fresh }))
+  }
 
   /** Frees changes that were sent once and never answered. */
   const unlock = () =>

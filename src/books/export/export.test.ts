@@ -2,10 +2,12 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
+import { enqueueMutation } from '@/storage/outbox'
 import { globalDialog } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
 import ExportDataModal from './ExportDataModal.vue'
 
+vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
 vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
 
 const EXPORT = 'GET /api/transactions/export/csv'
@@ -59,5 +61,12 @@ test.each([
 ])('no file is saved when it reads %s', async (message, answer) => {
   answerRequests({ [EXPORT]: answer })
   expect(await exportNow()).toBe(message)
+  expect(saveFile).not.toHaveBeenCalled()
+})
+
+test('no file is saved while it would lack records of this device', async () => {
+  await enqueueMutation('CREATE', { id: 'noodles', type: 'EXPENSE', amount: '12', trans_date: '2026-05-01' })
+  answerRequests({ [EXPORT]: statement('日期') })
+  expect(await exportNow()).toContain('本机还有账目没有同步')
   expect(saveFile).not.toHaveBeenCalled()
 })

@@ -6,7 +6,7 @@ import { assertSameBook } from '../books/same-book'
 import { withQuery } from '../requests/addresses'
 import { detailOr } from '../requests/ask-server'
 import { bookFetch } from '../requests/book-fetch'
-import { sendWaiting } from '../sync/send-first'
+import { sendFirst } from '../sync/send-first'
 
 export interface Statement {
   /** Empty when there was nothing to tell. */
@@ -19,7 +19,7 @@ export async function fetchStatement(days: ExportQuestion): Promise<Statement> {
   await ensureRepositoryReady()
   const identity = captureIdentity()
   if (!identity.bookId) throw new Failure('请先选择账本')
-  await sendWaiting()
+  await sendFirst('导出')
   const path = withQuery('/api/transactions/export/csv', { ...days, book_id: identity.bookId })
   const reply = await bookFetch(path, { headers: { Accept: 'text/csv, application/json, */*' } })
   if (reply.status === 401) throw new Failure('登录状态已失效，请重新登录后再试')
