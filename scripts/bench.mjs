@@ -309,11 +309,11 @@ async function waiting() {
   const { bookId, owner, neighbour } = await keepTenYears(folder, 100_000, today, PIN)
   const address = await startServer(folder)
 
-  async function ask(path, { login = owner, ...request } = {}) {
-    const url = new URL(path, address)
-    if (login === owner) url.searchParams.set('book_id', bookId)
-    const headers = { authorization: `Bearer ${login}`, ...request.headers }
-    const reply = await fetch(url, { ...request, headers })
+  async function ask(path, { headers, ...request } = {}, login = owner) {
+    const reply = await fetch(address + path, {
+      headers: { authorization: `Bearer ${login}`, ...headers },
+      ...request,
+    })
     await reply.arrayBuffer()
     if (!reply.ok) throw new Error(`${path}: ${reply.status}`)
   }
@@ -323,44 +323,46 @@ async function waiting() {
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(body),
     })
-  const importLines = (count) => {
-    const lines = Array.from({ length: count }, () => `${today},支出,${Math.ceil(Math.random() * 1e6)}`)
+  function importLines(count) {
+    const lines = Array.from({ length: count }, (_, index) => `${today},支出,${count + index}`)
     const body = new FormData()
     body.set('file', new Blob([['日期,收支类型,金额', ...lines].join('\n')]), '账单.csv')
-    return ask('/api/import/csv-upload', { method: 'POST', body })
+    return ask(`/api/import/csv-upload?${book}`, { method: 'POST', body })
   }
-  const question = () => ({ message_id: crypto.randomUUID(), content: '咖啡一共赚了多少' })
 
+  const book = `book_id=${bookId}`
+  const search = () => ask(`/api/transactions/search?${book}&keyword=火锅`)
   const works = {
-    第一次搜索: () => ask('/api/transactions/search?keyword=火锅'),
+    第一次搜索: search,
     导入一行: () => importLines(1),
-    多一笔后搜索: () => ask('/api/transactions/search?keyword=火锅'),
-    '导入 5,000 行': () => importLines(5000),
-    看所有年份的图表: () => ask('/api/analytics?period=custom'),
-    看资产走势: () => ask('/api/assets/chart'),
-    看本月洞察: () => ask('/api/v1/insights'),
-    问整个账本: () => send('/api/v1/ai/chat/stream', question()),
-    找周期账单: () => send('/api/v1/subscriptions/ai-detect', { book_id: bookId }),
-    导出全部账单: () => ask(`/api/transactions/export/csv?start_date=2000-01-01&end_date=${today}`),
-    清空账本: () => send('/api/transactions/action/clear-all', { password: PIN }),
+    多一笔后搜索: search,
+    导入五千行: () => importLines(5000),
+    看所有年份的图表: () => ask(`/api/analytics?${book}&period=custom`),
+    看资产走势: () => ask(`/api/assets/chart?${book}`),
+    看洞察: () => ask(`/api/v1/insights?${book}`),
+    问助理: () =>
+      send(`/api/v1/ai/chat/stream?${book}`, { message_id: 'bench', content: '咖啡一共赚了多少' }),
+    找周期账单: () => send(`/api/v1/subscriptions/ai-detect?${book}`, { book_id: bookId }),
+    导出全部账单: () => ask(`/api/transactions/export/csv?${book}&start_date=2000-01-01&end_date=${today}`),
+    清空账本: () => send(`/api/transactions/action/clear-all?${book}`, { password: PIN }),
   }
   for (const [name, work] of Object.entries(works)) {
-    const wait = await longestWait(() => ask('/api/books', { login: neighbour }), work)
-    print(`十万笔的账本${name}时别人最多等`, `${wait.toFixed(0)} ms`, '至多 100 ms')
+    const wait = await longestWait(() => ask('/api/books', {}, neighbour), work)
+    print(`在十万笔的账本里${name}时，别人最多等`, `${wait.toFixed(0)} ms`, '至多 100 ms')
   }
 }
 
-async function longestWait(askOften, work) {
-  let longest = 0
-  let isDone = false
-  const done = work().finally(() => (isDone = true))
-  while (!isDone) {
+/** Asks again and again until the work is done. */
+async function longestWait(ask, work) {
+  const state = { isDone: false, longest: 0 }
+  const done = work().finally(() => (state.isDone = true))
+  while (!state.isDone) {
     const began = performance.now()
-    await askOften()
-    longest = Math.max(longest, performance.now() - began)
+    await ask()
+    state.longest = Math.max(state.longest, performance.now() - began)
   }
   await done
-  return longest
+  return state.longest
 }
 
 /** What measures on the server itself runs here, without a page. */

@@ -35,15 +35,15 @@ test.each([
   ['JPY', 1000, 333, 100],
   ['KWD', 1, 0.333, 0.1],
 ])('shares, average and trend in %s', async (currency, total, average, least) => {
-  const amount = (minor: number) => formatMinorUnits(minor, currency)
+  const written = (minor: number) => formatMinorUnits(minor, currency)
   const { database, book } = bookWith(currency, [
-    ['2026-05-01', '餐饮', amount(100)],
-    ['2026-05-01', '购物', amount(500)],
-    ['2026-05-03', '餐饮', amount(300)],
-    ['2026-05-03', '', amount(100), '', { trans_time: '08:30' }],
-    ['2026-05-03', '工资', `+${amount(900)}`],
-    ['2026-05-03', '', amount(900), '', { is_initial: 1 }],
-    ['2026-06-01', '餐饮', amount(900)],
+    ['2026-05-01', '餐饮', written(100)],
+    ['2026-05-01', '购物', written(500)],
+    ['2026-05-03', '餐饮', written(300)],
+    ['2026-05-03', '', written(100), '', { trans_time: '08:30' }],
+    ['2026-05-03', '工资', `+${written(900)}`],
+    ['2026-05-03', '', written(900), '', { is_initial: 1 }],
+    ['2026-06-01', '餐饮', written(900)],
   ])
   const journal = openJournal(database, book)
   const gone = journal.listLive('category').find(({ name }) => name === '购物')!

@@ -13,6 +13,7 @@ import { withCreators } from '../books/creators'
 import { openJournal, type ChangeAction } from '../books/journal'
 import type { Database } from '../database/database'
 import { describeCursor } from '../requests/cursors'
+import { pause } from '../requests/in-turns'
 import { recordsByDay } from './portions'
 
 /**
@@ -35,7 +36,7 @@ export function openRecordSearch(database: Database) {
   return async (book: Membership, question: SearchQuestion): Promise<SearchAnswer> => {
     const query = readSearchQuery(question)
     if (latest?.bookId !== book.id) {
-      latest = { bookId: book.id, keeper: createIndexKeeper(sourceOf(database, book)) }
+      latest = { bookId: book.id, keeper: createIndexKeeper(sourceOf(database, book), pause) }
     }
     const { listLive } = openJournal(database, book)
     const names = { categories: listLive('category'), accounts: listLive('account') }

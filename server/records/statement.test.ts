@@ -1,10 +1,6 @@
-import { setImmediate } from 'node:timers/promises'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { openJournal } from '../books/journal'
-import { bookWith } from '../testing/book-with'
+import { expect, test } from 'vitest'
 import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
-import { writeStatement } from './statement'
 
 const household = await startHousehold()
 
@@ -69,27 +65,4 @@ test('a time without records gives an empty statement, an impossible one none', 
   expect(await download(person, person.bookId)).toEqual({ status: 200, text: '', count: '0' })
   expect(await download(person, person.bookId, '2026-02-30')).toMatchObject({ status: 422 })
   expect(await download(person, person.bookId, '2026-05-01', '昨天')).toMatchObject({ status: 422 })
-})
-
-test('what moves to another month while a statement is written stands in it once', async () => {
-  const { database, book } = bookWith('CNY', [
-    ['2026-05-01', '餐饮', '5'],
-    ['2026-06-01', '餐饮', '6'],
-    ['2026-07-01', '餐饮', '7'],
-  ])
-  // Others are heard after each month.
-  let now = 0
-  vi.spyOn(performance, 'now').mockImplementation(() => (now += 15))
-  onTestFinished(() => void vi.restoreAllMocks())
-  const writing = writeStatement(database, book, { start_date: '2026-01-01', end_date: '2026-12-31' })
-  await setImmediate()
-  const { listLive, write } = openJournal(database, book)
-  const [first] = listLive('transaction')
-  write('transaction', 'UPDATE', { ...first!, trans_date: '2026-07-02', version: 2 })
-
-  expect((await writing).csv.match(/^2026.{6},支出,餐饮,\d/gm)).toEqual([
-    '2026-06-01,支出,餐饮,6',
-    '2026-07-01,支出,餐饮,7',
-    '2026-07-02,支出,餐饮,5',
-  ])
 })

@@ -33,7 +33,7 @@ export interface Side {
 
 export type Summary = Record<CategoryRow['type'], Side>
 
-const TURN_MS = 30
+const TURN_MS = 8
 const MOST_LARGEST = 5
 
 /**

@@ -40,8 +40,8 @@ interface KeptIndex<Cursor> {
   revision: number
 }
 
-/** Keeps one index and brings it up to date, however many searches ask for it at once. */
-export function createIndexKeeper<Cursor>(source: RowSource<Cursor>) {
+/** Keeps one index and brings it up to date, however many searches ask for it at once. Others have a turn while it is made. */
+export function createIndexKeeper<Cursor>(source: RowSource<Cursor>, pause = nextTurn) {
   let kept: KeptIndex<Cursor> | undefined
   let revisions = 0
 
@@ -73,7 +73,7 @@ export function createIndexKeeper<Cursor>(source: RowSource<Cursor>) {
   function startIndex(scope: string, { cursor, rows }: RowChanges<Cursor>, names: EntryNames) {
     const ledger = source.scope()
     const turn = async () => {
-      await nextTurn()
+      await pause()
       if (source.scope() !== ledger) throw searchAborted()
     }
     const ready = finishInSlices(buildSearchIndex(rows, names), turn)
