@@ -16,6 +16,9 @@ const PARTS = {
   creator_id: 'creator_id',
 }
 
+// The database adds whole numbers up to 2^63, which a thousand of the largest amounts exceed. Halves of them never get there.
+const EXACT_SUM = `sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff)`
+
 interface Parts extends Pick<TransactionRow, 'type' | 'business_kind' | 'is_initial' | 'account_id'> {
   month: string
   day: string
@@ -39,9 +42,6 @@ interface Question<Part> {
 
 /** All days of a month or a year. */
 export const daysOf = (period: string): Days => ({ first: period, last: `${period}~` })
-
-// The database adds whole numbers up to 2^63, which a thousand of the largest amounts exceed. Halves of them never get there.
-const EXACT_SUM = `sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff)`
 
 /** What balances and turnover follow from. */
 export const COUNTABLE = ['account_id', 'type', 'business_kind', 'is_initial'] as const
