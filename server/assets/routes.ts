@@ -2,7 +2,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import type { AssetChart } from '@/ledger/assets/asset-chart'
 import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
 import { listAccounts } from '../accounting/accounts'
-import { sumMonths } from '../accounting/record-sums'
+import { COUNTABLE, sumInTurns } from '../accounting/record-sums'
 import type { Database } from '../database/database'
 import type { App } from '../requests/routes'
 import { buildAssetChart } from './asset-chart'
@@ -12,8 +12,9 @@ export function assetRoutes(app: App, database: Database) {
     summarizeAssets(listAccounts(database, book), book.currency),
   )
 
-  app.get('/api/assets/chart', ({ book }): AssetChart => {
-    const accounts = listAccounts(database, book)
-    return buildAssetChart(accounts, sumMonths(database, book.id), formatLocalDate(), book.currency)
+  app.get('/api/assets/chart', async ({ book }): Promise<AssetChart> => {
+    const records = await sumInTurns(database, { book: book.id, by: ['month', ...COUNTABLE] })
+    const accounts = listAccounts(database, book, records)
+    return buildAssetChart(accounts, records, formatLocalDate(), book.currency)
   })
 }

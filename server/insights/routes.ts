@@ -5,7 +5,5 @@ import type { App } from '../requests/routes'
 import { readInsights } from './insights'
 
 export function insightRoutes(app: App, database: Database) {
-  app.get('/api/v1/insights', ({ book }): Promise<SpendingInsights> =>
-    readInsights(database, book, formatLocalDate()),
-  )
+  app.get('/api/v1/insights', ({ book }): SpendingInsights => readInsights(database, book, formatLocalDate()))
 }

@@ -30,8 +30,8 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
   })
 
-  app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({
-    data: searchRecords(book, query),
+  app.get('/api/transactions/search', asks(SearchQuestion), async ({ book, query }) => ({
+    data: await searchRecords(book, query),
   }))
 
   app.post(
