@@ -12,6 +12,7 @@ import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
+import type { Household } from './household'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
@@ -39,7 +40,7 @@ import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
-import type { App } from './requests/routes'
+import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
@@ -88,7 +89,7 @@ export function createApp(
   }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
 ) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
-  const app: App = fastify({
+  const app = fastify({
     forceCloseConnections: true,
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
@@ -97,63 +98,67 @@ export function createApp(
     bodyLimit: 16 * 2 ** 10,
     requestTimeout: 2 * 60_000,
   })
-  const trials = createPasswordTrials(database)
-  const vaults = createVaultTokens()
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
   acceptJson(app)
   checkRequests(app)
+  answerOnce(app, database)
 
-  releaseRoutes(app, database)
-  exchangeRateRoutes(app, ratesUrl)
-  signInRoutes(app, database, trials, takesNewcomers)
-  quickRecordRoute(app, database)
+  const household: Household = {
+    database,
+    trials: createPasswordTrials(database),
+    vaults: createVaultTokens(),
+    takesNewcomers,
+    ratesUrl,
+    model,
+  }
+  releaseRoutes(app, household)
+  exchangeRateRoutes(app, household)
+  signInRoutes(app, household)
+  app.register(async (programs) => quickRecordRoute(programs, household))
 
   app.register(async (person) => {
     requireLogin(person, database)
-    profileRoutes(person, database, trials)
-    checkInRoutes(person, database)
-    noticeRoutes(person, database)
-    invoiceRoutes(person, database)
-    accessTokenRoutes(person, database)
+    profileRoutes(person, household)
+    checkInRoutes(person, household)
+    noticeRoutes(person, household)
+    invoiceRoutes(person, household)
+    accessTokenRoutes(person, household)
     weatherRoutes(person)
-    promptRoutes(person, database, model)
-    pinRoutes(person, database, trials, vaults)
-    passkeyRoutes(person, database, vaults)
+    promptRoutes(person, household)
+    pinRoutes(person, household)
+    passkeyRoutes(person, household)
   })
 
   app.register(async (people) => {
     requireLogin(people, database)
+    requireBook(people, database)
     acceptJson(people, 2 ** 20)
-    bookRoutes(people, database, trials)
-    skinRoutes(people, database)
-    attachmentRoutes(people, database)
-    pushRoutes(people, database)
-    draftRoutes(people, database, model)
-
-    people.register(async (members) => {
-      requireBook(members, database)
-      memberRoutes(members, database)
-      tagRoutes(members, database)
-      preferenceRoutes(members, database)
-      scheduledPlanRoutes(members, database)
-      portfolioRoutes(members, database, vaults)
-      automationRoutes(members)
-      settlementRoutes(members, database)
-      metadataRoutes(members, database)
-      adjustmentLogRoutes(members, database)
-      syncRoutes(members, database)
-      recordRoutes(members, database, trials)
-      importRoutes(members, database)
-      assetRoutes(members, database)
-      analyticsRoutes(members, database)
-      budgetRoutes(members, database)
-      profileStatsRoutes(members, database)
-      chatRoutes(members, database, model)
-      insightRoutes(members, database)
-      recurringBillRoutes(members, database)
-    })
+    bookRoutes(people, household)
+    memberRoutes(people, household)
+    skinRoutes(people, household)
+    attachmentRoutes(people, household)
+    pushRoutes(people, household)
+    draftRoutes(people, household)
+    tagRoutes(people, household)
+    preferenceRoutes(people, household)
+    scheduledPlanRoutes(people, household)
+    portfolioRoutes(people, household)
+    automationRoutes(people)
+    settlementRoutes(people, household)
+    metadataRoutes(people, household)
+    adjustmentLogRoutes(people, household)
+    syncRoutes(people, household)
+    recordRoutes(people, household)
+    importRoutes(people, household)
+    assetRoutes(people, household)
+    analyticsRoutes(people, household)
+    budgetRoutes(people, household)
+    profileStatsRoutes(people, household)
+    chatRoutes(people, household)
+    insightRoutes(people, household)
+    recurringBillRoutes(people, household)
   })
 
   pageFiles(app, pageFolder)

@@ -1,14 +1,13 @@
-import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { formatLocalDate } from '@/ledger/calendar'
 import { AnalyticsQuestion } from '@/protocol/analytics'
 import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
-import { asks, type App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { periodAround, periodBetween } from './period'
 import { buildReport } from './report'
 
-export function analyticsRoutes(app: App, database: Database) {
-  app.get('/api/analytics', asks(AnalyticsQuestion), ({ book, query }): AnalyticsReport => {
+export function analyticsRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/analytics', { needs: 'view', asks: AnalyticsQuestion }, ({ book, query }) => {
     const today = formatLocalDate()
     const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
     const { start_date, end_date = today } = query

@@ -1,22 +1,19 @@
-import type { FastifyReply } from 'fastify'
-import type { UploadedAttachments } from '@/protocol/attachments'
-import { InBook } from '@/protocol/books'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
-import type { Database } from '../database/database'
+import type { Household } from '../household'
 import { acceptForms } from '../requests/forms'
 import { Refusal } from '../requests/refusal'
-import { asks, names, type App } from '../requests/routes'
+import { serve, type App, type Reply } from '../requests/serve'
 import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
 
 const MEBIBYTE = 2 ** 20
 const LARGEST_FILE = 10 * MEBIBYTE
 const LARGEST_UPLOAD = 10 * LARGEST_FILE + MEBIBYTE
 
-export function attachmentRoutes(app: App, database: Database) {
+export function attachmentRoutes(app: App, { database }: Household) {
   acceptForms(app, LARGEST_UPLOAD)
 
-  app.post('/api/v1/attachments', async ({ body, user }): Promise<UploadedAttachments> => {
+  serve(app, 'POST /api/v1/attachments', {}, async ({ body, user }) => {
     if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
     const bookId = String(body.get('book_id') ?? '')
     assertMay(requireMembership(database, user.id, bookId), 'add')
@@ -28,24 +25,23 @@ export function attachmentRoutes(app: App, database: Database) {
     }
   })
 
-  app.get('/api/v1/attachments/:id/content', names('id'), ({ params, user }, reply) =>
-    send(reply, user.id, findAttachment(database, params.id)),
-  )
+  serve(app, 'GET /api/v1/attachments/:id/content', {}, ({ params, user }, reply) => {
+    const attachment = findAttachment(database, params.id)
+    if (attachment) assertMay(requireMembership(database, user.id, attachment.book_id), 'view')
+    return send(reply, attachment)
+  })
 
-  app.get(
-    '/api/v1/attachments/by-hash/:digest/content',
-    asks(InBook, 'digest'),
-    ({ params, query, user }, reply) => {
-      assertMay(requireMembership(database, user.id, query.book_id), 'view')
-      return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))
-    },
+  serve(
+    app,
+    'GET /api/v1/attachments/by-hash/:digest/content',
+    { needs: 'view' },
+    ({ book, params }, reply) => send(reply, findAttachmentByHash(database, book.id, params.digest)),
   )
+}
 
-  function send(reply: FastifyReply, userId: string, attachment?: Attachment) {
-    if (!attachment) throw new Refusal(404, '凭证不存在')
-    assertMay(requireMembership(database, userId, attachment.book_id), 'view')
-    return reply.type(attachment.media_type).send(attachment.content)
-  }
+function send(reply: Reply<Uint8Array>, attachment?: Attachment) {
+  if (!attachment) throw new Refusal(404, '凭证不存在')
+  return reply.type(attachment.media_type).send(attachment.content)
 }
 
 async function readContent(file: unknown): Promise<Buffer> {

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
+import type { App } from '../requests/serve'
 import { findLogin } from './logins'
 import type { User } from './users'
 

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import type { App } from './routes'
+import type { App } from './serve'
 
 /** Lets the routes of `scope` receive forms with files; a body that is none arrives as null. */
 export function acceptForms(scope: App, bodyLimit: number) {

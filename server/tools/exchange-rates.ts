@@ -1,17 +1,17 @@
 import { OFFLINE_RATES, readRates } from '@/ledger/exchange-rates'
-import type { ExchangeRatesReply } from '@/protocol/exchange-rates'
-import type { App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 
 const LONGEST_WAIT = 2_000
 const FRESH_MS = 60 * 60_000
 
 /** Asks the service that the household has named, if any. Without its answer, the built-in rates count. */
-export function exchangeRateRoutes(app: App, serviceUrl = '') {
+export function exchangeRateRoutes(app: App, { ratesUrl = '' }: Household) {
   let known: { rates: Record<string, number>; time: number } | undefined
 
-  app.get('/api/v1/tools/exchange-rates', async (): Promise<ExchangeRatesReply> => {
+  serve(app, 'GET /api/v1/tools/exchange-rates', {}, async () => {
     if (!known || Date.now() - known.time > FRESH_MS) {
-      const rates = serviceUrl ? await askService(serviceUrl) : undefined
+      const rates = ratesUrl ? await askService(ratesUrl) : undefined
       known = rates && { rates, time: Date.now() }
     }
     if (known) return { success: true, rates: known.rates }
