@@ -38,6 +38,7 @@ import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
+import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
@@ -135,6 +136,7 @@ export function createApp(
     requireLogin(people, database)
     requireBook(people, database)
     acceptJson(people, 2 ** 20)
+    acceptForms(people)
     bookRoutes(people, household)
     memberRoutes(people, household)
     skinRoutes(people, household)
