@@ -14,7 +14,7 @@ export function importRoutes(app: App, { database }: Household) {
     return importBills(database, book, decodeCsv(file))
   })
 
-  serve(app, 'POST /api/import/workspace-sample', { needs: 'add' }, ({ book }) => {
-    return importBills(database, book, SAMPLE)
-  })
+  serve(app, 'POST /api/import/workspace-sample', { needs: 'add' }, ({ book }) =>
+    importBills(database, book, SAMPLE),
+  )
 }

@@ -43,9 +43,9 @@ export function chatRoutes(app: App, { database, model }: Household) {
     },
   )
 
-  serve(app, 'POST /api/v1/ai/chat/commit-card', { needs: 'add', takes: AiChatCommit }, ({ book, body }) => {
-    return commitCard(database, book, body.message_id)
-  })
+  serve(app, 'POST /api/v1/ai/chat/commit-card', { needs: 'add', takes: AiChatCommit }, ({ book, body }) =>
+    commitCard(database, book, body.message_id),
+  )
 
   serve(app, 'DELETE /api/v1/ai/chat/sessions/:id/clear', { needs: 'view' }, ({ book, params }) => {
     const conversation = findConversation(database, book, params.id)

@@ -29,6 +29,8 @@ import { readViewCache, writeViewCache } from '../copies/view-cache'
 // server alone.
 
 const EXPIRED = '预算请求已过期'
+const UNCHANGED = '预算设置失败'
+const way = { patience: 10_000, switched: '账号或账本已切换，请在原账本核对预算结果' }
 
 /** Counts the changes that were begun or made from here: a summary asked for before one of them is out of date. */
 let changes = 0
@@ -71,9 +73,6 @@ export async function fetchBudgetSummary(
   request.catch(() => {})
   return known
 }
-
-const UNCHANGED = '预算设置失败'
-const way = { patience: 10_000, switched: '账号或账本已切换，请在原账本核对预算结果' }
 
 export const setBudget = (body: BudgetSetRequest) =>
   change((book_id) => ask('POST /api/budgets/set', { book_id, body }, UNCHANGED, way))

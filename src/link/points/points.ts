@@ -31,4 +31,5 @@ export const fetchPointsCenter = async (): Promise<PointsCenter> =>
   (await ask('GET /api/points/center', {}, '积分暂不可用')).data
 
 /** The daily check-in. The server knows the streak and what it is worth. */
-export const signInForPoints = () => ask('POST /api/points/sign-in', {}, '签到失败')
+export const signInForPoints = () =>
+  ask('POST /api/points/sign-in', {}, '签到失败', { switched: '账号已切换，请在原账号核对签到结果' })

@@ -38,9 +38,9 @@ export async function ask<Name extends RequestName>(
   { switched, ...way }: Way & { switched?: string } = {},
 ): Promise<Answer<Name>> {
   const asker = whoAsks(sent)
-  const run = async (key?: string) =>
+  const hear = async (key?: string) =>
     readJsonResponse(await send(name, key ? { ...sent, key } : sent, way), otherwise)
-  const answer = await ('once' in sent ? once(JSON.stringify([name, sent]), run) : run())
+  const answer = await ('once' in sent ? once(JSON.stringify([name, sent]), hear) : hear())
   const isForAsker = switched !== undefined || name.startsWith('GET ')
   if (isForAsker && asker !== whoAsks(sent)) throw new Failure(switched ?? '账号或账本已切换，已取消旧响应')
   return answer
