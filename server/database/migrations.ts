@@ -478,6 +478,9 @@ export const MIGRATIONS = [
   ) WHERE entity_type = 'transaction' AND replaced_by IS NULL AND is_cleared;
   `,
   `
+  ALTER TABLE ai_jobs ADD COLUMN was_interrupted INTEGER NOT NULL DEFAULT 0;
+  `,
+  `
   -- Answers to deeds that a device may send again because it never got them. They are kept for some days.
   CREATE TABLE answered_requests (
     user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,

@@ -3,6 +3,7 @@ import { validateDate } from '@/ledger/calendar'
 import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/base/csv'
 import { Failure } from '@/base/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
+import { isTooLarge } from '../sync/record-rules'
 
 const MOST_LINES = 5_000
 
@@ -85,7 +86,7 @@ function billReader(header: CsvRow, currency: string) {
     if (!type || /^0+(\.0*)?$/.test(amount)) return undefined
     try {
       const amount_minor = toMinorUnits(amount, currency)
-      return {
+      const bill = {
         type,
         amount: formatMinorUnits(amount_minor, currency),
         amount_minor,
@@ -95,6 +96,8 @@ function billReader(header: CsvRow, currency: string) {
         account: textOf('account'),
         source_ref,
       }
+      if (isTooLarge(bill)) throw new Failure('内容过大')
+      return bill
     } catch (error) {
       if (!(error instanceof Failure)) throw error
       throw new Failure(`第 ${row.number} 行：${error.message}。没有导入任何账单。`)

@@ -13,6 +13,11 @@ const BESIDE = new Set(
   'sync_status transfer related_ids creator_id creator_name creator_emoji is_cleared'.split(' '),
 )
 
+/** Whatever is booked has to reach every device of the book. */
+const MOST_BYTES = 2 ** 20
+
+export const isTooLarge = (content: object) => Buffer.byteLength(JSON.stringify(content)) > MOST_BYTES
+
 export function recordFields(payload: TransactionPayload): TransactionRow {
   const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))
   return Object.fromEntries(fields) as unknown as TransactionRow

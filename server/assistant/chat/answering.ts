@@ -38,8 +38,9 @@ export function createAnswering(database: Database, model?: Model) {
  */
 function atIntervals(tell: (text: string) => void) {
   let next = 0
-  return (text: string) => {
+  return (read: () => string) => {
     if (Date.now() < next) return
+    const text = read()
     next = Date.now() + Math.max(100, text.length / 10)
     tell(text)
   }

@@ -22,9 +22,9 @@ export type Payments = (PaymentRead & { id: string })[]
 
 export const screenshotWorker =
   (database: Database, read: ReadPicture): Worker =>
-  async (draft: Draft<Pictures>) => {
+  async (draft: Draft<Pictures>, cancelled) => {
     const pictures = await readEach(database, draft, (picture, currency) =>
-      readScreenshot((writing, area) => read(picture, writing, area), draft.request.today, currency),
+      read(picture, cancelled, (look) => readScreenshot(look, draft.request.today, currency)),
     )
     const payments = mergePayments(pictures)
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')

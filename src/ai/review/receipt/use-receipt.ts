@@ -8,6 +8,7 @@ import {
 } from '@/link/assistant/pictures'
 import { addressOf } from '@/link/requests/ask'
 import type { ReceiptCommit, ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
+import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
 import { guessReceiptCategory } from './guess-category'
@@ -55,7 +56,8 @@ export function useReceipt(review: Review) {
   function startReceiptRecognition() {
     return review.run(async (current) => {
       const book = await current(resolveReviewBook())
-      const uploaded = await current(uploadAttachments(photos.value, book.id))
+      const readable = await current(makeReadable(photos.value))
+      const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
       show(ids.map((id) => addressOf('GET /api/v1/attachments/:id/content', { id })))
       const { job_id, receipt_id } = await current(createReceiptJob(book.id, ids))

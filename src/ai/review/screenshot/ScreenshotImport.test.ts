@@ -1,9 +1,12 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import type { ImportBatch } from '@/protocol/picture-drafts'
 import { setActiveBook } from '@/storage/active-book'
 import AIReviewModal from '../AIReviewModal.vue'
+
+// No picture is ever loaded here.
+vi.mock(import('@/record/receipts/prepare-receipts'), () => ({ makeReadable: async (files) => [...files] }))
 
 const batch: ImportBatch = {
   id: 'batch-1',
