@@ -1,7 +1,7 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { summarizeAssets } from '@/ledger/assets/asset-summary'
 import { listAccounts } from '../accounting/accounts'
-import { sumMonths } from '../accounting/record-sums'
+import { COUNTABLE, sumInTurns } from '../accounting/record-sums'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
 import { buildAssetChart } from './asset-chart'
@@ -11,8 +11,9 @@ export function assetRoutes(app: App, { database }: Household) {
     summarizeAssets(listAccounts(database, book), book.currency),
   )
 
-  serve(app, 'GET /api/assets/chart', { needs: 'view' }, ({ book }) => {
-    const accounts = listAccounts(database, book)
-    return buildAssetChart(accounts, sumMonths(database, book.id), formatLocalDate(), book.currency)
+  serve(app, 'GET /api/assets/chart', { needs: 'view' }, async ({ book }) => {
+    const records = await sumInTurns(database, { book: book.id, by: ['month', ...COUNTABLE] })
+    const accounts = listAccounts(database, book, records)
+    return buildAssetChart(accounts, records, formatLocalDate(), book.currency)
   })
 }

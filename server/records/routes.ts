@@ -26,9 +26,12 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     },
   )
 
-  serve(app, 'GET /api/transactions/search', { needs: 'view', asks: SearchQuestion }, ({ book, query }) => ({
-    data: searchRecords(book, query),
-  }))
+  serve(
+    app,
+    'GET /api/transactions/search',
+    { needs: 'view', asks: SearchQuestion },
+    async ({ book, query }) => ({ data: await searchRecords(book, query) }),
+  )
 
   serve(
     app,
