@@ -38,6 +38,7 @@ import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
+import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
@@ -133,6 +134,7 @@ export function createApp(
 
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
+      acceptForms(books)
       bookRoutes(books, household)
       memberRoutes(books, household)
       skinRoutes(books, household)

@@ -1,26 +1,20 @@
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Household } from '../household'
-import { acceptForms } from '../requests/forms'
 import { Refusal } from '../requests/refusal'
 import { serve, type App, type Reply } from '../requests/serve'
 import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
 
-const MEBIBYTE = 2 ** 20
-const LARGEST_FILE = 10 * MEBIBYTE
-const LARGEST_UPLOAD = 10 * LARGEST_FILE + MEBIBYTE
+const RECEIPTS = { largestFile: 10 * 2 ** 20, otherwise: '单张凭证请保持在 10MB 以内' }
 
 export function attachmentRoutes(app: App, { database }: Household) {
-  acceptForms(app, LARGEST_UPLOAD)
-
-  serve(app, 'POST /api/v1/attachments', {}, async ({ body, user }) => {
-    if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
-    const bookId = String(body.get('book_id') ?? '')
-    assertMay(requireMembership(database, user.id, bookId), 'add')
-    const contents = await Promise.all(body.getAll('files').map(readContent))
+  serve(app, 'POST /api/v1/attachments', { form: RECEIPTS }, ({ body, user }) => {
+    const { files: receipts = [] } = body.files
+    const book = requireMembership(database, user.id, body.texts.book_id ?? '')
+    assertMay(book, 'add')
     return {
       items: database.transaction(() =>
-        contents.map((content) => storeAttachment(database, bookId, content)),
+        receipts.map((content) => storeAttachment(database, book.id, content)),
       ),
     }
   })
@@ -42,10 +36,4 @@ export function attachmentRoutes(app: App, { database }: Household) {
 function send(reply: Reply<Uint8Array>, attachment?: Attachment) {
   if (!attachment) throw new Refusal(404, '凭证不存在')
   return reply.type(attachment.media_type).send(attachment.content)
-}
-
-async function readContent(file: unknown): Promise<Buffer> {
-  if (!(file instanceof Blob) || !file.size) throw new Refusal(422, '上传内容无效')
-  if (file.size > LARGEST_FILE) throw new Refusal(413, '单张凭证请保持在 10MB 以内')
-  return Buffer.from(await file.arrayBuffer())
 }

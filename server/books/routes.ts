@@ -1,6 +1,7 @@
 import { NewBook } from '@/protocol/books'
 import { JoinRequest, type BookJoined } from '@/protocol/members'
 import type { Household } from '../household'
+import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { describeBook, findMembership, listMemberships } from './books'
@@ -24,7 +25,7 @@ export function bookRoutes(app: App, { database, trials }: Household) {
       joined = database.transaction(() => join(database, user.id, body))
       return Boolean(joined)
     }
-    await trials.attempt({ guest: user.id, address: ip }, tryCode, '口令尝试')
+    await trials.attempt({ guest: user.id, network: networkOf(ip) }, tryCode, '口令尝试')
     if (!joined) throw new Refusal(400, '邀请口令不存在或已失效，请核对后重试')
     return joined
   })

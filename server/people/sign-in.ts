@@ -3,9 +3,10 @@ import { FIRST_BOOK } from '../books/books'
 import { isFamilyCode } from '../books/invitations'
 import { createBook } from '../books/new-book'
 import type { Household } from '../household'
+import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
-import { openLogin } from './logins'
+import { findHome, openLogin, rememberHome } from './logins'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from './passwords'
 import { addUser, describeUser, findUserByPhone, type User } from './users'
 
@@ -18,7 +19,7 @@ export function signInRoutes(app: App, { database, trials, takesNewcomers }: Hou
     if (!takesNewcomers) throw new Refusal(403, '这里不再接受注册，请联系管理这台服务器的人')
     const { phone, password, invite_code = '' } = body
     if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
-    trials.welcome(ip)
+    trials.welcome(networkOf(ip))
 
     const hash = await hashPassword(password)
     return database.transaction(() => {
@@ -29,18 +30,21 @@ export function signInRoutes(app: App, { database, trials, takesNewcomers }: Hou
         invitedBy: findInviter(invite_code.trim().toUpperCase()),
       })
       createBook(database, user.id, { name: FIRST_BOOK, currency: 'CNY', isDefault: true })
-      return signIn(user)
+      return signIn(user, ip)
     })
   })
 
   serve(app, 'POST /api/auth/login', { takes: PasswordLogin }, async ({ body, ip }) => {
     const phone = body.username.trim()
     const user = findUserByPhone(database, phone)
-    const right = await trials.attempt({ account: phone, address: ip }, () =>
+    // Whoever guesses at a number from elsewhere must not keep its owner out at home.
+    const home = user && findHome(database, user.id, ip)
+    const counted = { ...(home ? { home } : { account: phone }), network: networkOf(ip) }
+    const right = await trials.attempt(counted, () =>
       isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
     )
     if (!user || !right) throw new Refusal(400, '账号不存在或密码错误')
-    return signIn(user)
+    return signIn(user, ip)
   })
 
   // This server sends no messages, and knows nobody who could vouch for a caller.
@@ -54,10 +58,10 @@ export function signInRoutes(app: App, { database, trials, takesNewcomers }: Hou
     throw new Refusal(400, '本机服务器不支持微信登录，请使用密码登录')
   })
 
-  const signIn = (user: User): LoginResponse => ({
-    token: openLogin(database, user.id),
-    user: describeUser(user),
-  })
+  function signIn(user: User, address: string): LoginResponse {
+    rememberHome(database, user.id, address)
+    return { token: openLogin(database, user.id), user: describeUser(user) }
+  }
 
   function findInviter(code: string): string | undefined {
     if (!code) return undefined

@@ -30,9 +30,7 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     app,
     'GET /api/transactions/search',
     { needs: 'view', asks: SearchQuestion },
-    async ({ book, query }) => ({
-      data: await searchRecords(book, query),
-    }),
+    async ({ book, query }) => ({ data: await searchRecords(book, query) }),
   )
 
   serve(

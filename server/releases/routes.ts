@@ -2,6 +2,7 @@ import { DownloadReport, HistoryQuestion, VersionQuestion } from '@/protocol/rel
 import { version } from '../../package.json'
 import type { Household } from '../household'
 import { findAsker } from '../people/require-login'
+import { networkOf } from '../requests/networks'
 import { serve, type App } from '../requests/serve'
 import { noteDownload } from './downloads'
 import { checkVersion, listReleases } from './releases'
@@ -23,7 +24,7 @@ export function releaseRoutes(app: App, { database }: Household) {
 
   serve(app, 'POST /api/system/version/download-track', { takes: DownloadReport }, (request) => {
     const userId = findAsker(database, request)?.id
-    noteDownload(database, request.body, { userId, address: request.ip })
+    noteDownload(database, request.body, { userId, network: networkOf(request.ip) })
     return { status: 'ok' }
   })
 }

@@ -3,6 +3,7 @@ import type { Static, TSchema } from 'typebox'
 import type { Answer, InBooks, NamesIn, RequestName, Requests } from '@/protocol/requests'
 import type { Membership } from '../books/books'
 import type { Right } from '../books/rights'
+import type { Form, FormRules } from './forms'
 
 /** Routes are written with `serve`, in no other way. */
 export type App = Omit<FastifyInstance, 'delete' | 'get' | 'patch' | 'post' | 'put'>
@@ -39,6 +40,13 @@ type Rules<Name extends RequestName, Body extends TSchema, Query extends TSchema
     }
   > &
   Where<
+    Row<Name, 'body'> extends FormData ? FormData : undefined,
+    {
+      /** It takes a form, with files. */
+      form: FormRules
+    }
+  > &
+  Where<
     Row<Name, 'query'>,
     {
       /** Describes the query. */
@@ -55,8 +63,7 @@ type Rules<Name extends RequestName, Body extends TSchema, Query extends TSchema
 
 type Asked<Name extends RequestName> = Omit<FastifyRequest, 'body' | 'book' | 'params' | 'query'> & {
   params: Record<NamesIn<Name>, string>
-  /** Whoever should send a form may send anything. */
-  body: Row<Name, 'body'> extends FormData ? unknown : Row<Name, 'body'>
+  body: Row<Name, 'body'> extends FormData ? Form : Row<Name, 'body'>
   query: Row<Name, 'query'>
 } & (Name extends keyof InBooks ? { book: Membership } : unknown)
 
@@ -91,10 +98,10 @@ export function serve<
 >(
   app: App,
   name: Name,
-  { needs: right, takes: body, asks: querystring, once, bodyLimit }: Rules<Name, Body, Query>,
+  { needs: right, takes: body, asks: querystring, once, form, bodyLimit }: Rules<Name, Body, Query>,
   handler: (request: Asked<Name>, reply: Reply<Answer<Name>>) => Answered<Name>,
 ) {
   const [method, url] = name.split(' ') as [HTTPMethods, string]
   const schema = { ...(body && { body }), ...(querystring && { querystring }) }
-  app.route({ method, url, schema, bodyLimit, config: { right, once }, handler: handler as never })
+  app.route({ method, url, schema, bodyLimit, config: { right, once, form }, handler: handler as never })
 }
