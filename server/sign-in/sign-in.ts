@@ -6,9 +6,9 @@ import type { Household } from '../household'
 import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
-import { findHome, openLogin, rememberHome } from './logins'
-import { hashPassword, isPassword, NOBODYS_PASSWORD } from './passwords'
-import { addUser, describeUser, findUserByPhone, type User } from './users'
+import { findHome, openLogin, rememberHome } from '../people/logins'
+import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
+import { addUser, describeUser, findUserByPhone, type User } from '../people/users'
 
 export function signInRoutes(app: App, { database, trials, takesNewcomers }: Household) {
   serve(app, 'GET /api/auth/config', {}, () => ({

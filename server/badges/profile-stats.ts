@@ -1,8 +1,8 @@
 import { longestRun } from '@/ledger/badges/longest-run'
-import { readBadgeProgress } from '../badges/badge-progress'
+import { readBadgeProgress } from './badge-progress'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
-import { checkInsOf } from './check-ins'
+import { checkInsOf } from '../people/check-ins'
 
 /** What a person has to show for their bookkeeping. */
 export function profileStatsRoutes(app: App, { database }: Household) {

@@ -1,9 +1,14 @@
+import type { BudgetAdjustment, BudgetRow } from '@/ledger/checkpoint'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '@/protocol/adjustment-logs'
-import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
-import type { Membership } from './books'
+import type { Membership } from '../requests/membership'
 import { latestSeq, takeSeq } from './sequence'
+
+/** What may be spent in a month or a year, with the amounts that were added to it later. */
+export interface Budget extends BudgetRow {
+  adjustments: BudgetAdjustment[]
+}
 
 /** What a book consists of. */
 interface Entities {
