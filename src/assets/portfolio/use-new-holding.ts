@@ -8,7 +8,6 @@ import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
-import { useOnceKey } from './use-once-key'
 
 /** A holding that is being entered. */
 export function useNewHolding() {
@@ -35,7 +34,6 @@ export function useNewHolding() {
   let isFilledIn = false
 
   const { busy, attempt } = useDeed()
-  const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
 
   const isWealth = computed(() => form.asset_class === 'WEALTH')
   const candidates = computed(() => findInstruments(form.asset_class, bank.value, query.value))
@@ -105,9 +103,7 @@ export function useNewHolding() {
       void showAppAlert('请完整填写标的代码、名称、有效份额与单价', '参数不完整', '⚠️')
       return false
     }
-    const isBooked = await attempt('录入失败', () => createHolding(describe(), getKey()), '录入标的失败')
-    if (isBooked) renewKey()
-    return isBooked
+    return attempt('录入失败', () => createHolding(describe()), '录入标的失败')
   }
 
   function describe(): HoldingFields {

@@ -6,8 +6,9 @@ import {
   updateReceiptDraft,
   uploadAttachments,
 } from '@/link/assistant/pictures'
-import { serverPath } from '@/link/requests/addresses'
+import { addressOf } from '@/link/requests/ask'
 import type { ReceiptCommit, ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
+import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
@@ -71,9 +72,10 @@ export function useReceipt(review: Review) {
   function startReceiptRecognition() {
     return review.read('小票识别失败', async (current) => {
       const book = await current(resolveReviewBook())
-      const uploaded = await current(uploadAttachments(work.photos, book.id))
+      const readable = await current(makeReadable(work.photos))
+      const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
-      show(ids.map((id) => serverPath`/api/v1/attachments/${id}/content`))
+      show(ids.map((id) => addressOf('GET /api/v1/attachments/:id/content', { id })))
       const { job_id, receipt_id } = await current(createReceiptJob(book.id, ids))
       await pollAiJob(job_id, current, {
         mostReads: 60,

@@ -1,5 +1,5 @@
 import type { VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import type { ImportBatch } from '@/protocol/picture-drafts'
 import { closeAllLayers, show } from '@/shell/navigation'
@@ -7,6 +7,9 @@ import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { clearToast, toast } from '@/ui/dialogs/toast'
+
+// No picture is ever loaded here.
+vi.mock(import('@/record/receipts/prepare-receipts'), () => ({ makeReadable: async (files) => [...files] }))
 
 const batch: ImportBatch = {
   id: 'batch-1',

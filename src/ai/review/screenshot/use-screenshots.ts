@@ -7,6 +7,7 @@ import {
 } from '@/link/assistant/pictures'
 import { sendWaiting } from '@/link/sync/send-first'
 import type { ImportBatch, ImportCandidate } from '@/protocol/picture-drafts'
+import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
@@ -51,7 +52,8 @@ export function useScreenshots(review: Review) {
   function startScreenshotImport() {
     return review.read('截图批量识别失败', async (current) => {
       const book = await current(resolveReviewBook())
-      const uploaded = await current(uploadAttachments(work.screenshots, book.id))
+      const readable = await current(makeReadable(work.screenshots))
+      const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
       const { job_id, batch_id } = await current(createScreenshotImportJob(book.id, ids))
       await pollAiJob(job_id, current, {
