@@ -91,15 +91,20 @@ function readTotals(database: Database, bookId: string, months: string[]): Month
   return rows.map((row) => ({ ...row, total: readExactSum(row.total) }))
 }
 
+/** What has no category, or had one that is gone, counts for the budget like everything else. */
+const UNCATEGORISED: CategoryRow = { id: '', name: '未分类', icon_key: 'other', type: 'EXPENSE' }
+
 /** The largest first. */
 function readHabits(categories: CategoryRow[], months: string[], totals: MonthTotal[]): Habit[] {
-  const costs = new Map(
-    totals
-      .filter(({ type }) => type === 'EXPENSE')
-      .map(({ month, category, total }) => [`${month} ${category}`, total]),
-  )
-  return categories
-    .filter(({ type }) => type === 'EXPENSE')
+  const own = categories.filter(({ type }) => type === 'EXPENSE')
+  const isOwn = new Set(own.map(({ id }) => id))
+  const costs = new Map<string, bigint>()
+  for (const { month, type, category, total } of totals) {
+    if (type !== 'EXPENSE') continue
+    const key = `${month} ${isOwn.has(category) ? category : UNCATEGORISED.id}`
+    costs.set(key, (costs.get(key) ?? 0n) + total)
+  }
+  return [...own, UNCATEGORISED]
     .map((category) => {
       const ofMonths = months.map((month) => costs.get(`${month} ${category.id}`) ?? 0n)
       return { category, costs: ofMonths, total: sumExact(ofMonths) }

@@ -1,7 +1,8 @@
 import { sumExact } from '@/ledger/exact-amounts'
 import { formatMinorTotal } from '@/ledger/money'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
-import { matchMerchantCategory } from '@/ledger/matching/match-category'
+import { findCategory } from '@/ledger/matching/find-category'
+import { catchAllCategory } from '@/ledger/matching/pick-category'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { ImportResult } from '@/protocol/bill-import'
 import type { Membership } from '../books/books'
@@ -14,7 +15,7 @@ import { readBills, type Bill } from './read-bills'
 export function importBills(database: Database, book: Membership, text: string): ImportResult {
   const { bills, leftOut } = readBills(text, book.currency)
   const journal = openJournal(database, book)
-  const fresh = findNewBills(bills, journal.listLive('transaction'))
+  const { fresh, doubtful } = findNewBills(bills, journal.listLive('transaction'))
   const categories = journal.listLive('category')
   const accounts = journal.listLive('account')
   const drafts = fresh.map((bill) => draftOf(bill, categories, accounts))
@@ -25,7 +26,7 @@ export function importBills(database: Database, book: Membership, text: string):
     return formatMinorTotal(sumExact(amounts), book.currency)
   }
   return {
-    message: tellOutcome(fresh.length, leftOut),
+    message: tellOutcome(fresh.length, doubtful, leftOut),
     total_parsed: bills.length,
     inserted_count: fresh.length,
     skipped_count: bills.length - fresh.length,
@@ -34,21 +35,29 @@ export function importBills(database: Database, book: Membership, text: string):
   }
 }
 
-function tellOutcome(booked: number, leftOut: number): string {
-  const outcome = booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单'
-  return leftOut ? `${outcome}；另有 ${leftOut} 行不是收入或支出，没有导入` : outcome
+function tellOutcome(booked: number, doubtful: number, leftOut: number): string {
+  return [
+    booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单',
+    doubtful && `其中 ${doubtful} 笔与原有的账同一天、同样金额，请核对是否重复`,
+    leftOut && `另有 ${leftOut} 行不是收入或支出，没有导入`,
+  ]
+    .filter(Boolean)
+    .join('；')
 }
 
 /**
  * Each record of the book answers for one bill: first for the line that it came from, whatever became of it since, then for
- * one that says the same.
+ * one that says the same. Where only day and amount are equal, somebody may have typed in other words what the bank tells.
  */
-function findNewBills(bills: Bill[], records: TransactionRow[]): Bill[] {
-  const known = pairOff(bills, records, ({ source_ref }) => source_ref ?? '')
-  return pairOff(known.bills, known.records, ({ type, trans_date, amount_minor, notes }) =>
-    JSON.stringify([type, trans_date, amount_minor, notes?.trim() ?? '']),
-  ).bills
+function findNewBills(bills: Bill[], records: TransactionRow[]) {
+  const unknown = pairOff(bills, records, ({ source_ref }) => source_ref ?? '')
+  const fresh = pairOff(unknown.bills, unknown.records, (row) => `${moneyOf(row)} ${row.notes?.trim() ?? ''}`)
+  const sure = pairOff(fresh.bills, fresh.records, moneyOf)
+  return { fresh: fresh.bills, doubtful: fresh.bills.length - sure.bills.length }
 }
+
+const moneyOf = ({ type, trans_date, amount_minor }: Bill | TransactionRow) =>
+  [type, trans_date, amount_minor].join(' ')
 
 /** Takes away each bill that has a record with the same key, together with that record. */
 function pairOff(bills: Bill[], records: TransactionRow[], keyOf: (row: Bill | TransactionRow) => string) {
@@ -79,13 +88,15 @@ function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]):
   }
 }
 
-/** The category that a bill names, else that of its merchant. */
+/** The category that a bill names, else the one that its words lead to. */
 export function findBillCategory(
   { type, category, notes }: Pick<Bill, 'type' | 'category' | 'notes'>,
   categories: CategoryRow[],
 ): CategoryRow | undefined {
-  const ofType = categories.filter((row) => row.type === type)
-  const named = (wanted: string) => ofType.find(({ name }) => name === wanted)
-  const other = type === 'INCOME' ? '其他收入' : '其他支出'
-  return named(category) ?? matchMerchantCategory(notes, ofType) ?? named(other) ?? named('其他')
+  return (
+    categories.find((row) => row.type === type && row.name === category) ??
+    findCategory(notes, type, categories) ??
+    findCategory(category, type, categories) ??
+    catchAllCategory(type, categories)
+  )
 }

@@ -2,7 +2,7 @@ import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { openJournal } from '../../books/journal'
 import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
-import { CATEGORY_WORDS } from '../reading/category-words'
+import { CATEGORY_WORDS } from '@/ledger/matching/category-words'
 import { wordIn } from './word-in'
 
 /** The names that a book has for things. */

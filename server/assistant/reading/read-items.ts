@@ -17,7 +17,8 @@ import { followTime, type Told } from './when/follow-time'
 const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
-const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})?\\s*$`)
+/** 一件, and the way back. */
+const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
 
 /** Reads one item after the other, since each leans on those before it. `sentence` is as the person wrote it. */
 export function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
@@ -40,7 +41,7 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
 
     const read = readKind(words, untagged, categories)
     // 一件 199，一件 299: the second is what the first was.
-    const kind = read.isGuess && COUNTS_ONLY.test(words) ? (former ?? read) : read
+    const kind = read.isGuess && SAYS_NO_MORE.test(words) ? (former ?? read) : read
     former = kind
     const named = own ?? accountOfAll
     const account = named?.account ?? accounts.find(({ id }) => id === usual?.[kind.type]) ?? accounts[0]

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { importWorkspaceSample, uploadCsvImport } from '@/link/import/import-bills'
 import type { ImportResult } from '@/protocol/bill-import'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useRequest } from '@/ui/use-request'
 
 export function useBillImport(tellImported: () => void) {
@@ -17,7 +17,11 @@ export function useBillImport(tellImported: () => void) {
     if (failure.value) void showAppAlert(`导入失败: ${failure.value}`, '操作失败', '❌')
   }
 
-  const importSample = () => run(importWorkspaceSample)
+  /** Whoever looks around finds them among the family's own figures afterwards. */
+  async function importSample() {
+    const question = '样本是 12 笔虚构的账，会记进当前账本，计入余额和统计。确定要载入吗？'
+    if (await showAppConfirm(question, '载入样本账单', '📄', '载入样本')) await run(importWorkspaceSample)
+  }
 
   async function importChosen({ target }: Event) {
     const chooser = target as HTMLInputElement

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { AccountRow, CategoryRow } from '../types'
 import { matchAccountLoose, matchAccountStrict, matchDebitCardByTail } from './match-account'
-import { matchMerchantCategory, pickCaptureCategory } from './match-category'
+import { findCategory } from './find-category'
+import { pickCaptureCategory } from './pick-category'
 
 const categoriesNamed = (...names: string[]): CategoryRow[] =>
   names.map((name) => ({ id: name, name, type: name === '红包' ? 'INCOME' : 'EXPENSE' }))
@@ -14,7 +15,7 @@ test.each([
   ['微信红包', ['红包'], undefined],
   ['某某公司', ['购物', '餐饮'], undefined],
 ])('%s belongs to one of %j: %s', (merchant, names, found) => {
-  expect(matchMerchantCategory(merchant, categoriesNamed(...names))?.name).toBe(found)
+  expect(findCategory(merchant, 'EXPENSE', categoriesNamed(...names))?.name).toBe(found)
 })
 
 const account = (name: string, type: string, card_number = ''): AccountRow => ({
@@ -81,7 +82,10 @@ test.each([
 test.each([
   ['星巴克', 'EXPENSE', false, '餐饮'],
   ['某某公司', 'EXPENSE', false, '日用'],
-  ['星巴克', 'EXPENSE', true, '其他支出'],
+  ['星巴克', 'EXPENSE', true, '餐饮'],
+  ['某某公司', 'EXPENSE', true, '其他支出'],
+  ['代发工资', 'INCOME', false, '工资'],
+  ['代发工资', 'INCOME', true, '其他'],
   ['朋友转账', 'INCOME', false, '其他'],
   ['商家退款', 'REFUND', false, '其他'],
 ])('%s, %s, told by the bank: %s, is put under %s', (merchant, kind, isBank, found) => {

@@ -71,9 +71,8 @@ export function useReceipt(review: Review) {
     }, '小票识别失败')
   }
 
-  function guess({ merchant_name, items }: ReceiptDraft) {
-    const words = [merchant_name, ...items.map(({ raw_name }) => raw_name)].join(' ')
-    const { category, tag } = guessReceiptCategory(words, expenses.value)
+  function guess(receipt: ReceiptDraft) {
+    const { category, tag } = guessReceiptCategory(receipt, expenses.value)
     choices.accountId ||= review.bookableAccounts.value[0]?.id ?? ''
     choices.categoryId = category?.id ?? ''
     if (tag) choices.tag = tag

@@ -96,11 +96,13 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
       year,
       month,
       overall_amount: Number(overall_suggested_budget),
-      categories: categories.map(({ category_id, suggested_amount, rationale }) => ({
-        category_id,
-        amount: Number(suggested_amount),
-        notes: rationale,
-      })),
+      categories: categories
+        .filter(({ category_id }) => category_id)
+        .map(({ category_id, suggested_amount, rationale }) => ({
+          category_id,
+          amount: Number(suggested_amount),
+          notes: rationale,
+        })),
     }
     const isApplied = await act(() => applyAiBudget(plan), '应用失败，请稍后重试')
     if (refusal.value) void showAppAlert(refusal.value, '错误', '❌')
