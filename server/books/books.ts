@@ -1,6 +1,6 @@
 import type { Book } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
-import { sumRecords } from '../accounting/record-sums'
+import { COUNTABLE, sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
@@ -54,7 +54,7 @@ export function listMemberships(database: Database, userId: string): Membership[
 
 export function describeBook(database: Database, book: Membership): Book {
   const { id, name, currency, is_default, member_count } = book
-  const records = sumRecords(database, id)
+  const records = sumRecords(database, { book: id, by: COUNTABLE })
   return {
     id,
     name,

@@ -3,7 +3,7 @@ import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Budget } from '../budgets/budget'
 import type { Database } from '../database/database'
 import type { Membership } from './books'
-import { takeSeq } from './sequence'
+import { latestSeq, takeSeq } from './sequence'
 
 /** What a book consists of. */
 interface Entities {
@@ -99,6 +99,12 @@ export function openJournal(
     return readRows(query, first, last)
   }
 
+  /** The live record that came from that line of an imported file. */
+  function findImported(line: string): TransactionRow | undefined {
+    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND import_line = ?`
+    return readRows(query, line)[0]
+  }
+
   /** Whether no record, deleted ones included, ever belonged to that batch. */
   function isNewBatch(batchId: string): boolean {
     const query = `SELECT 1 FROM changes WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? LIMIT 1`
@@ -144,11 +150,6 @@ export function openJournal(
     })
   }
 
-  /** The number of the last change. */
-  function latestSeq(): number {
-    return database.get<{ seq: number }>('SELECT seq FROM books WHERE id = ?', bookId)!.seq
-  }
-
   /**
    * Deletes a record for good. Nothing of it is left but what keeps it away: devices that were away still learn of the
    * deletion, and neither its id nor its batch is ever free again.
@@ -185,11 +186,12 @@ export function openJournal(
     listLive,
     listBatch,
     listDays,
+    findImported,
     isNewBatch,
     hasRecords,
     write,
     erase,
     repeat,
-    latestSeq,
+    latestSeq: () => latestSeq(database, bookId),
   }
 }

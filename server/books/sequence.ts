@@ -11,6 +11,10 @@ export function takeSeq(database: Database, bookId: string): number {
   return database.get<{ seq: number }>(next, database.openedAt, bookId)!.seq
 }
 
+/** The number of the last change. */
+export const latestSeq = (database: Database, bookId: string): number =>
+  database.get<{ seq: number }>('SELECT seq FROM books WHERE id = ?', bookId)!.seq
+
 /** The book's last number. A device that has seen a later one learns that the book has gone on since. */
 export function seqFor(database: Database, book: { id: string; seq: number }, seenSeq: number): number {
   if (seenSeq <= book.seq) return book.seq

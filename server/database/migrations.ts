@@ -480,4 +480,42 @@ export const MIGRATIONS = [
   `
   ALTER TABLE ai_jobs ADD COLUMN was_interrupted INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Sums are read from here alone: no record has to be opened for them.
+  ALTER TABLE changes ADD COLUMN trans_hour TEXT AS (substr(payload ->> 'trans_time', 1, 2));
+  CREATE INDEX sums_of_days ON changes (
+    book_id, trans_date, trans_hour, type, category_id, account_id, business_kind, is_initial, creator_id, amount_minor
+  ) WHERE replaced_by IS NULL AND action <> 'DELETE' AND entity_type = 'transaction';
+  DROP INDEX records_of_days;
+
+  -- The line of an imported file from which a record came.
+  ALTER TABLE changes ADD COLUMN import_line TEXT
+    AS (CASE payload ->> 'source_type' WHEN 'CSV_IMPORT' THEN payload ->> 'source_ref' END);
+  CREATE INDEX records_of_lines ON changes (book_id, import_line) WHERE import_line IS NOT NULL;
+  `,
+  `
+  -- Answers to deeds that a device may send again because it never got them. They are kept for some days.
+  CREATE TABLE answered_requests (
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    request_hash TEXT NOT NULL,
+    answer TEXT NOT NULL,
+    answered_at INTEGER NOT NULL,
+    PRIMARY KEY (user_id, key)
+  ) STRICT, WITHOUT ROWID;
+  DROP TABLE holding_requests;
+  `,
+  `
+  CREATE INDEX downloads_by_address ON downloads (ip_address, created_at);
+
+  -- From where people use their accounts. Nobody is kept waiting there because others guess at their password elsewhere.
+  CREATE TABLE homes (
+    digest TEXT PRIMARY KEY, -- of the person and the network
+    user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    seen_at INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  -- Whoever had to wait was named in the clear. They may try anew.
+  DELETE FROM password_trials;
+  `,
 ]

@@ -187,11 +187,13 @@ test.each([
   expect(await recordsOf(person)).toEqual([])
 })
 
-test('the largest file is booked, and reaches the balances', async () => {
+test('the largest file is booked once, though it was sent twice, and reaches the balances', async () => {
   const person = await household.register()
   const bill = '2026-05-01,支出,微信,1'
   const file = ['日期,收支类型,账户,金额', ...Array<string>(5000).fill(bill)].join('\r\n')
-  expect(await upload(person, file)).toMatchObject({ inserted_count: 5000, total_expense: '5000.00' })
+  const [one, other] = await Promise.all([upload(person, file), upload(person, file)])
+  expect(one.total_expense).toBe('5000.00')
+  expect(one.inserted_count + other.inserted_count).toBe(5000)
   expect(await (await openDevice(person)).balances()).toEqual([-5000, 0, 0])
 })
 

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
 import { csvRows, isFilled, type CsvRow } from '@/base/csv'
 import { Failure } from '@/base/failure'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import { isOwnMoney } from '@/ledger/matching/own-money'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import { isTooLarge } from '../sync/record-rules'
@@ -28,20 +29,24 @@ export interface Bill extends Money {
 }
 
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
-export function readBills(text: string, currency: string): { bills: Bill[]; leftOut: number } {
+export function* readBills(text: string, currency: string): SlicedWork<{ bills: Bill[]; leftOut: number }> {
   const before: CsvRow[] = []
   const lines: CsvRow[] = []
   let columns: Columns | undefined
-  for (const row of csvRows(text)) {
-    if (!isFilled(row)) continue
+  yield* inBatches(csvRows(text), (row) => {
+    if (!isFilled(row)) return
     if (columns) lines.push(row)
     else if (isHeader(findColumns(row))) columns = findColumns(row)
     else before.push(row)
     if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
-  }
+  })
   if (!columns) throw new Failure(whatIsMissing(before))
   const read = billReader(columns, lines, currency)
-  const bills = lines.flatMap((row) => read(row) ?? [])
+  const bills: Bill[] = []
+  yield* inBatches(lines, (row) => {
+    const bill = read(row)
+    if (bill) bills.push(bill)
+  })
   return { bills, leftOut: lines.length - bills.length }
 }
 

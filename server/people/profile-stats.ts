@@ -1,13 +1,12 @@
 import { longestRun } from '@/ledger/badges/longest-run'
-import type { ProfileStats } from '@/protocol/profile-stats'
 import { readBadgeProgress } from '../badges/badge-progress'
-import type { Database } from '../database/database'
-import type { App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { checkInsOf } from './check-ins'
 
 /** What a person has to show for their bookkeeping. */
-export function profileStatsRoutes(app: App, database: Database) {
-  app.get('/api/user/profile-stats', ({ user, book }): ProfileStats => {
+export function profileStatsRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/user/profile-stats', { needs: 'view' }, ({ user, book }) => {
     const daysWithRecords = database.all<{ trans_date: string; count: number }>(
       `SELECT trans_date, count(*) AS count FROM live
        WHERE book_id = ? AND entity_type = 'transaction' AND NOT coalesce(is_initial, 0)

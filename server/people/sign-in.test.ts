@@ -1,6 +1,7 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { DAY_MS } from '@/ledger/dates'
 import { startHousehold } from '../testing/household'
 
 const household = await startHousehold()
@@ -81,12 +82,33 @@ test('strangers who guess at an account keep nobody waiting who is signed in', a
   expect(guesses.sort()).toEqual([400, 400, 400, 400, 400, 429])
 })
 
+test('whoever guesses at a number from elsewhere keeps its owner waiting there, not at home', async () => {
+  const lin = await household.register('right one', '2001:db8:aaaa:1::5')
+  const signIn = async (password: string, ip: string) => {
+    const form = { username: lin.phone, password }
+    return (await household.call('POST', '/api/auth/login', form, { 'x-forwarded-for': ip })).status
+  }
+  const guess = (ip: string) => Promise.all(Array.from({ length: 6 }, () => signIn('guess', ip)))
+  // At home is also where a phone is used that has been signed in for long.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * DAY_MS })
+  await lin.get('/api/auth/me', { 'x-forwarded-for': '9.9.9.3' })
+
+  expect((await guess('9.9.9.1')).sort()).toEqual([400, 400, 400, 400, 400, 429])
+  expect(await signIn('right one', '9.9.9.2')).toBe(429)
+  // Phones take another address of their home every day.
+  expect(await signIn('right one', '2001:db8:aaaa:1::6')).toBe(200)
+  expect(await signIn('right one', '9.9.9.2')).toBe(429)
+  expect(await signIn('right one', '9.9.9.3')).toBe(200)
+  expect((await guess('2001:db8:aaaa:1::7')).sort()).toEqual([400, 400, 400, 400, 400, 429])
+  vi.useRealTimers()
+})
+
 test('a crowd that registers from one address keeps the page from nobody', async () => {
   let registered = 0
   const crowd = Array.from({ length: 24 }, async (_, place) => {
     const form = { phone: String(15000000000 + place), password: '123456' }
     // A proxy adds the true address behind those that the sender claims.
-    const from = { 'x-forwarded-for': `1.2.3.${place}, 9.9.9.9` }
+    const from = { 'x-forwarded-for': `1.2.3.${place}, 2001:db8::${place}` }
     const { status } = await household.call('POST', '/api/auth/register', form, from)
     if (status === 200) registered += 1
     return status

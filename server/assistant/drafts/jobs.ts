@@ -4,7 +4,7 @@ import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
 import { requireMembership } from '../../books/require-book'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import type { App } from '../../requests/routes'
+import type { App } from '../../requests/serve'
 import { readDraft, type Draft, type DraftKind } from './drafts'
 
 /**

@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
 import { matcher } from '@/ledger/search/find-matches'
 import { createEntry, type EntryNames, type SearchEntry } from '@/ledger/search/search-index'
 import { readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
@@ -7,6 +6,7 @@ import type { Membership } from '../../books/books'
 import { openJournal, type Journal } from '../../books/journal'
 import { monthsOf } from '../../books/months'
 import type { Database } from '../../database/database'
+import { pause } from '../../requests/in-turns'
 import type { Period } from './period'
 
 type Matcher = ReturnType<typeof matcher>
@@ -33,7 +33,7 @@ export interface Side {
 
 export type Summary = Record<CategoryRow['type'], Side>
 
-const TURN_MS = 30
+const TURN_MS = 8
 const MOST_LARGEST = 5
 
 /** Adds up what the charts count: expenses and incomes, no moves between accounts and no opening balances. */
@@ -72,7 +72,7 @@ export async function sumUpEach(
           for (const tally of tallies) tally.add(entry)
         }
         if (performance.now() - begun < TURN_MS) continue
-        await setImmediate()
+        await pause()
         begun = performance.now()
       }
     }

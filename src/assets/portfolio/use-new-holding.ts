@@ -8,7 +8,6 @@ import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
 import { useVaultDeed } from './use-vault-deed'
-import { useOnceKey } from './use-once-key'
 import { useQuote } from './use-quote'
 
 /** A holding that is being entered. What was typed stays until the vault is closed. */
@@ -34,7 +33,6 @@ export function useNewHolding() {
   let isFilledIn = false
 
   const { busy, act } = useVaultDeed()
-  const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
   const { preview, askForQuote, forgetQuote } = useQuote()
 
   const isWealth = computed(() => form.asset_class === 'WEALTH')
@@ -105,9 +103,7 @@ export function useNewHolding() {
       void showAppAlert('请完整填写标的代码、名称、有效份额与单价', '参数不完整', '⚠️')
       return false
     }
-    const isBooked = await act(() => createHolding(describe(), getKey()), '录入失败', '录入标的失败')
-    if (isBooked) renewKey()
-    return isBooked
+    return act(() => createHolding(describe()), '录入失败', '录入标的失败')
   }
 
   function describe(): HoldingFields {

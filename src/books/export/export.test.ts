@@ -56,7 +56,7 @@ test.each([
   ['选定时间范围内暂无账单数据，无需导出', statement(' \n')],
   ['登录状态已失效，请重新登录后再试', refusal(401)],
   ['请选择真实的日历日期', refusal(422, { detail: '请选择真实的日历日期' })],
-  ['导出失败 (HTTP 502)', refusal(502)],
+  ['导出失败 (HTTP 500)', refusal(500)],
   ['账号或账本已切换，已取消旧账本导出', switching],
 ])('no file is saved when it reads %s', async (message, answer) => {
   answerRequests({ [EXPORT]: answer })

@@ -1,5 +1,6 @@
 import { Failure, sentenceOf } from '@/base/failure'
 import { endLogin } from '@/link/login/change-login'
+import { addressOf } from '@/link/requests/ask'
 import { desktopBridge } from '@/platform/bridges'
 
 const SERVER_KEY = 'cq_server_api_url'
@@ -35,7 +36,8 @@ export async function askServerName(address: string): Promise<string> {
 async function checkServer(address: string): Promise<{ service?: string; version?: string }> {
   const check = desktopBridge()?.checkBackend
   if (check) return check(address)
-  const reply = await fetch(`${address}/api/system/health`, { signal: AbortSignal.timeout(LONGEST_TEST) })
+  const health = address + addressOf('GET /api/system/health', {})
+  const reply = await fetch(health, { signal: AbortSignal.timeout(LONGEST_TEST) })
   if (!reply.ok) throw new Failure(`HTTP ${reply.status}`)
   return reply.json()
 }

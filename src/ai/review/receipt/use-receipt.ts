@@ -6,7 +6,7 @@ import {
   updateReceiptDraft,
   uploadAttachments,
 } from '@/link/assistant/pictures'
-import { serverPath } from '@/link/requests/addresses'
+import { addressOf } from '@/link/requests/ask'
 import type { ReceiptCommit, ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
 import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { pollAiJob } from '../poll-ai-job'
@@ -59,7 +59,7 @@ export function useReceipt(review: Review) {
       const readable = await current(makeReadable(photos.value))
       const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
-      show(ids.map((id) => serverPath`/api/v1/attachments/${id}/content`))
+      show(ids.map((id) => addressOf('GET /api/v1/attachments/:id/content', { id })))
       const { job_id, receipt_id } = await current(createReceiptJob(book.id, ids))
       await pollAiJob(job_id, current, {
         mostReads: 60,
