@@ -4,7 +4,7 @@ import type { AiTextDraft, TextDraftRequest } from '@/protocol/ai-drafts'
 import { findMembership, type Membership } from '../../books/books'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import type { Answer } from '../answers/answer'
+import { draftsIn } from '../answers/answer'
 import { findDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
 import { draftByModel } from '../model/answer-by-model'
@@ -81,11 +81,6 @@ export const textWorker =
     if (execution_mode === 'cloud') throw new Failure('AI 模型这次没有解析成功，请重试，或改用规则解析')
     return { result: readByRules(database, book, request) }
   }
-
-function draftsIn({ card_type, card_data }: Answer) {
-  if (card_type === 'TRANSACTION_DRAFT') return [card_data]
-  if (card_type === 'TRANSACTION_DRAFTS') return card_data.drafts
-}
 
 function draftsOfChat(database: Database, book: Membership, answerId: string): Result | undefined {
   const answer = findDraftList(database, book, answerId)

@@ -168,6 +168,7 @@ export function useChat(onBooked: () => void) {
     sending: answer.busy,
     historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
     initChatSession,
+    isReplaced: ({ id }: AiChatMessage) => messages.value.some(({ replaces }) => replaces === id),
     addToInput,
     sendChatMessage,
     sendQuickReply,

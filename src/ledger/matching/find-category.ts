@@ -53,7 +53,7 @@ function ofMerchant(text: string, categories: CategoryRow[]): CategoryRow | unde
 }
 
 /** What a book calls one of our categories: 餐饮 may be 餐饮美食 there, or the other way round. */
-function ownCategory(standard: string, categories: CategoryRow[]): CategoryRow | undefined {
+export function ownCategory(standard: string, categories: CategoryRow[]): CategoryRow | undefined {
   return (
     categories.find(({ name }) => name === standard) ??
     categories.find(({ name }) => name && (name.includes(standard) || standard.includes(name)))
