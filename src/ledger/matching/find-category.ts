@@ -22,21 +22,21 @@ export function findCategory(
 ): CategoryRow | undefined {
   const text = words.toLowerCase().replace(ASIDE, ' ')
   const ofType = categories.filter((category) => category.type === type)
-  const own = ofType.map((row) => ({ word: row.name.toLowerCase(), row, isName: 1 }))
+  const own = ofType
+    .map((row) => ({ word: row.name.toLowerCase(), row, isName: 1 }))
+    .filter(({ word }) => word && text.includes(word))
   const known = CLUES.filter(({ word }) => text.includes(word)).flatMap(({ word, category }) => {
     // 退款 and 卖 are other incomes, but no word leads to other expenses.
     const row = type === 'EXPENSE' && category.startsWith('其他') ? undefined : ownCategory(category, ofType)
     return row ? { word, row, isName: 0 } : []
   })
-  const [best] = [...own, ...known]
-    .filter(({ word }) => word && text.includes(word))
-    // The longest word says most; of several, the last: 超市买菜 is 买菜.
-    .sort(
-      (a, b) =>
-        b.word.length - a.word.length ||
-        b.isName - a.isName ||
-        text.lastIndexOf(b.word) - text.lastIndexOf(a.word),
-    )
+  // The longest word says most; of several, the last: 超市买菜 is 买菜.
+  const [best] = [...own, ...known].sort(
+    (a, b) =>
+      b.word.length - a.word.length ||
+      b.isName - a.isName ||
+      text.lastIndexOf(b.word) - text.lastIndexOf(a.word),
+  )
   const byMerchant = type === 'EXPENSE' ? ofMerchant(text, ofType) : undefined
   // A single character is a weak clue: 吃 in 小吃街的鞋.
   if (best && (best.word.length > 1 || !byMerchant)) return best.row

@@ -28,12 +28,16 @@ export function guessReceiptCategory(
   expenses: CategoryRow[],
 ): { category?: CategoryRow; tag?: string } {
   const goods = items.map(({ raw_name }) => raw_name).join(' ')
-  const text = `${merchant_name} ${goods}`.toLowerCase()
-  const hasAny = (list: string) => list.split(' ').some((word) => text.includes(word))
-  const family = FAMILIES.find((candidate) => hasAny(candidate.words))
-  const tag = family && (family.tags.find(([list]) => hasAny(list))?.[1] ?? family.otherwise)
+  const text = `${merchant_name} ${goods}`
+  const family = familyOf(merchant_name) ?? familyOf(goods)
+  const tag = family && (family.tags.find(([list]) => hasAny(text, list))?.[1] ?? family.otherwise)
   const found = findCategory(merchant_name, 'EXPENSE', expenses) ?? findCategory(goods, 'EXPENSE', expenses)
   const ofFamily =
     family && expenses.find(({ name }) => name.includes(family.name) || family.name.includes(name))
   return { category: found ?? ofFamily ?? expenses[0], tag: tag ?? found?.name }
 }
+
+const familyOf = (text: string) => FAMILIES.find(({ words }) => hasAny(text, words))
+
+const hasAny = (text: string, list: string) =>
+  list.split(' ').some((word) => text.toLowerCase().includes(word))
