@@ -1,7 +1,7 @@
 import { dayIn } from '@/ledger/dates'
 import { sumExact } from '@/ledger/exact-amounts'
 import { answerByRules } from '../server/assistant/answers/answer-by-rules'
-import { openJournal } from '../server/books/journal'
+import { openJournal } from '../server/journal/journal'
 import { openTenYears } from './household'
 import { compare } from './measure'
 

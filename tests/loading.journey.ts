@@ -27,3 +27,10 @@ test('without a network the screen says so and leads back to the ledger', async 
 
   await expect(page.getByText('本月还没有记账哦')).toBeVisible()
 })
+
+test('a link is followed, though the file that can do it did not come at first', async ({ page }) => {
+  await register(page)
+  await page.route(/follow-links/, (route) => route.abort(), { times: 1 })
+  await page.goto('/?modal=budget')
+  await expect(page.getByRole('dialog', { name: /预算$/ })).toBeVisible({ timeout: 10_000 })
+})

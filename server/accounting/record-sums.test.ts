@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import { bookWith, type Line } from '../testing/book-with'
 import { COUNTABLE, sumInTurns, sumRecords } from './record-sums'
 

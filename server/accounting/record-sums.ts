@@ -1,5 +1,5 @@
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
-import { readMonths, type Days } from '../books/months'
+import { readMonths, type Days } from '../journal/months'
 import type { Database } from '../database/database'
 import { inTurns } from '../requests/in-turns'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatMinorUnits } from '@/ledger/money'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import { bookWith } from '../testing/book-with'
 import { periodAround, periodBetween, pointsOf } from './period'
 import { readReport } from './report'

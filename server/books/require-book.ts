@@ -1,8 +1,10 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/serve'
-import { BOOK_LEFT, findMembership, hasLeft, type Membership } from './books'
-import { assertMay, type Right } from './rights'
+import { BOOK_LEFT, findMembership, hasLeft } from './books'
+import type { Membership } from '../requests/membership'
+import { assertMay } from './rights'
+import type { Right } from '../requests/membership'
 
 declare module 'fastify' {
   interface FastifyContextConfig {

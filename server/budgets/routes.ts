@@ -6,8 +6,8 @@ import {
   BudgetSetRequest,
   type BudgetsChanged,
 } from '@/protocol/budgets'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
 import { openBudgets } from './change-budgets'

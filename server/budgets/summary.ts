@@ -2,7 +2,7 @@ import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-su
 import type { Spending } from '@/ledger/budgets/spending'
 import type { BudgetQuestion } from '@/protocol/budgets'
 import { daysOf, sumRecords } from '../accounting/record-sums'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { readBudgetConfig } from './budget'
 import { readPeriod } from './period'

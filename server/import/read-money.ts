@@ -18,53 +18,53 @@ type ReadMoney = (row: CsvRow) => Money | undefined
  * went out, or the amounts have signs.
  */
 export function moneyReader(columns: Columns, rows: CsvRow[]): ReadMoney {
-  const amountIn = (places: number[], row: CsvRow) => plainAmount(textsAt(places, row)[0] ?? '')
   const { type, amount, income, expense } = columns
   if (type.length && amount.length) {
     return (row) => {
       const direction = DIRECTIONS.get(textsAt(type, row)[0] ?? '')
-      return direction && { type: direction, amount: withoutSign(amountIn(amount, row)) }
+      return direction && { type: direction, amount: withoutSign(amountAt(amount, row)) }
     }
   }
   if (income.length || expense.length) {
     return (row) => {
-      const [earned = '', spent = ''] = [income, expense].map((places) => withoutSign(amountIn(places, row)))
+      const [earned = '', spent = ''] = [income, expense].map((places) => withoutSign(amountAt(places, row)))
       if (!isNothing(spent)) return { type: 'EXPENSE', amount: spent }
       return isNothing(earned) ? undefined : { type: 'INCOME', amount: earned }
     }
   }
-  const signed = rows.map((row) => ({ row, written: amountIn(amount, row) }))
-  if (!signed.some(({ written }) => /^[+-]/.test(written))) {
-    throw new Failure('没有找到「收支类型」一列，金额也没有正负号，分不清收入和支出')
-  }
-  const minus = signed.filter(({ written }) => written.startsWith('-')).map(({ row }) => row)
-  const isSpent = isOfCreditCard(columns, rows, minus) ? isPlus : isMinus
-  return (row) => {
-    const written = amountIn(amount, row)
-    return written
-      ? { type: isSpent(written) ? 'EXPENSE' : 'INCOME', amount: withoutSign(written) }
-      : undefined
-  }
+  return signReader(columns, rows)
 }
 
-const isMinus = (written: string) => written.startsWith('-')
-const isPlus = (written: string) => !isMinus(written)
+function signReader(columns: Columns, rows: CsvRow[]): ReadMoney {
+  const writtenIn = (row: CsvRow) => amountAt(columns.amount, row)
+  if (!rows.some((row) => /^[+-]/.test(writtenIn(row)))) {
+    throw new Failure('没有找到「收支类型」一列，金额也没有正负号，分不清收入和支出')
+  }
+  const minus = rows.filter((row) => writtenIn(row).startsWith('-'))
+  const spentWithMinus = !isOfCreditCard(columns, rows, minus)
+  return (row) => {
+    const written = writtenIn(row)
+    if (!written) return undefined
+    const isSpent = written.startsWith('-') === spentWithMinus
+    return { type: isSpent ? 'EXPENSE' : 'INCOME', amount: withoutSign(written) }
+  }
+}
 
 const PAID_BACK = /还款|退款|退货|返现|冲[正账销]/
 const EARNED = /工资|代发|[转汇存]入/
 
 /** A credit card has no balance, and a minus only before what it got back. */
-function isOfCreditCard({ balance }: Columns, rows: CsvRow[], minus: CsvRow[]): boolean {
-  const says = (words: RegExp) => (row: CsvRow) => row.cells.some((cell) => words.test(cell))
-  return !balance.length && minus.length > 0 && minus.every(says(PAID_BACK)) && !rows.some(says(EARNED))
-}
+const isOfCreditCard = ({ balance }: Columns, rows: CsvRow[], minus: CsvRow[]) =>
+  !balance.length && minus.length > 0 && minus.every(says(PAID_BACK)) && !rows.some(says(EARNED))
+
+const says = (words: RegExp) => (row: CsvRow) => row.cells.some((cell) => words.test(cell))
 
 const isNothing = (amount: string) => /^[0.]*$/.test(amount)
 
 const withoutSign = (amount: string) => amount.replace(/^[+-]/, '')
 
-const plainAmount = (text: string) =>
-  text
+const amountAt = (places: number[], row: CsvRow) =>
+  (textsAt(places, row)[0] ?? '')
     .normalize('NFKC')
     .replace(/[¥\s]/g, '')
     .replace(/,(?=\d{3}(?!\d))/g, '')

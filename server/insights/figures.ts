@@ -1,7 +1,7 @@
 import { sumExact } from '@/ledger/exact-amounts'
 import { sumRecords, type RecordSum } from '../accounting/record-sums'
-import type { Membership } from '../books/books'
-import type { Days } from '../books/months'
+import type { Membership } from '../requests/membership'
+import type { Days } from '../journal/months'
 import type { Database } from '../database/database'
 
 /** What was spent and earned in some days. */

@@ -1,4 +1,4 @@
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
 

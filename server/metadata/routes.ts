@@ -1,5 +1,5 @@
 import { listAccounts } from '../accounting/accounts'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'

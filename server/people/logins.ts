@@ -1,4 +1,5 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { digestOf } from '../requests/digest'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../database/database'
 import { networkOf } from '../requests/networks'
@@ -61,5 +62,3 @@ export function findHome(database: Database, userId: string, address: string): s
 }
 
 const homeOf = (userId: string, address: string) => digestOf(`${userId} ${networkOf(address)}`)
-
-export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')

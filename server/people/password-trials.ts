@@ -1,6 +1,6 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import { digestOf } from './logins'
+import { digestOf } from '../requests/digest'
 
 /** How much is free before somebody has to wait. */
 const FREE = { account: 5, home: 5, login: 5, vault: 3, guest: 5, network: 20, newcomers: 20 }

@@ -1,6 +1,6 @@
 import { ScheduledPlans, type ScheduledPlan } from '@/protocol/scheduled-plans'
 import type { Household } from '../household'
-import { digestOf } from '../people/logins'
+import { digestOf } from '../requests/digest'
 import { Refusal } from '../requests/refusal'
 import { serve, type App, type Reply } from '../requests/serve'
 

@@ -1,4 +1,4 @@
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { forgetAnswers } from '../requests/once'
 import { isTransferLeg } from '../sync/book-transfer'

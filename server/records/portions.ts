@@ -1,7 +1,8 @@
 import type { TransactionRow } from '@/ledger/types'
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import { requireMembership } from '../books/require-book'
-import { assertMay, type Right } from '../books/rights'
+import { assertMay } from '../books/rights'
+import type { Right } from '../requests/membership'
 import type { Database } from '../database/database'
 import { pause } from '../requests/in-turns'
 

@@ -1,7 +1,7 @@
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter, monthOf } from '@/ledger/dates'
 import type { RecurringBillQuota } from '@/protocol/recurring-bills'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { inTurns } from '../requests/in-turns'
 import { Refusal } from '../requests/refusal'

@@ -6,7 +6,7 @@ import {
   type RecurringBill,
   type RecurringBillChanged,
 } from '@/protocol/recurring-bills'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
 import { changeBill, describeBill, enterBill, listBills, type Bill } from './bills'

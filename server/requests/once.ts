@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../database/database'
-import { digestOf } from '../people/logins'
+import { digestOf } from './digest'
 import { Refusal } from './refusal'
 import type { App } from './serve'
 

@@ -1,8 +1,8 @@
 import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { Static, TSchema } from 'typebox'
 import type { Answer, InBooks, NamesIn, RequestName, Requests } from '@/protocol/requests'
-import type { Membership } from '../books/books'
-import type { Right } from '../books/rights'
+import type { Membership } from './membership'
+import type { Right } from './membership'
 import type { Form, FormRules } from './forms'
 
 /** Routes are written with `serve`, in no other way. */

@@ -2,7 +2,7 @@ import { normalizeTransaction } from '@/ledger/records'
 import { entryTags, mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
-import type { Journal } from '../books/journal'
+import type { Journal } from '../journal/journal'
 import { isLike } from '../requests/descriptions'
 import { Rejection } from './booking'
 

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import { digestOf } from '../people/logins'
+import { digestOf } from '../requests/digest'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/serve'
 

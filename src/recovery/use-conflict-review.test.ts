@@ -28,7 +28,7 @@ vi.mock('@/storage/settle-conflicts', () => ({
 
 const group = groupOf([refused({ intent: { amount: '98.00' } })])
 const plan = { plan_id: 'plan' } as ConflictPlan
-const tell = { resolved: vi.fn(), close: vi.fn() }
+const close = vi.fn(() => scope.stop())
 let scope: EffectScope
 let review: ConflictReviewState
 
@@ -51,7 +51,7 @@ afterEach(() => scope.stop())
 
 async function open() {
   scope = effectScope()
-  review = scope.run(() => useConflictReview('home', tell))!
+  review = scope.run(() => useConflictReview('home', close))!
   await flushPromises()
 }
 
@@ -64,7 +64,6 @@ test('a decision is shown first and done once it is confirmed', async () => {
   vi.mocked(loadConflictGroups).mockResolvedValue([])
   await review.confirm()
   expect(applyConflictPlan).toHaveBeenCalledExactlyOnceWith({ ...plan, snapshot: snapshotOf([dinner()]) })
-  expect(tell.resolved).toHaveBeenCalled()
   expect(review.groups.value).toEqual([])
   expect(review.success.value).toBe('已生成 1 项新操作，等待同步；原始操作保留在归档中。')
 })
@@ -156,10 +155,11 @@ test('a late answer counts neither after another choice nor in another book', as
   vi.mocked(fetchRecoverySnapshot).mockReturnValueOnce(late.promise)
   void review.select('tea')
   setActiveBook('travel')
+  await flushPromises()
   late.settle(snapshotOf([dinner({ id: 'tea' })]))
   await flushPromises()
   expect(review.snapshot.value).toBeUndefined()
-  expect(tell.close).toHaveBeenCalledOnce()
+  expect(close).toHaveBeenCalledOnce()
 })
 
 test('offline there is a list but no decision; back online the server is asked', async () => {
@@ -176,7 +176,6 @@ test('a list that can not be read is not an empty one', async () => {
   vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Failure('本地账本暂时无法读取'))
   await open()
   expect([review.isListed.value, review.error.value]).toEqual([false, '本地账本暂时无法读取'])
-  expect(tell.resolved).not.toHaveBeenCalled()
   await review.reload()
   expect([review.isListed.value, review.error.value]).toEqual([true, ''])
 })

@@ -7,7 +7,6 @@ import type { Disposables } from '@/platform/disposables'
 import { live } from '@/storage/live'
 import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
-import { refreshAllViews } from './refresh-views'
 
 /** Books due plans: now, after a login, in a book that is opened, at a return to the page, and on a new day. */
 export function followScheduledPlans({ add, on }: Disposables) {
@@ -36,7 +35,6 @@ async function runScheduledPlansAuto() {
     const names = booked.map(
       ({ title, amount }) => `【${title} ${entryMoney({ amount: Number(amount), currency })}】`,
     )
-    refreshAllViews()
     await dialogClosed()
     if (!ledgerUsable.value) return
     void showAppAlert(`周期定时计划已自动完成记账入账：${names.join('、')}`, '定时记账自动入账', '⏰')

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { AiChatMessage } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import type { Model } from '../model/choose-model'
 import type { ChatQuestion } from './conversation'

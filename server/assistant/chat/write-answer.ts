@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { AiChatMessage } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { answerByRules } from '../answers/answer-by-rules'
 import type { Asked } from '../figures/asked'

@@ -1,7 +1,7 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { ImportCommit, PicturesRequest, ReceiptCommit, ReceiptPatch } from '@/protocol/picture-drafts'
 import { findAttachment } from '../../attachments/attachments'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Household } from '../../household'

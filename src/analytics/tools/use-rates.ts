@@ -37,5 +37,6 @@ export function useRates() {
     loading.value = false
   }
 
+  void loadExchangeRates()
   return { rates, isOffline, loading, source, loadExchangeRates }
 }

@@ -33,7 +33,7 @@ beforeEach(async () => {
 })
 
 async function exportNow() {
-  const page = mount(ExportDataModal, { props: { modelValue: true } })
+  const page = mount(ExportDataModal)
   await page.get('.primary-button').trigger('click')
   await page.get('.primary-button').trigger('click')
   await until(() => globalDialog.visible)
