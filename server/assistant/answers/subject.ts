@@ -1,10 +1,10 @@
+import { CATEGORY_WORDS } from '@/ledger/matching/category-words'
+import { CLUES } from '@/ledger/matching/clues'
+import { ownCategory } from '@/ledger/matching/find-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
-import { CATEGORY_WORDS } from '@/ledger/matching/category-words'
-import { CLUES } from '@/ledger/matching/clues'
-import { ownCategory } from '@/ledger/matching/find-category'
 import { wordIn } from './word-in'
 
 /** The names that a book has for things. */

@@ -13,17 +13,17 @@ type Change = Partial<SentenceDraft>
 
 /** What a message puts right: 不对，晚饭是 48, or 是 30 不是 20. */
 export interface Correction {
-  /** What it calls the record. Without a name and an amount, it is about all of them: 不对，都是昨天的. */
+  /** What it says of the record. */
   thing: string
   /** The amount that is wrong. */
   wrong?: number
   change: Change
-  /** What it was spent on, for a record that was called otherwise. */
-  kind: Change
+  /** For a record that was called otherwise: 不对，是晚饭 48. */
+  kind?: Change
 }
 
-const CORRECTING = oneOf`
-  ^[\s哦噢啊诶又]*(?:不对|不是|错了)+ [说记打写搞弄听]错了 改[成为] 应该是 更正 才对`
+const BEGINS = /^[\s哦噢啊诶又]*(?:不对|[说记打写搞弄听]?错了)+/
+const CORRECTING = oneOf`${BEGINS} [说记打写搞弄听]错了 改[成为] 应该是 更正 才对`
 const WRONG = /不是\s*(\d+(?:\.\d+)?)\s*[元块]?/
 
 /** Nothing when a message corrects no record. */
@@ -41,12 +41,14 @@ export function readCorrections(asked: Asked): Correction[] {
     ...(account && { account_id: account.id, account_name: account.name }),
   }
   const { drafts } = readSentence(right, surroundings)
-  if (!drafts) return day || account ? [{ thing: '', change: told, kind: {} }] : []
+  // 应该是 and 改成 may also be said of something new.
+  const isSure = BEGINS.test(text)
+  if (!drafts) return isSure && (day || account) ? [{ thing: right, change: told }] : []
   return drafts.map(({ amount, amount_minor, notes, type, category_id, category_name, category_icon }) => ({
     thing: notes,
     wrong: wrong === undefined ? undefined : Number(wrong),
     change: { ...told, amount, amount_minor },
-    kind: { notes, type, category_id, category_name, category_icon },
+    kind: isSure ? { notes, type, category_id, category_name, category_icon } : undefined,
   }))
 }
 
@@ -61,11 +63,14 @@ export function correctDrafts(
   drafts: SentenceDraft[] | undefined,
   correction: Correction,
 ): SentenceDraft[] | undefined {
+  if (!drafts) return undefined
   const { thing, change, kind } = correction
-  if (!change.amount) return drafts?.map((draft) => ({ ...draft, ...change }))
-  const named = drafts?.find(isMeant(correction))
-  if (!drafts || (!named && thing && drafts.length > 1)) return undefined
-  const wrong = named ?? drafts.at(-1)
-  const right = { ...(!named && thing ? kind : {}), ...change }
-  return drafts.map((draft) => (draft === wrong ? { ...draft, ...right } : draft))
+  const named = drafts.filter(isMeant(correction))
+  const put = (wrong: SentenceDraft[], right: Change) =>
+    drafts.map((draft) => (wrong.includes(draft) ? { ...draft, ...right } : draft))
+
+  // 不对，都是昨天的.
+  if (!change.amount) return put(named.length ? named : drafts, change)
+  if (named.length || !thing) return put([named[0] ?? drafts.at(-1)!], change)
+  return kind && drafts.length === 1 ? put(drafts, { ...kind, ...change }) : undefined
 }

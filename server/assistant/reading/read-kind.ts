@@ -1,7 +1,7 @@
 import { Failure } from '@/base/failure'
-import type { CategoryRow } from '@/ledger/types'
 import { findCategory } from '@/ledger/matching/find-category'
 import { otherCategory } from '@/ledger/matching/pick-category'
+import type { CategoryRow } from '@/ledger/types'
 import { tidyNotes } from './notes'
 import { readPurpose } from './purpose'
 import { WHERE_ELSE } from './questions'
