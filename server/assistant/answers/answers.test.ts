@@ -10,7 +10,7 @@ import {
 import { aiPromptSuggestions } from '@/ledger/assistant/prompt-suggestions'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { bookWith, type Line } from '../../testing/book-with'
-import type { Answer } from './answer'
+import type { Answer } from '../figures/answer'
 import { answerByRules } from './answer-by-rules'
 
 const TODAY = '2027-03-17'

@@ -1,8 +1,8 @@
-import { draftsIn, type Answer } from '../answers/answer'
+import { draftsIn, type Answer } from '../figures/answer'
 import { CANNOT_CHANGE } from '../answers/elsewhere'
 import type { Asked } from '../figures/asked'
-import { correctDrafts, isMeant, readCorrections } from '../figures/correct-drafts'
-import { showDrafts } from '../figures/draft-records'
+import { correctDrafts, isMeant, readCorrections } from '../reading/correct-drafts'
+import { showDrafts } from '../reading/draft-records'
 import type { ChatQuestion } from './conversation'
 
 /** Puts drafts right that were made before. The new card takes the place of the old one: both would be booked. */
