@@ -41,6 +41,7 @@ const debtOf = (amount: number): SettlementReport => ({
   per_capita: amount,
   is_balanced: !amount,
   members: [],
+  paid_transfers: [],
   settlement_transfers: amount
     ? [
         {
@@ -124,7 +125,7 @@ test('what others have settled meanwhile is not offered any more', async () => {
     from_user_id: 'lin',
     to_user_id: 'ming',
     amount: 1.5,
-    notes: `${thisMonth} 家庭AA对账结清`,
+    notes: `妈妈 → 爸爸 · ${thisMonth} 家庭AA对账结清`,
   })
   await shows('本月家庭账目已全部平账结清')
   expect(document.body.textContent).not.toContain('确认结清')
@@ -144,7 +145,7 @@ test('a report that can not be read is no settled month', async () => {
 test('one leaves a book, and is never removed like others, also when the members could not be read', async () => {
   const figures = { ...members[1]!, name: '妈妈', emoji: '👤', net_balance: 0, status: 'SETTLED' }
   await open({ [MEMBERS]: refusal(500), [REPORT]: { ...debtOf(0), members: [figures] } })
-  await shows('已结清')
+  await until(() => page.find('[aria-expanded]').exists())
   page.get('[aria-expanded]').element.dispatchEvent(new MouseEvent('click'))
   await shows('退出')
   expect(page.text()).not.toContain('移出')
