@@ -1,3 +1,45 @@
+import { roundDivide } from '../cents'
+import { addDays, dayIn, monthAfter, monthOf } from '../dates'
+import { sumExact } from '../exact-amounts'
+import type { BudgetPeriod } from './period'
+import type { SpendingBetween } from './spending'
+
+export interface Forecast {
+  /** What the period will have cost. */
+  total: bigint
+  /** Former months tell how this one ends. Otherwise it goes on as it began. */
+  isUsual: boolean
+}
+
+const MONTHS_BACK = [1, 2, 3]
+
+/** The one answer to where a period ends, for budgets and insights, here and on the server. */
+export function forecastSpending(period: BudgetPeriod, spentBetween: SpendingBetween): Forecast {
+  const { type, first, last, today, isCurrent, elapsedDays, totalDays } = period
+  const spent: Spent = (from, to) => sumExact(spentBetween(from, to).values())
+  const soFar = spent(first, today < last ? today : last)
+  const usual = type === 'MONTH' && isCurrent ? usualRest(today, spent) : undefined
+  const rest = usual ?? roundDivide(soFar, BigInt(totalDays - elapsedDays), BigInt(elapsedDays || 1))
+  // What is dated ahead belongs to the rest, until it alone costs more.
+  const ahead = spent(first, last) - soFar
+  return { total: soFar + (rest > ahead ? rest : ahead), isUsual: usual !== undefined }
+}
+
+type Spent = (first: string, last: string) => bigint
+
+/** What the days after this one have cost on average in the last months, if the book knows these days of any. */
+function usualRest(today: string, spent: Spent): bigint | undefined {
+  const day = Number(today.slice(8))
+  const lastDay = Number(dayIn(monthOf(today), 31).slice(8))
+  const costs = MONTHS_BACK.map((back) => monthAfter(monthOf(today), -back))
+    // Whoever recorded nothing for a whole month was away from the book, not from the shops.
+    .filter((month) => spent(`${month}-01`, dayIn(month, 31)))
+    // A book that began later in a month has not seen all of its rest.
+    .filter((month) => spent(`${monthAfter(month, -1)}-01`, dayIn(month, day)))
+    .map((month) => spent(addDays(dayIn(month, day), 1), dayIn(month, lastDay)))
+  return costs.length ? roundDivide(sumExact(costs), 1n, BigInt(costs.length)) : undefined
+}
+
 /** What a month or a year would leave, if everything else went on as before, in whole units of the currency. */
 export function forecastSavings(usualSpending: number, budget: number): number {
   const saved = Math.round(usualSpending - budget)

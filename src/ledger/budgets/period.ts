@@ -1,5 +1,6 @@
-import { chinaToday, daysInMonth } from '../calendar'
 import { Failure } from '@/base/failure'
+import { chinaToday, daysInMonth, formatLocalDate, twoDigits } from '../calendar'
+import { dayIn } from '../dates'
 
 export type BudgetPeriodType = 'MONTH' | 'YEAR'
 
@@ -8,8 +9,9 @@ export interface BudgetPeriod {
   year: number
   /** Null for a year. */
   month: number | null
-  /** What the dates of the period begin with. */
-  prefix: string
+  first: string
+  last: string
+  today: string
   isCurrent: boolean
   totalDays: number
   /** Today included; none of a period to come. */
@@ -31,12 +33,15 @@ export function readBudgetPeriod(
   const isCurrent = year === now.year && months.includes(now.month)
   const isPast = year < now.year || (year === now.year && month < now.month)
   const totalDays = lengthOf(months)
+  const monthAt = (place: number) => `${String(year).padStart(4, '0')}-${twoDigits(months.at(place)!)}`
   const daysUntilToday = () => lengthOf(months.filter((each) => each < now.month)) + now.day
   return {
     type,
     year,
     month: type === 'MONTH' ? month : null,
-    prefix: [pad(year, 4), ...(type === 'MONTH' ? [pad(month, 2)] : [])].join('-'),
+    first: `${monthAt(0)}-01`,
+    last: dayIn(monthAt(-1), 31),
+    today: formatLocalDate(today),
     isCurrent,
     totalDays,
     elapsedDays: isCurrent ? daysUntilToday() : isPast ? totalDays : 0,
@@ -45,5 +50,3 @@ export function readBudgetPeriod(
 
 export const isBetween = (value: unknown, least: number, most: number) =>
   Number.isInteger(value) && Number(value) >= least && Number(value) <= most
-
-const pad = (value: number, length: number) => String(value).padStart(length, '0')
