@@ -1,6 +1,6 @@
 import { Failure } from '@/base/failure'
-import { chinaToday, daysInMonth, formatLocalDate, twoDigits } from '../calendar'
-import { dayIn } from '../dates'
+import { formatLocalDate, twoDigits } from '../calendar'
+import { dayIn, daysBetween } from '../dates'
 
 export type BudgetPeriodType = 'MONTH' | 'YEAR'
 
@@ -27,24 +27,21 @@ export function readBudgetPeriod(
   const known = type === 'MONTH' || type === 'YEAR'
   if (!known || !isBetween(year, 1, 9999) || !isBetween(month, 1, 12)) throw new Failure('预算周期无效')
 
-  const now = chinaToday(today)
-  const months = type === 'MONTH' ? [month] : Array.from({ length: 12 }, (_, index) => index + 1)
-  const lengthOf = (list: number[]) => list.reduce((days, each) => days + daysInMonth(year, each), 0)
-  const isCurrent = year === now.year && months.includes(now.month)
-  const isPast = year < now.year || (year === now.year && month < now.month)
-  const totalDays = lengthOf(months)
-  const monthAt = (place: number) => `${String(year).padStart(4, '0')}-${twoDigits(months.at(place)!)}`
-  const daysUntilToday = () => lengthOf(months.filter((each) => each < now.month)) + now.day
+  const isMonth = type === 'MONTH'
+  const firstMonth = `${String(year).padStart(4, '0')}-${twoDigits(isMonth ? month : 1)}`
+  const first = `${firstMonth}-01`
+  const last = isMonth ? dayIn(firstMonth, 31) : `${first.slice(0, 4)}-12-31`
+  const now = formatLocalDate(today)
   return {
     type,
     year,
-    month: type === 'MONTH' ? month : null,
-    first: `${monthAt(0)}-01`,
-    last: dayIn(monthAt(-1), 31),
-    today: formatLocalDate(today),
-    isCurrent,
-    totalDays,
-    elapsedDays: isCurrent ? daysUntilToday() : isPast ? totalDays : 0,
+    month: isMonth ? month : null,
+    first,
+    last,
+    today: now,
+    isCurrent: first <= now && now <= last,
+    totalDays: daysBetween(first, last) + 1,
+    elapsedDays: Math.max(0, daysBetween(first, now < last ? now : last) + 1),
   }
 }
 
