@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { inTransaction, openDatabase } from '@/platform/database'
 import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
 import { StoreTransaction, type LeftState, type Touched } from './store-transaction'
 
@@ -24,7 +25,7 @@ export class LocalStore {
     const forget = () => {
       if (this.connection === connection) this.connection = undefined
     }
-    const connection = openDatabase(this.userId, forget)
+    const connection = openLedger(this.userId, forget)
     // A failed open is tried again by the next operation.
     connection.catch(forget)
     return connection
@@ -40,28 +41,19 @@ export class LocalStore {
    * this transaction only: any other wait would end it.
    */
   async transaction<T>(stores: StoreName[], mode: Mode, body: Body<T>, tracked = false): Promise<T> {
-    const transaction = begin(await this.open(), stores, mode)
-    const outcome = settled(transaction)
-    try {
+    const names = stores.includes('meta') ? [...stores, META_CHANGES] : stores
+    const done = await inTransaction(await this.open(), names, mode, async (transaction) => {
       const scope = new StoreTransaction(transaction, tracked)
       const result = await body(scope)
-      // Whoever reads has all the answers, and need not wait for the end.
-      if (mode === 'readonly') return result
+      if (mode === 'readonly') return { result }
       const head = await scope.meta.noteChanges()
       const touched = joinTouched([scope.touched])
       const left = head && scope.readLeft(touched, head)
       left?.catch(() => {})
-      // Without this the database would first report every write, and only then begin to save.
-      transaction.commit()
-      const failure = await outcome
-      if (failure) throw failure
-      this.writes.push({ touched, left: await left })
-      return result
-    } catch (error) {
-      abort(transaction)
-      // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
-      throw inWords((isAbort(error) && (await outcome)) || error)
-    }
+      return { result, touched, left }
+    })
+    if (done.touched) this.writes.push({ touched: done.touched, left: await done.left })
+    return done.result
   }
 
   /** What the writes since the last call have touched. */
@@ -99,63 +91,7 @@ function joinTouched(writes: Touched[]): Touched {
 
 export const databaseName = (userId: string) => `CoinQuillLocalDB:u:${encodeURIComponent(userId)}`
 
-function openDatabase(userId: string, closed: () => void): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    if (typeof indexedDB === 'undefined') throw new Failure('此设备不支持 IndexedDB，账目尚未保存')
-    let blocked = false
-    const request = indexedDB.open(databaseName(userId), DATABASE_VERSION)
-    request.onupgradeneeded = () => upgradeDatabase(request.result, request.transaction!)
-    request.onerror = () => reject(request.error ?? new Failure('本地账本打开失败'))
-    request.onblocked = () => {
-      blocked = true
-      reject(new Failure('请关闭其他旧版本标签页后重试'))
-    }
-    request.onsuccess = () => {
-      const database = request.result
-      if (blocked) return database.close()
-      database.onclose = closed
-      database.onversionchange = () => {
-        database.close()
-        closed()
-      }
-      resolve(database)
-    }
-  })
+async function openLedger(userId: string, onClosed: () => void): Promise<IDBDatabase> {
+  if (typeof indexedDB === 'undefined') throw new Failure('此设备不支持 IndexedDB，账目尚未保存')
+  return openDatabase(databaseName(userId), { version: DATABASE_VERSION, upgrade: upgradeDatabase, onClosed })
 }
-
-function begin(database: IDBDatabase, stores: StoreName[], mode: Mode): IDBTransaction {
-  const names = stores.includes('meta') ? [...stores, META_CHANGES] : stores
-  if (mode === 'readonly') return database.transaction(names, mode)
-  try {
-    return database.transaction(names, mode, { durability: 'strict' })
-  } catch (error) {
-    if (!(error instanceof TypeError)) throw error
-    return database.transaction(names, mode)
-  }
-}
-
-/** Waits for the end of a transaction: nothing when it committed, else why it did not. */
-function settled(transaction: IDBTransaction): Promise<Error | undefined> {
-  return new Promise((resolve) => {
-    transaction.oncomplete = () => resolve(undefined)
-    transaction.onabort = () => resolve(transaction.error ?? new Failure('本地保存未完成，请重试'))
-  })
-}
-
-function abort(transaction: IDBTransaction) {
-  try {
-    transaction.abort()
-  } catch {
-    // It had ended by itself.
-  }
-}
-
-/** A full device is the one failure of the database that its owner can mend. */
-const inWords = (error: unknown) =>
-  isNamed(error, 'QuotaExceededError')
-    ? new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
-    : error
-
-const isAbort = (error: unknown) => isNamed(error, 'AbortError')
-
-const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name
