@@ -29,20 +29,41 @@ function spentMinor({ metrics = {} }: SpendingInsights['items'][number]) {
   return metrics.metric === 'cash_flow' ? metrics.current_expense_minor : undefined
 }
 
-const CALM = { badge: '🟢 基线平稳', tip: '当前账目节律平稳，保持健康', tone: 'text-gain' }
-const STEADY = { badge: '🟢 节奏稳健', tip: '消费节律与自然日进度协调，财务状况健康', tone: 'text-gain' }
-const FAST = { badge: '🟡 支出偏快', tip: '近期消费速率略高，建议适当控制非必要开支', tone: 'text-warning' }
-const TOO_FAST = {
+interface PaceLook {
+  badge: string
+  tip: string
+  tone: string
+  /** More is gone than the days explain. */
+  isAhead?: boolean
+}
+
+const CALM: PaceLook = { badge: '🟢 基线平稳', tip: '当前账目节律平稳，保持健康', tone: 'text-gain' }
+const STEADY: PaceLook = {
+  badge: '🟢 节奏稳健',
+  tip: '消费节律与自然日进度协调，财务状况健康',
+  tone: 'text-gain',
+}
+const FAST: PaceLook = {
+  badge: '🟡 支出偏快',
+  tip: '近期消费速率略高，建议适当控制非必要开支',
+  tone: 'text-warning',
+  isAhead: true,
+}
+const TOO_FAST: PaceLook = {
   badge: '🔴 需控预算',
   tip: '消费节律超出预算预警线，请留意大额非刚需支出',
   tone: 'text-danger',
+  isAhead: true,
 }
 
+/** What is gone of the month's money, in percent. */
+export const shareSpent = ({ daily, projected }: Pace, { day, days }: MonthDay) =>
+  daily > 0 ? Math.round(((daily * day) / (projected || daily * days)) * 100) : 0
+
 /** Compares the share of the month's money that is gone with the share of its days. */
-export function paceBadge({ daily, projected }: Pace, today: MonthDay) {
-  if (daily <= 0) return CALM
-  const gone = Math.round(((daily * today.day) / (projected || daily * today.days)) * 100)
-  const ahead = gone - monthProgress(today)
+export function paceBadge(pace: Pace, today: MonthDay) {
+  if (pace.daily <= 0) return CALM
+  const ahead = shareSpent(pace, today) - monthProgress(today)
   if (ahead <= 5) return STEADY
   return ahead <= 15 ? FAST : TOO_FAST
 }
