@@ -40,8 +40,8 @@ test('the rest of the month costs what it usually does', async () => {
     ['2027-04-10', '住房', '3000'],
     ['2027-04-30', '餐饮', '600'],
   ]
-  const { projected_month_total, items } = await insightsOf('CNY', ...NOW, ...former)
-  expect(projected_month_total).toBe(310 + 500)
+  const { items, ...totals } = await insightsOf('CNY', ...NOW, ...former)
+  expect(totals).toMatchObject({ projected_month_total: 310 + 500, usual_month_total: 3500 })
   expect(items[0]).toMatchObject({
     kind: 'SPENDING_CHANGE',
     body: '本月支出 ¥310.00，比上月同期少 ¥2,690.00。',

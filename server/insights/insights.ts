@@ -22,10 +22,11 @@ export function readInsights(database: Database, book: Membership, today: string
   const { expense } = figures
   const { year, month } = readMonth(today)
   const period = readBudgetPeriod('MONTH', year, month, new Date(today))
-  const { total } = forecastSpending(period, spendingOf(database, book.id))
+  const { total, usual } = forecastSpending(period, spendingOf(database, book.id))
   return {
     spending_velocity_daily: shownAmount(averageOf(expense, soFar), book.currency),
     projected_month_total: shownAmount(total, book.currency),
+    ...(usual && { usual_month_total: shownAmount(usual, book.currency) }),
     items: noteFigures(database, book, soFar, figures),
   }
 }

@@ -114,7 +114,7 @@ const usualMonth = (month: string) =>
   )
 
 test.each([
-  ['2024-06-02', { status: 'COLD_START', projected_spend: 2300, projected_gap: 200 }],
+  ['2024-06-02', { status: 'HEALTHY', projected_spend: 2300, projected_gap: 200 }],
   ['2024-06-04', { status: 'HEALTHY', burn_index: 0.92, projected_spend: 2300, projected_gap: 200 }],
   ['2024-06-15', { status: 'HEALTHY', projected_spend: 2200 }],
 ])('after months that began with the rent, this one costs as much: seen on %s', (day, pace) => {

@@ -41,10 +41,8 @@ export function burnRate(
 
   const shareOf = (amount: number) => (total > 0 ? amount / total : 0)
 
-  const status = statusOf(overall, period, shareOf(Number(forecast.total)))
-  // The first days alone would make any purchase look like ruin.
-  const isTold = status !== 'DISABLED' && (status !== 'COLD_START' || forecast.isUsual)
-  const projected = isTold ? Number(forecast.total) : total
+  const status = statusOf(overall, forecast, period, shareOf(Number(forecast.total)))
+  const projected = ['DISABLED', 'COLD_START'].includes(status) ? total : Number(forecast.total)
   if (projected > Number.MAX_SAFE_INTEGER) return undefined
 
   const remainingDays = totalDays - elapsedDays
@@ -65,11 +63,16 @@ export function burnRate(
   }
 }
 
-function statusOf(overall: BudgetAmounts, period: BudgetPeriod, burnIndex: number): BurnStatus {
-  const { isCurrent, elapsedDays, totalDays } = period
+function statusOf(
+  overall: BudgetAmounts,
+  { usual }: Forecast,
+  { isCurrent, elapsedDays, totalDays }: BudgetPeriod,
+  burnIndex: number,
+): BurnStatus {
   if (overall.total_budget <= 0) return 'DISABLED'
   if (overall.is_overspent) return 'OVERSPENT'
-  if (isCurrent && elapsedDays <= FIRST_DAYS) return 'COLD_START'
+  // The first days alone would make any purchase look like ruin.
+  if (isCurrent && elapsedDays <= FIRST_DAYS && usual === undefined) return 'COLD_START'
   if (isCurrent && elapsedDays >= totalDays) return 'LAST_DAY'
   if (burnIndex <= 1) return 'HEALTHY'
   return burnIndex <= 1.2 ? 'WARNING' : 'DANGER'
