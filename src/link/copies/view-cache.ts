@@ -27,6 +27,9 @@ export function writeViewCache(name: string, data: unknown) {
   dropOldest(views)
 }
 
+/** When the server showed it, in milliseconds. */
+export const viewCacheTime = (name: string) => savedAt(viewsOfBook() + name)
+
 function viewsOfBook(): string | undefined {
   const userId = storedUserId()
   const bookId = getActiveBookId()
