@@ -40,10 +40,11 @@ function readFormerMonths(today: string, spent: Spent) {
     }))
     // Whoever recorded nothing for a whole month was away from the book, not from the shops.
     .filter(({ whole }) => whole)
-  const average = (amounts: bigint[]) => roundDivide(sumExact(amounts), 1n, BigInt(amounts.length))
   if (!costs.length) return undefined
   return { whole: average(costs.map(({ whole }) => whole)), rest: average(costs.map(({ rest }) => rest)) }
 }
+
+const average = (amounts: bigint[]) => roundDivide(sumExact(amounts), 1n, BigInt(amounts.length))
 
 /** What a month or a year would leave, if everything else went on as before, in whole units of the currency. */
 export function forecastSavings(usualSpending: number, budget: number): number {

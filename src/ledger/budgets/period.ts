@@ -22,7 +22,7 @@ export function readBudgetPeriod(
   type: BudgetPeriodType,
   year: number,
   month: number,
-  today: Date,
+  moment: Date,
 ): BudgetPeriod {
   const known = type === 'MONTH' || type === 'YEAR'
   if (!known || !isBetween(year, 1, 9999) || !isBetween(month, 1, 12)) throw new Failure('预算周期无效')
@@ -31,17 +31,17 @@ export function readBudgetPeriod(
   const firstMonth = `${String(year).padStart(4, '0')}-${twoDigits(isMonth ? month : 1)}`
   const first = `${firstMonth}-01`
   const last = isMonth ? dayIn(firstMonth, 31) : `${first.slice(0, 4)}-12-31`
-  const now = formatLocalDate(today)
+  const today = formatLocalDate(moment)
   return {
     type,
     year,
     month: isMonth ? month : null,
     first,
     last,
-    today: now,
-    isCurrent: first <= now && now <= last,
+    today,
+    isCurrent: first <= today && today <= last,
     totalDays: daysBetween(first, last) + 1,
-    elapsedDays: Math.max(0, daysBetween(first, now < last ? now : last) + 1),
+    elapsedDays: Math.max(0, daysBetween(first, today < last ? today : last) + 1),
   }
 }
 

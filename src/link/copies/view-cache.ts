@@ -27,8 +27,11 @@ export function writeViewCache(name: string, data: unknown) {
   dropOldest(views)
 }
 
-/** When the server showed it, in milliseconds. */
-export const viewCacheTime = (name: string) => savedAt(viewsOfBook() + name)
+/** When the server showed it, in milliseconds; 0 for what it never did. */
+export function viewCacheTime(name: string): number {
+  const views = viewsOfBook()
+  return views ? savedAt(views + name) : 0
+}
 
 function viewsOfBook(): string | undefined {
   const userId = storedUserId()
