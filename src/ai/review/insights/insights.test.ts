@@ -69,6 +69,9 @@ test.each([
   [{ daily: 100, projected: 0 }, 10, 30, '🟢 节奏稳健'],
   [{ daily: 100, projected: 2200 }, 10, 30, '🟡 支出偏快'],
   [{ daily: 100, projected: 2000 }, 10, 30, '🔴 需控预算'],
+  // The rent of the first is in every month.
+  [{ daily: 650, projected: 5700, usual: 5600 }, 4, 30, '🟢 节奏稳健'],
+  [{ daily: 100, projected: 5700, usual: 4000 }, 4, 30, '🔴 需控预算'],
 ])('the pace %o on day %d of %d is %s', (pace, day, days, badge) => {
   expect(paceBadge(pace, { day, days }).badge).toBe(badge)
 })

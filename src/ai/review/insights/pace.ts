@@ -10,6 +10,8 @@ export interface MonthDay {
 export interface Pace {
   daily: number
   projected: number
+  /** What a month costs on average. */
+  usual?: number
 }
 
 export const monthProgress = ({ day, days }: MonthDay) => Math.round((day / days) * 100)
@@ -19,7 +21,7 @@ export function readPace(insights: SpendingInsights, { day, days }: MonthDay, cu
   const { spending_velocity_daily: daily = 0, projected_month_total: projected = 0, items } = insights
   const unit = 10 ** currencyExponent(currency)
   const spent = daily ? 0 : (items.map(spentMinor).find(Boolean) ?? 0)
-  if (spent <= 0) return { daily, projected }
+  if (spent <= 0) return { daily, projected, usual: insights.usual_month_total }
   const rate = Math.round(spent / Math.max(1, day))
   return { daily: rate / unit, projected: (rate * days) / unit }
 }
@@ -60,10 +62,15 @@ const TOO_FAST: PaceLook = {
 export const shareSpent = ({ daily, projected }: Pace, { day, days }: MonthDay) =>
   daily > 0 ? Math.round(((daily * day) / (projected || daily * days)) * 100) : 0
 
-/** Compares the share of the month's money that is gone with the share of its days. */
+/**
+ * Compares the month with a usual one. Without former months, the share of its money that is gone is compared with the
+ * share of its days: the rent of the first would count as haste.
+ */
 export function paceBadge(pace: Pace, today: MonthDay) {
   if (pace.daily <= 0) return CALM
-  const ahead = shareSpent(pace, today) - monthProgress(today)
+  const ahead = pace.usual
+    ? Math.round((pace.projected / pace.usual - 1) * 100)
+    : shareSpent(pace, today) - monthProgress(today)
   if (ahead <= 5) return STEADY
   return ahead <= 15 ? FAST : TOO_FAST
 }
