@@ -1,3 +1,5 @@
+import { endOf } from './database-work'
+
 // Keeps one text in a small database of its own, encrypted with a key that no script can take out of the browser.
 
 interface Sealed {
@@ -46,10 +48,8 @@ async function withStore<T>(
   try {
     const transaction = database.transaction(STORE, mode)
     const request = ask(transaction.objectStore(STORE))
-    return await new Promise<T>((resolve, reject) => {
-      transaction.oncomplete = () => resolve(request.result)
-      transaction.onabort = () => reject(transaction.error)
-    })
+    await endOf(transaction)
+    return request.result
   } finally {
     database.close()
   }

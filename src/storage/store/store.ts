@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { abort, answerTo, endOf, failTransactionsOn } from '@/platform/database-work'
 import { DATABASE_VERSION, META_CHANGES, upgradeDatabase, type StoreName } from './schema'
 import { StoreTransaction, type LeftState, type Touched } from './store-transaction'
 
@@ -40,27 +41,37 @@ export class LocalStore {
    * this transaction only: any other wait would end it.
    */
   async transaction<T>(stores: StoreName[], mode: Mode, body: Body<T>, tracked = false): Promise<T> {
-    const transaction = begin(await this.open(), stores, mode)
-    const outcome = settled(transaction)
+    try {
+      const transaction = begin(await this.open(), stores, mode)
+      const end = endOf(transaction)
+      const result = this.run(transaction, end, body, tracked)
+      // A read that the browser has forgotten to answer fails with its transaction.
+      return await Promise.race([result, end.then(() => result)])
+    } catch (error) {
+      throw inWords(error)
+    }
+  }
+
+  private async run<T>(transaction: IDBTransaction, end: Promise<void>, body: Body<T>, tracked: boolean) {
     try {
       const scope = new StoreTransaction(transaction, tracked)
       const result = await body(scope)
       // Whoever reads has all the answers, and need not wait for the end.
-      if (mode === 'readonly') return result
+      if (transaction.mode === 'readonly') return result
       const head = await scope.meta.noteChanges()
       const touched = joinTouched([scope.touched])
       const left = head && scope.readLeft(touched, head)
       left?.catch(() => {})
       // Without this the database would first report every write, and only then begin to save.
       transaction.commit()
-      const failure = await outcome
-      if (failure) throw failure
+      await end
       this.writes.push({ touched, left: await left })
       return result
     } catch (error) {
       abort(transaction)
-      // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
-      throw inWords((isAbort(error) && (await outcome)) || error)
+      // Once a write has failed, every later request fails with an echo of the abort; the end holds the reason.
+      if (isNamed(error, 'AbortError')) await end
+      throw error
     }
   }
 
@@ -99,21 +110,25 @@ function joinTouched(writes: Touched[]): Touched {
 
 export const databaseName = (userId: string) => `CoinQuillLocalDB:u:${encodeURIComponent(userId)}`
 
-function openDatabase(userId: string, closed: () => void): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    if (typeof indexedDB === 'undefined') throw new Failure('此设备不支持 IndexedDB，账目尚未保存')
+async function openDatabase(userId: string, closed: () => void): Promise<IDBDatabase> {
+  if (typeof indexedDB === 'undefined') throw new Failure('此设备不支持 IndexedDB，账目尚未保存')
+  const request = indexedDB.open(databaseName(userId), DATABASE_VERSION)
+  return answerTo<IDBDatabase>(request, (resolve, fail) => {
     let blocked = false
-    const request = indexedDB.open(databaseName(userId), DATABASE_VERSION)
     request.onupgradeneeded = () => upgradeDatabase(request.result, request.transaction!)
-    request.onerror = () => reject(request.error ?? new Failure('本地账本打开失败'))
+    request.onerror = () => fail(request.error ?? new Failure('本地账本打开失败'))
     request.onblocked = () => {
       blocked = true
-      reject(new Failure('请关闭其他旧版本标签页后重试'))
+      fail(new Failure('请关闭其他旧版本标签页后重试'))
     }
     request.onsuccess = () => {
       const database = request.result
       if (blocked) return database.close()
-      database.onclose = closed
+      // On a full device Chromium closes the database, and forgets the transactions that begin at that moment.
+      database.onclose = () => {
+        closed()
+        failTransactionsOn(database, new Failure(PERHAPS_FULL))
+      }
       database.onversionchange = () => {
         database.close()
         closed()
@@ -134,28 +149,14 @@ function begin(database: IDBDatabase, stores: StoreName[], mode: Mode): IDBTrans
   }
 }
 
-/** Waits for the end of a transaction: nothing when it committed, else why it did not. */
-function settled(transaction: IDBTransaction): Promise<Error | undefined> {
-  return new Promise((resolve) => {
-    transaction.oncomplete = () => resolve(undefined)
-    transaction.onabort = () => resolve(transaction.error ?? new Failure('本地保存未完成，请重试'))
-  })
-}
-
-function abort(transaction: IDBTransaction) {
-  try {
-    transaction.abort()
-  } catch {
-    // It had ended by itself.
-  }
-}
+const PERHAPS_FULL = '这次没有保存，本机存储空间可能已满。请清理后重试。'
 
 /** A full device is the one failure of the database that its owner can mend. */
-const inWords = (error: unknown) =>
-  isNamed(error, 'QuotaExceededError')
-    ? new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
-    : error
-
-const isAbort = (error: unknown) => isNamed(error, 'AbortError')
+function inWords(error: unknown) {
+  if (isNamed(error, 'QuotaExceededError')) {
+    return new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
+  }
+  return isNamed(error, 'UnknownError') ? new Failure(PERHAPS_FULL, { cause: error }) : error
+}
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name
