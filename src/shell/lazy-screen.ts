@@ -105,8 +105,14 @@ let freshness = 0
 
 /** Some browsers remember that a module failed to load and never ask for its address again: a new address helps. */
 async function loadAfresh<Screen>(failure: unknown, load: Load<Screen>): Promise<{ default: Screen }> {
-  const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
+  const address = addressIn(String(failure)) ?? addressIn(String(load))
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
   return module.default ? module : load()
+}
+
+/** Safari's failure does not name the file: it stands in the function that loads it, seen from this one. */
+function addressIn(text: string): string | undefined {
+  const named = /(?:import\(["'`]|(?=https?:))(\S+?\.js)/.exec(text)?.[1]
+  return named && new URL(named, import.meta.url).href
 }
