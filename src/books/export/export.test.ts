@@ -6,7 +6,7 @@ import { globalDialog } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
 import ExportDataModal from './ExportDataModal.vue'
 
-vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
+vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 const EXPORT = 'GET /api/transactions/export/csv'
 const statement = (csv: string, headers = {}) => new Response(csv, { headers })

@@ -88,8 +88,8 @@ export function useReview(statement: Ref<Statement | undefined>) {
       if (signal.aborted || !isIdentityCurrent(made.identity)) {
         throw new Failure('账号、账本或审核范围已变化，请重新核对')
       }
-      saveFile(`人工对账_${made.identity.bookId}.json`, file)
-      saved.value = !isOutdated
+      const isTaken = await saveFile(`人工对账_${made.identity.bookId}.json`, file)
+      saved.value = isTaken && !isOutdated
     }, '导出失败')
   }
 
