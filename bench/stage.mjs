@@ -15,10 +15,10 @@ export async function clearStage() {
   while (clearing.length) await clearing.pop()()
 }
 
-/** An empty household. Gives its address. */
-export async function startServer() {
+/** The household of a folder, or an empty one. Gives its address. */
+export async function startServer(folder = newFolder()) {
   const child = spawn(process.execPath, [join(root, 'dist/server/main.js')], {
-    env: { ...process.env, HEHE_DATA: newFolder(), HEHE_PORT: '0' },
+    env: { ...process.env, HEHE_DATA: folder, HEHE_PORT: '0' },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   clearing.push(async () => {
@@ -57,7 +57,7 @@ function serveBench(route) {
   })
 }
 
-function newFolder() {
+export function newFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'hehe-bench-'))
   clearing.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder

@@ -14,6 +14,21 @@ const FLOORS = [
   ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile'],
 ]
 
+/** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */
+const SERVER_FLOORS = [
+  ['database'],
+  ['requests'],
+  ['journal', 'people', 'preferences'],
+  ['accounting', 'vault'],
+  ['budgets', 'portfolio'],
+  ['books'],
+  ['attachments', 'sync'],
+  ['settlement'],
+  ['records'],
+  ['import'],
+  ['assistant'],
+]
+
 /** Those that run in other places than the page, with all that they may use of its rooms. */
 const ELSEWHERE = { protocol: ['base', 'ledger'], server: ['base', 'ledger', 'protocol'], 'page-worker': [] }
 
@@ -33,12 +48,23 @@ const walls = {
 
     const check = ({ source, importKind, exportKind }) => {
       const used = typeof source?.value === 'string' && roomOf(pathOf(source.value, file))
-      if (!used || used === room) return
+      if (!used) return
+      if (room === 'server' && used === 'server') return checkServer(source)
+      if (used === room) return
       if (!mayUse(room, used)) {
         context.report({ node: source, message: `${room} 不能使用 ${used}：每一间只用它下面的，见 README。` })
       } else if (used === FOR_THE_SERVER && room !== 'server' && ![importKind, exportKind].includes('type')) {
         context.report({ node: source, message: `页面只用 ${used} 的类型，请写 import type。` })
       }
+    }
+    const own = serverRoomOf(file)
+    const checkServer = (source) => {
+      const other = serverRoomOf(pathOf(source.value, file))
+      if (!own || !other || own === other || serverFloorOf(other) < serverFloorOf(own)) return
+      context.report({
+        node: source,
+        message: `server/${own} 不能使用 server/${other}：每一间只用它下面的。`,
+      })
     }
     return Object.fromEntries(IMPORTS.map((kind) => [kind, check]))
   },
@@ -52,6 +78,17 @@ function mayUse(room, used) {
 }
 
 const floorOf = (room) => FLOORS.findIndex((floor) => floor.includes(room))
+
+function serverFloorOf(room) {
+  const floor = SERVER_FLOORS.findIndex((rooms) => rooms.includes(room))
+  return floor < 0 ? SERVER_FLOORS.length : floor
+}
+
+/** Nothing for the files that put the rooms together, and for tests: those use whatever they need. */
+function serverRoomOf(path) {
+  const [, room, ...inside] = path.split('/')
+  return inside.length && room !== 'testing' && !path.endsWith('.test.ts') ? room : undefined
+}
 
 /** Nothing for files that belong to no room: the entry, the tests of the whole, the measurements. */
 function roomOf(path) {

@@ -1,8 +1,6 @@
 // Measures what must stay fast, in Chromium, each beside the bare platform in the same run. It prints and judges nothing.
 // `npm run bench -- syncing` runs one of them.
-import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { countDraws } from '../bench/count-draws.mjs'
@@ -12,7 +10,7 @@ import { buildWhenChanged, installPackages, root } from './prepare.mjs'
 installPackages()
 buildWhenChanged()
 const { build } = await import('vite')
-const { clearStage, openDevice, startServer } = await import('../bench/stage.mjs')
+const { clearStage, newFolder, openDevice, startServer } = await import('../bench/stage.mjs')
 
 await build({
   configFile: false,
@@ -38,6 +36,7 @@ for (const bench of [
   badges,
   captures,
   asking,
+  waiting,
   reconciling,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
@@ -296,21 +295,85 @@ async function captures() {
 
 /** On the server itself, with a book of its own. */
 async function asking() {
+  const { askAssistant } = await buildForServer()
+  const { month, word } = await askAssistant(newFolder(), 100_000, 100)
+  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
+  print('问其中的一个词', ratio(word), '至多 2')
+}
+
+/** How long somebody else waits at the worst for a small answer, while the server works on a book of 100,000 records. */
+async function waiting() {
+  const { keepTenYears } = await buildForServer()
+  const folder = newFolder()
+  const today = new Date().toISOString().slice(0, 10)
+  const { bookId, owner, neighbour } = await keepTenYears(folder, 100_000, today, PIN)
+  const address = await startServer(folder)
+
+  async function ask(path, { headers, ...request } = {}, login = owner) {
+    const reply = await fetch(address + path, {
+      headers: { authorization: `Bearer ${login}`, ...headers },
+      ...request,
+    })
+    await reply.arrayBuffer()
+    if (!reply.ok) throw new Error(`${path}: ${reply.status}`)
+  }
+  const send = (path, body) =>
+    ask(path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+  function importLines(count) {
+    const lines = Array.from({ length: count }, (_, index) => `${today},支出,${count + index}`)
+    const body = new FormData()
+    body.set('file', new Blob([['日期,收支类型,金额', ...lines].join('\n')]), '账单.csv')
+    return ask(`/api/import/csv-upload?${book}`, { method: 'POST', body })
+  }
+
+  const book = `book_id=${bookId}`
+  const search = () => ask(`/api/transactions/search?${book}&keyword=火锅`)
+  const works = {
+    第一次搜索: search,
+    导入一行: () => importLines(1),
+    多一笔后搜索: search,
+    导入五千行: () => importLines(5000),
+    看所有年份的图表: () => ask(`/api/analytics?${book}&period=custom`),
+    看资产走势: () => ask(`/api/assets/chart?${book}`),
+    看洞察: () => ask(`/api/v1/insights?${book}`),
+    问助理: () =>
+      send(`/api/v1/ai/chat/stream?${book}`, { message_id: 'bench', content: '咖啡一共赚了多少' }),
+    找周期账单: () => send(`/api/v1/subscriptions/ai-detect?${book}`, { book_id: bookId }),
+    导出全部账单: () => ask(`/api/transactions/export/csv?${book}&start_date=2000-01-01&end_date=${today}`),
+    清空账本: () => send(`/api/transactions/action/clear-all?${book}`, { password: PIN }),
+  }
+  for (const [name, work] of Object.entries(works)) {
+    const wait = await longestWait(() => ask('/api/books', {}, neighbour), work)
+    print(`在十万笔的账本里${name}时，别人最多等`, `${wait.toFixed(0)} ms`, '至多 100 ms')
+  }
+}
+
+/** Asks again and again until the work is done. */
+async function longestWait(ask, work) {
+  const state = { isDone: false, longest: 0 }
+  const done = work().finally(() => (state.isDone = true))
+  while (!state.isDone) {
+    const began = performance.now()
+    await ask()
+    state.longest = Math.max(state.longest, performance.now() - began)
+  }
+  await done
+  return state.longest
+}
+
+/** What measures on the server itself runs here, without a page. */
+async function buildForServer() {
   const outDir = join(root, 'dist/bench-server')
   await build({
     configFile: join(root, 'vite.server.config.ts'),
     logLevel: 'warn',
-    build: { ssr: 'bench/asking.ts', outDir },
+    build: { ssr: 'bench/server.ts', outDir },
   })
-  const { askAssistant } = await import(pathToFileURL(join(outDir, 'asking.js')))
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const { month, word, longestWait, longestWaitForBills } = await askAssistant(folder, 100_000, 100).finally(
-    () => rmSync(folder, { recursive: true }),
-  )
-  print('向助理问十万笔中的一个月', ratio(month), '至多 2')
-  print('问其中的一个词', ratio(word), '至多 2')
-  print('问整个账本时别人最多等', `${longestWait.toFixed(0)} ms`, '至多 100 ms')
-  print('从十万笔中找周期账单时别人最多等', `${longestWaitForBills.toFixed(0)} ms`, '至多 100 ms')
+  return import(pathToFileURL(join(outDir, 'server.js')))
 }
 
 async function reconciling() {

@@ -10,7 +10,9 @@ vi.mock(import('./people/passwords'), async (original) => ({
 }))
 
 // So does reading a picture.
-vi.mock(import('./assistant/pictures/read-pictures'), () => ({ createPictureReader: () => async () => [] }))
+vi.mock(import('./assistant/pictures/read-pictures'), () => ({
+  createPictureReader: () => (_picture, _cancelled, read) => read(async () => []),
+}))
 
 // A month after the family's last record.
 vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-15') })

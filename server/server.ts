@@ -12,6 +12,7 @@ import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
+import type { Household } from './household'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
@@ -22,10 +23,10 @@ import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { checkInRoutes } from './people/check-ins'
 import { createPasswordTrials } from './people/password-trials'
-import { profileStatsRoutes } from './people/profile-stats'
+import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
-import { signInRoutes } from './people/sign-in'
+import { signInRoutes } from './sign-in/sign-in'
 import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
@@ -37,9 +38,10 @@ import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
 import { answerError, answerErrors } from './requests/errors'
+import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
-import type { App } from './requests/routes'
+import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
@@ -88,7 +90,7 @@ export function createApp(
   }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
 ) {
   // Browsers hold spare connections open for minutes; a reply that is cut off is asked for again.
-  const app: App = fastify({
+  const app = fastify({
     forceCloseConnections: true,
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
@@ -97,62 +99,66 @@ export function createApp(
     bodyLimit: 16 * 2 ** 10,
     requestTimeout: 2 * 60_000,
   })
-  const trials = createPasswordTrials(database)
-  const vaults = createVaultTokens()
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
   acceptJson(app)
   checkRequests(app)
+  answerOnce(app, database)
 
-  releaseRoutes(app, database)
-  exchangeRateRoutes(app, ratesUrl)
-  signInRoutes(app, database, trials, takesNewcomers)
-  quickRecordRoute(app, database)
-
-  app.register(async (person) => {
-    requireLogin(person, database)
-    profileRoutes(person, database, trials)
-    checkInRoutes(person, database)
-    noticeRoutes(person, database)
-    invoiceRoutes(person, database)
-    accessTokenRoutes(person, database)
-    weatherRoutes(person)
-    promptRoutes(person, database, model)
-    pinRoutes(person, database, trials, vaults)
-    passkeyRoutes(person, database, vaults)
-  })
+  const household: Household = {
+    database,
+    trials: createPasswordTrials(database),
+    vaults: createVaultTokens(),
+    takesNewcomers,
+    ratesUrl,
+    model,
+  }
+  releaseRoutes(app, household)
+  exchangeRateRoutes(app, household)
+  signInRoutes(app, household)
+  app.register(async (programs) => quickRecordRoute(programs, household))
 
   app.register(async (people) => {
     requireLogin(people, database)
-    acceptJson(people, 2 ** 20)
-    bookRoutes(people, database, trials)
-    skinRoutes(people, database)
-    attachmentRoutes(people, database)
-    pushRoutes(people, database)
-    draftRoutes(people, database, model)
+    requireBook(people, database)
+    profileRoutes(people, household)
+    checkInRoutes(people, household)
+    noticeRoutes(people, household)
+    invoiceRoutes(people, household)
+    accessTokenRoutes(people, household)
+    weatherRoutes(people)
+    promptRoutes(people, household)
+    pinRoutes(people, household)
+    passkeyRoutes(people, household)
 
-    people.register(async (members) => {
-      requireBook(members, database)
-      memberRoutes(members, database)
-      tagRoutes(members, database)
-      preferenceRoutes(members, database)
-      scheduledPlanRoutes(members, database)
-      portfolioRoutes(members, database, vaults)
-      automationRoutes(members)
-      settlementRoutes(members, database)
-      metadataRoutes(members, database)
-      adjustmentLogRoutes(members, database)
-      syncRoutes(members, database)
-      recordRoutes(members, database, trials)
-      importRoutes(members, database)
-      assetRoutes(members, database)
-      analyticsRoutes(members, database)
-      budgetRoutes(members, database)
-      profileStatsRoutes(members, database)
-      chatRoutes(members, database, model)
-      insightRoutes(members, database)
-      recurringBillRoutes(members, database)
+    people.register(async (books) => {
+      acceptJson(books, 2 ** 20)
+      acceptForms(books)
+      bookRoutes(books, household)
+      memberRoutes(books, household)
+      skinRoutes(books, household)
+      attachmentRoutes(books, household)
+      pushRoutes(books, household)
+      draftRoutes(books, household)
+      tagRoutes(books, household)
+      preferenceRoutes(books, household)
+      scheduledPlanRoutes(books, household)
+      portfolioRoutes(books, household)
+      automationRoutes(books)
+      settlementRoutes(books, household)
+      metadataRoutes(books, household)
+      adjustmentLogRoutes(books, household)
+      syncRoutes(books, household)
+      recordRoutes(books, household)
+      importRoutes(books, household)
+      assetRoutes(books, household)
+      analyticsRoutes(books, household)
+      budgetRoutes(books, household)
+      profileStatsRoutes(books, household)
+      chatRoutes(books, household)
+      insightRoutes(books, household)
+      recurringBillRoutes(books, household)
     })
   })
 

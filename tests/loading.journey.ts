@@ -33,3 +33,10 @@ test('an old browser reads which one it takes', async ({ page }) => {
   await page.goto('/', { waitUntil: 'commit' })
   await expect(page.getByText('请更新到 Chrome 108、Safari 16.4、Firefox 121 或更新的版本。')).toBeVisible()
 })
+
+test('a link is followed, though the file that can do it did not come at first', async ({ page }) => {
+  await register(page)
+  await page.route(/follow-links/, (route) => route.abort(), { times: 1 })
+  await page.goto('/?modal=budget')
+  await expect(page.getByRole('dialog', { name: /预算$/ })).toBeVisible({ timeout: 10_000 })
+})

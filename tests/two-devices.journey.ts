@@ -39,6 +39,8 @@ test('two devices change the same record, and a person decides which change stay
     await expect(review.getByRole('definition').getByText(notes, { exact: true })).toBeVisible()
   }
   await review.getByRole('button', { name: '预览提交本地' }).click()
+  await record(phone, { amount: '18', category: '交通', notes: '地铁' })
+  await expect(chip(phone)).toHaveText('已同步')
   await review.getByRole('button', { name: '确认重新提交本地' }).click()
   await expect(review).toContainText('所有账目已完全对齐')
   await review.getByRole('button', { name: '关闭', exact: true }).click()

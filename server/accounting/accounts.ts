@@ -1,16 +1,20 @@
 import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { AccountRow } from '@/ledger/types'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { shownAmount } from './amounts'
-import { sumRecords } from './record-sums'
-import { balancesOf } from './rules'
+import { COUNTABLE, sumRecords } from './record-sums'
+import { balancesOf, type Countable } from './rules'
 
 /** The book's accounts with what is on them now. */
-export function listAccounts(database: Database, book: Membership): (AccountRow & ProjectedAccount)[] {
+export function listAccounts(
+  database: Database,
+  book: Membership,
+  records: Countable[] = sumRecords(database, { book: book.id, by: COUNTABLE }),
+): (AccountRow & ProjectedAccount)[] {
   const accounts = openJournal(database, book).listLive('account')
-  const balances = balancesOf(accounts, sumRecords(database, book.id))
+  const balances = balancesOf(accounts, records)
   return accounts.map((account) => {
     const balance = balances.get(account.id)!
     return {

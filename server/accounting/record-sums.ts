@@ -1,33 +1,80 @@
+import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import { readMonths, type Days } from '../journal/months'
 import type { Database } from '../database/database'
-import { EXACT_SUM, readExactSum } from './exact-sum'
-import type { Countable } from './rules'
+import { inTurns } from '../requests/in-turns'
 
-export interface RecordSum extends Countable {
-  count: number
+/** What sums can be told apart by, and where the database finds it. */
+const PARTS = {
+  month: 'substr(trans_date, 1, 7)',
+  day: 'trans_date',
+  hour: 'trans_hour',
+  type: 'type',
+  business_kind: 'business_kind',
+  is_initial: 'is_initial',
+  account_id: 'account_id',
+  category_id: `nullif(category_id, '')`,
+  creator_id: 'creator_id',
 }
 
-export interface MonthSum extends RecordSum {
+// The database adds whole numbers up to 2^63, which a thousand of the largest amounts exceed. Halves of them never get there.
+const EXACT_SUM = `sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff)`
+
+interface Parts extends Pick<TransactionRow, 'type' | 'business_kind' | 'is_initial' | 'account_id'> {
   month: string
+  day: string
+  /** Two digits; nothing for records without a time. */
+  hour: string | null
+  category_id: string | null
+  creator_id: string
 }
 
-/** All records have a day. To ask for it leads the database to the live ones, past all that ever happened in the book. */
-export const HAS_DAY = `trans_date >= ''`
+/** Records that are alike in some parts, added up. */
+export type RecordSum<Part extends keyof Parts> = Pick<Parts, Part> & { count: number; amount_minor: bigint }
 
-/** The live records of a book, those that count alike added up. */
-export const sumRecords = (database: Database, bookId: string) => readSums<RecordSum>(database, bookId, '')
+interface Question<Part> {
+  /** Its id. */
+  book: string
+  days?: Days
+  /** Only what was spent, or what was earned. Opening balances are neither. */
+  type?: CategoryRow['type']
+  by: readonly Part[]
+}
 
-/** The same for each month by itself. */
-export const sumMonths = (database: Database, bookId: string) =>
-  readSums<MonthSum>(database, bookId, 'substr(trans_date, 1, 7) AS month,')
+/** All days of a month or a year. */
+export const daysOf = (period: string): Days => ({ first: period, last: `${period}~` })
 
-function readSums<Sum extends RecordSum>(database: Database, bookId: string, month: string): Sum[] {
+/** What balances and turnover follow from. */
+export const COUNTABLE = ['account_id', 'type', 'business_kind', 'is_initial'] as const
+
+/** Adds up the live records of a book, exactly. */
+export function sumRecords<Part extends keyof Parts>(
+  database: Database,
+  { book, days, type, by }: Question<Part>,
+): RecordSum<Part>[] {
+  // Each index holds all that is asked of it, so that no record has to be read. Left to itself, the database would walk
+  // through all that ever happened in the book.
+  const isOfAccounts = !days && by.every((part) => (COUNTABLE as readonly string[]).includes(part))
   return database
-    .all<Omit<Sum, 'amount_minor'> & { total: string }>(
-      `SELECT ${month} account_id, type, business_kind, is_initial,
-         count(*) AS count, ${EXACT_SUM} AS total
-       FROM live WHERE book_id = ? AND entity_type = 'transaction' ${month && `AND ${HAS_DAY}`}
-       GROUP BY ${month ? 'month, ' : ''} account_id, type, business_kind, is_initial`,
-      bookId,
+    .all<{ halves: string }>(
+      `SELECT ${by.map((part) => `${PARTS[part]} AS ${part},`).join(' ')} count(*) AS count, ${EXACT_SUM} AS halves
+       FROM changes INDEXED BY ${isOfAccounts ? 'sums_of_accounts' : 'sums_of_days'}
+       WHERE book_id = @book AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
+         ${days ? 'AND trans_date BETWEEN @first AND @last' : ''}
+         ${type ? 'AND type = @type AND is_initial IS NOT 1' : ''}
+       GROUP BY ${by.map((_, index) => index + 1).join(', ') || 'book_id'}`,
+      { book, type: type ?? null, ...days },
     )
-    .map(({ total, ...record }) => ({ ...record, amount_minor: readExactSum(total) }) as unknown as Sum)
+    .map(({ halves, ...sum }) => ({ ...sum, amount_minor: joinHalves(halves) }) as unknown as RecordSum<Part>)
+}
+
+/** The same for years of records, month by month: others are heard in between. What is alike comes once for each month. */
+export async function sumInTurns<Part extends keyof Parts>(database: Database, question: Question<Part>) {
+  const { book, days = { first: '', last: '~' } } = question
+  const sumMonth = (month: Days) => sumRecords(database, { ...question, days: month })
+  return (await inTurns(readMonths(database, book, days, sumMonth))).flat()
+}
+
+function joinHalves(halves: string): bigint {
+  const [upper, lower] = halves.split(' ').map(BigInt)
+  return (upper! << 32n) + lower!
 }

@@ -1,18 +1,9 @@
 import { expect, test } from 'vitest'
-import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import { formatMinorUnits } from '@/ledger/money'
+import { openJournal } from '../journal/journal'
+import { bookWith } from '../testing/book-with'
 import { periodAround, periodBetween, pointsOf } from './period'
-import { buildReport } from './report'
-
-const record = (amount_minor: number, trans_date: string, category_id: string | null): TransactionRow => ({
-  id: trans_date,
-  book_id: 'book',
-  type: 'EXPENSE',
-  amount: '',
-  amount_minor,
-  trans_date,
-  category_id,
-  category_name: '旧名',
-})
+import { readReport } from './report'
 
 test.each([
   ['day', '2026-05-14', '2026-05-14', '2026-05-14', 24, '00:00'],
@@ -43,20 +34,28 @@ test.each([
   ['CNY', 10, 3.33, 1],
   ['JPY', 1000, 333, 100],
   ['KWD', 1, 0.333, 0.1],
-])('shares, average and trend in %s', (currency, total, average, least) => {
-  const records = [
-    record(100, '2026-05-01', 'food'),
-    record(500, '2026-05-01', 'gone'),
-    record(300, '2026-05-03', 'food'),
-    record(100, '2026-05-03', null),
-  ]
-  const categories = [{ id: 'food', name: '餐饮', icon_key: 'food', type: 'EXPENSE' }] as CategoryRow[]
-  const report = buildReport(records, categories, periodAround('month', '2026-05-03'), '2026-05-03', currency)
+])('shares, average and trend in %s', async (currency, total, average, least) => {
+  const written = (minor: number) => formatMinorUnits(minor, currency)
+  const { database, book } = bookWith(currency, [
+    ['2026-05-01', '餐饮', written(100)],
+    ['2026-05-01', '购物', written(500)],
+    ['2026-05-03', '餐饮', written(300)],
+    ['2026-05-03', '', written(100), '', { trans_time: '08:30' }],
+    ['2026-05-03', '工资', `+${written(900)}`],
+    ['2026-05-03', '', written(900), '', { is_initial: 1 }],
+    ['2026-06-01', '餐饮', written(900)],
+  ])
+  const journal = openJournal(database, book)
+  const gone = journal.listLive('category').find(({ name }) => name === '购物')!
+  journal.write('category', 'DELETE', gone)
+
+  const today = '2026-05-03'
+  const report = await readReport(database, book, 'EXPENSE', periodAround('month', today), today)
   expect([report.total_amount, report.avg_amount]).toEqual([total, average])
   expect(report.ranking.map(({ category_name, percentage }) => [category_name, percentage])).toEqual([
-    ['旧名', 50],
+    ['购物', 50],
     ['餐饮', 40],
-    ['旧名', 10],
+    ['未分类', 10],
   ])
   expect(report.ranking[2]!.total_amount).toBe(least)
   expect(report.trend.slice(0, 3).map(({ amount }) => amount)).toEqual([
@@ -65,4 +64,11 @@ test.each([
     (total * 4) / 10,
   ])
   expect(report.trend).toHaveLength(31)
+
+  const { trend } = await readReport(database, book, 'EXPENSE', periodAround('day', today), today)
+  const spent = trend.filter((hour) => hour.amount).map((hour) => [hour.date_label, hour.amount])
+  expect(spent).toEqual([
+    ['00:00', (total * 3) / 10],
+    ['08:00', least],
+  ])
 })

@@ -1,69 +1,59 @@
 import type { AnalyticsReport } from '@/ledger/analytics-report'
-import { monthOf } from '@/ledger/dates'
 import { roundDivide } from '@/ledger/cents'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
-import type { CategoryRow, TransactionRow } from '@/ledger/types'
+import type { CategoryRow } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
+import { sumInTurns, type RecordSum } from '../accounting/record-sums'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
+import type { Database } from '../database/database'
 import { pointsOf, type ChartPeriod } from './period'
 
-interface Share {
-  category_id: string
-  category_name: string
-  icon_key: string
-  amount: bigint
-}
+type Sum = RecordSum<ChartPeriod['unit'] | 'category_id'>
 
-/** How the records of a period are spread over its categories and its days. They are all income or all expenses. */
-export function buildReport(
-  records: TransactionRow[],
-  categories: CategoryRow[],
+/** How what was spent or earned in a period is spread over its categories and its days. */
+export async function readReport(
+  database: Database,
+  book: Membership,
+  type: CategoryRow['type'],
   period: ChartPeriod,
   today: string,
-  currency: string,
-): AnalyticsReport {
-  const total = sumExact(records.map(amountOf))
+): Promise<AnalyticsReport> {
+  const question = { book: book.id, days: period, type, by: [period.unit, 'category_id'] as const }
+  const sums = await sumInTurns(database, question)
+  const total = sumExact(sums.map(({ amount_minor }) => amount_minor))
   const points = pointsOf(period)
   const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today).length
-  const amounts = new Map<string, bigint>()
-  for (const record of records) {
-    const point = pointOf(record, period)
-    amounts.set(point, (amounts.get(point) ?? 0n) + amountOf(record))
-  }
+  const amounts = sumBy(sums, (sum) => pointOf(sum, period))
+  const shares = [...sumBy(sums, ({ category_id }) => category_id ?? '')].sort(([, a], [, b]) =>
+    Number(b - a),
+  )
+  const shown = (minor: bigint) => shownAmount(minor, book.currency)
+  const journal = openJournal(database, book)
   return {
-    total_amount: shownAmount(total, currency),
-    avg_amount: shownAmount(roundDivide(total, 1n, BigInt(begun || 1)), currency),
-    ranking: rankCategories(records, categories).map(({ amount, ...category }) => ({
-      ...category,
-      total_amount: shownAmount(amount, currency),
-      percentage: percentOf(amount, total),
-    })),
-    trend: points.map((point) => ({
-      ...point,
-      amount: shownAmount(amounts.get(point.full_date) ?? 0n, currency),
-    })),
+    total_amount: shown(total),
+    avg_amount: shown(roundDivide(total, 1n, BigInt(begun || 1))),
+    ranking: shares.map(([category_id, amount]) => {
+      // One that was deleted keeps the name that it had.
+      const category = journal.find('category', category_id)?.row
+      return {
+        category_id,
+        category_name: category?.name ?? '未分类',
+        icon_key: category?.icon_key ?? 'other',
+        total_amount: shown(amount),
+        percentage: percentOf(amount, total),
+      }
+    }),
+    trend: points.map((point) => ({ ...point, amount: shown(amounts.get(point.full_date) ?? 0n) })),
   }
 }
 
-function rankCategories(records: TransactionRow[], categories: CategoryRow[]): Share[] {
-  const known = new Map(categories.map((category) => [category.id, category]))
-  const shares = new Map<string, Share>()
-  for (const record of records) {
-    const category_id = record.category_id ?? ''
-    const category = known.get(category_id)
-    let share = shares.get(category_id)
-    if (!share) {
-      const category_name = category?.name ?? record.category_name ?? '未分类'
-      const icon_key = category?.icon_key ?? record.category_icon ?? 'other'
-      shares.set(category_id, (share = { category_id, category_name, icon_key, amount: 0n }))
-    }
-    share.amount += amountOf(record)
-  }
-  return [...shares.values()].sort((a, b) => (a.amount < b.amount ? 1 : -1))
+function pointOf(sum: Sum, { first, unit }: ChartPeriod): string {
+  return unit === 'hour' ? `${first} ${sum.hour ?? '00'}:00` : sum[unit]
 }
 
-function pointOf({ trans_date, trans_time }: TransactionRow, { unit }: ChartPeriod): string {
-  if (unit === 'hour') return `${trans_date} ${trans_time?.slice(0, 2) || '00'}:00`
-  return unit === 'day' ? trans_date : monthOf(trans_date)
+function sumBy(sums: Sum[], keyOf: (sum: Sum) => string): Map<string, bigint> {
+  const amounts = new Map<string, bigint>()
+  for (const sum of sums) amounts.set(keyOf(sum), (amounts.get(keyOf(sum)) ?? 0n) + sum.amount_minor)
+  return amounts
 }
-
-const amountOf = ({ amount_minor }: TransactionRow) => BigInt(amount_minor!)

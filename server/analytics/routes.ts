@@ -1,14 +1,12 @@
-import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { formatLocalDate } from '@/ledger/calendar'
 import { AnalyticsQuestion } from '@/protocol/analytics'
-import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
-import { asks, type App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { periodAround, periodBetween } from './period'
-import { buildReport } from './report'
+import { readReport } from './report'
 
-export function analyticsRoutes(app: App, database: Database) {
-  app.get('/api/analytics', asks(AnalyticsQuestion), ({ book, query }): AnalyticsReport => {
+export function analyticsRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/analytics', { needs: 'view', asks: AnalyticsQuestion }, ({ book, query }) => {
     const today = formatLocalDate()
     const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
     const { start_date, end_date = today } = query
@@ -16,11 +14,7 @@ export function analyticsRoutes(app: App, database: Database) {
       kind === 'custom'
         ? periodBetween(start_date ?? firstDay(book.id), end_date)
         : periodAround(kind, target_date)
-    const journal = openJournal(database, book)
-    const records = journal
-      .listDays(period.first, period.last)
-      .filter((record) => record.type === type && !record.is_initial)
-    return buildReport(records, journal.listLive('category'), period, today, book.currency)
+    return readReport(database, book, type, period, today)
   })
 
   /** The day of the oldest record, for a range that is open at its beginning. */

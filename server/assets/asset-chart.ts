@@ -4,8 +4,10 @@ import { summarizeAssets, type ProjectedAccount } from '@/ledger/assets/asset-su
 import { accountsOf } from '@/ledger/assets/asset-totals'
 import { monthOf, readMonth } from '@/ledger/dates'
 import { currencyExponent } from '@/ledger/money'
-import type { MonthSum } from '../accounting/record-sums'
-import { postingEffects } from '../accounting/rules'
+import { postingEffects, type Countable } from '../accounting/rules'
+
+/** Those of a month that count alike, added up. */
+export type MonthSum = Countable & { month: string }
 
 /** What the family owns: month by month of this year, and how it is spread. Debts are no part of it. */
 export function buildAssetChart(

@@ -2,11 +2,10 @@ import { expect, test } from 'vitest'
 import { formatMinorUnits } from '@/ledger/money'
 import { computeFinancialProjection } from '@/ledger/projection/financial-projection'
 import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
-import type { MonthSum } from '../accounting/record-sums'
 import { downloadCheckpoint, NOTHING_LOCAL } from '../testing/checkpoint'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
-import { buildAssetChart } from './asset-chart'
+import { buildAssetChart, type MonthSum } from './asset-chart'
 
 const household = await startHousehold()
 const person = await household.register()
@@ -60,7 +59,6 @@ const booked = (month: string, account_id: string, amount: bigint): MonthSum => 
   account_id,
   type: 'EXPENSE',
   amount_minor: amount,
-  count: 1,
 })
 
 test('the chart follows the assets month by month', () => {

@@ -1,19 +1,19 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import type { AssetChart } from '@/ledger/assets/asset-chart'
-import { summarizeAssets, type AssetSummary } from '@/ledger/assets/asset-summary'
+import { summarizeAssets } from '@/ledger/assets/asset-summary'
 import { listAccounts } from '../accounting/accounts'
-import { sumMonths } from '../accounting/record-sums'
-import type { Database } from '../database/database'
-import type { App } from '../requests/routes'
+import { COUNTABLE, sumInTurns } from '../accounting/record-sums'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { buildAssetChart } from './asset-chart'
 
-export function assetRoutes(app: App, database: Database) {
-  app.get('/api/assets/summary', ({ book }): AssetSummary =>
+export function assetRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/assets/summary', { needs: 'view' }, ({ book }) =>
     summarizeAssets(listAccounts(database, book), book.currency),
   )
 
-  app.get('/api/assets/chart', ({ book }): AssetChart => {
-    const accounts = listAccounts(database, book)
-    return buildAssetChart(accounts, sumMonths(database, book.id), formatLocalDate(), book.currency)
+  serve(app, 'GET /api/assets/chart', { needs: 'view' }, async ({ book }) => {
+    const records = await sumInTurns(database, { book: book.id, by: ['month', ...COUNTABLE] })
+    const accounts = listAccounts(database, book, records)
+    return buildAssetChart(accounts, records, formatLocalDate(), book.currency)
   })
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import fastify from 'fastify'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDatabase, type Database } from '../database/database'
-import type { App } from '../requests/routes'
+import type { App } from '../requests/serve'
 import { ageMessages } from './chat/forget'
 import { createJobs } from './drafts/jobs'
 

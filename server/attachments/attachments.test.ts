@@ -53,3 +53,15 @@ test('only pictures of a sensible size are taken, and all of an upload or none',
   const path = `/api/v1/attachments/by-hash/${digest}/content?book_id=${lin.bookId}`
   expect((await lin.get(path)).status).toBe(404)
 })
+
+test('a form has twenty parts at most, and is taken only where one is asked for', async () => {
+  const receipts = Array.from({ length: 19 }, (_, number) => png(`${number}`))
+  expect((await upload(lin, lin.bookId, ...receipts)).status).toBe(200)
+  expect((await upload(lin, lin.bookId, ...receipts, png('20'))).status).toBe(413)
+
+  const body = new FormData()
+  body.set('name', '东京')
+  const headers = { authorization: `Bearer ${lin.token}` }
+  const reply = await fetch(`${household.address()}/api/books`, { method: 'POST', headers, body })
+  expect(reply.status).toBe(415)
+})

@@ -1,55 +1,39 @@
-import type { FastifyReply } from 'fastify'
-import type { UploadedAttachments } from '@/protocol/attachments'
-import { InBook } from '@/protocol/books'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
-import type { Database } from '../database/database'
-import { acceptForms } from '../requests/forms'
+import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
-import { asks, names, type App } from '../requests/routes'
+import { serve, type App, type Reply } from '../requests/serve'
 import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
 
-const MEBIBYTE = 2 ** 20
-const LARGEST_FILE = 10 * MEBIBYTE
-const LARGEST_UPLOAD = 10 * LARGEST_FILE + MEBIBYTE
+const RECEIPTS = { largestFile: 10 * 2 ** 20, otherwise: '单张凭证请保持在 10MB 以内' }
 
-export function attachmentRoutes(app: App, database: Database) {
-  acceptForms(app, LARGEST_UPLOAD)
-
-  app.post('/api/v1/attachments', async ({ body, user }): Promise<UploadedAttachments> => {
-    if (!(body instanceof FormData)) throw new Refusal(422, '上传内容无效')
-    const bookId = String(body.get('book_id') ?? '')
-    assertMay(requireMembership(database, user.id, bookId), 'add')
-    const contents = await Promise.all(body.getAll('files').map(readContent))
+export function attachmentRoutes(app: App, { database }: Household) {
+  serve(app, 'POST /api/v1/attachments', { form: RECEIPTS }, ({ body, user }) => {
+    const { files: receipts = [] } = body.files
+    const book = requireMembership(database, user.id, body.texts.book_id ?? '')
+    assertMay(book, 'add')
     return {
       items: database.transaction(() =>
-        contents.map((content) => storeAttachment(database, bookId, content)),
+        receipts.map((content) => storeAttachment(database, book.id, content)),
       ),
     }
   })
 
-  app.get('/api/v1/attachments/:id/content', names('id'), ({ params, user }, reply) =>
-    send(reply, user.id, findAttachment(database, params.id)),
-  )
+  serve(app, 'GET /api/v1/attachments/:id/content', {}, ({ params, user }, reply) => {
+    const attachment = findAttachment(database, params.id)
+    if (attachment) assertMay(requireMembership(database, user.id, attachment.book_id), 'view')
+    return send(reply, attachment)
+  })
 
-  app.get(
-    '/api/v1/attachments/by-hash/:digest/content',
-    asks(InBook, 'digest'),
-    ({ params, query, user }, reply) => {
-      assertMay(requireMembership(database, user.id, query.book_id), 'view')
-      return send(reply, user.id, findAttachmentByHash(database, query.book_id, params.digest))
-    },
+  serve(
+    app,
+    'GET /api/v1/attachments/by-hash/:digest/content',
+    { needs: 'view' },
+    ({ book, params }, reply) => send(reply, findAttachmentByHash(database, book.id, params.digest)),
   )
-
-  function send(reply: FastifyReply, userId: string, attachment?: Attachment) {
-    if (!attachment) throw new Refusal(404, '凭证不存在')
-    assertMay(requireMembership(database, userId, attachment.book_id), 'view')
-    return reply.type(attachment.media_type).send(attachment.content)
-  }
 }
 
-async function readContent(file: unknown): Promise<Buffer> {
-  if (!(file instanceof Blob) || !file.size) throw new Refusal(422, '上传内容无效')
-  if (file.size > LARGEST_FILE) throw new Refusal(413, '单张凭证请保持在 10MB 以内')
-  return Buffer.from(await file.arrayBuffer())
+function send(reply: Reply<Uint8Array>, attachment?: Attachment) {
+  if (!attachment) throw new Refusal(404, '凭证不存在')
+  return reply.type(attachment.media_type).send(attachment.content)
 }

@@ -5,7 +5,7 @@ import { formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
 import { addDays, monthAfter, monthText } from '@/ledger/dates'
 import { sumExact } from '@/ledger/exact-amounts'
 import { listAccounts } from '../accounting/accounts'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { readBudgetConfig } from '../budgets/budget'
 import { readSpending } from '../budgets/summary'
 import type { Database } from '../database/database'
@@ -90,10 +90,10 @@ function countMonthsWithinBudget(database: Database, book: Membership): number {
 
 function hasLateMonthEnd(database: Database, bookId: string, days: string[]): boolean {
   const lastDays = days.filter((day) => addDays(day, 1).endsWith('-01'))
-  const query = `SELECT 1 FROM live
-    WHERE book_id = ? AND entity_type = 'transaction' AND trans_date IN (SELECT value FROM json_each(?))
-      AND payload ->> 'trans_time' >= '23:00' AND NOT coalesce(is_initial, 0) LIMIT 1`
-  return Boolean(database.get(query, bookId, JSON.stringify(lastDays)))
+  // CROSS: the few days first, rather than all records of the book.
+  const query = `SELECT 1 FROM json_each(?) CROSS JOIN live ON trans_date = value
+    WHERE book_id = ? AND entity_type = 'transaction' AND trans_hour = '23' AND is_initial IS NOT 1 LIMIT 1`
+  return Boolean(database.get(query, JSON.stringify(lastDays), bookId))
 }
 
 function isYearOld(database: Database, userId: string): boolean {

@@ -1,25 +1,11 @@
+import type { Membership } from '../requests/membership'
 import type { Book } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
-import { sumRecords } from '../accounting/record-sums'
+import { COUNTABLE, sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
 import { SHOWN_NAME } from './members'
-
-export interface Membership {
-  id: string
-  user_id: string
-  name: string
-  currency: string
-  seq: number
-  role: string
-  can_add: 0 | 1
-  can_edit: 0 | 1
-  can_delete: 0 | 1
-  can_export: 0 | 1
-  is_default: 0 | 1
-  member_count: number
-}
 
 /** Everybody begins with a book of this name. */
 export const FIRST_BOOK = '我的账本'
@@ -54,7 +40,7 @@ export function listMemberships(database: Database, userId: string): Membership[
 
 export function describeBook(database: Database, book: Membership): Book {
   const { id, name, currency, is_default, member_count } = book
-  const records = sumRecords(database, id)
+  const records = sumRecords(database, { book: id, by: COUNTABLE })
   return {
     id,
     name,

@@ -4,7 +4,8 @@ import type { BookInvitation, BookJoined, InvitationRequest, JoinRequest } from 
 import type { Database } from '../database/database'
 import { randomCode } from '../people/random-code'
 import { Refusal } from '../requests/refusal'
-import { findMembership, type Membership } from './books'
+import { findMembership } from './books'
+import type { Membership } from '../requests/membership'
 import { changeMember } from './members'
 
 interface Invitation {

@@ -1,13 +1,13 @@
 import { InvitationRequest, MemberPatch } from '@/protocol/members'
-import type { Database } from '../database/database'
-import type { App } from '../requests/routes'
+import type { Household } from '../household'
+import type { App } from '../requests/serve'
 import { serve } from '../requests/serve'
 import { invite } from './invitations'
 import { changeMember, describeMember, endMembership, listMembers } from './members'
 
 /** The people of a book. */
-export function memberRoutes(app: App, database: Database) {
-  serve(app, 'GET /api/books/:book_id/members', {}, ({ book, user }) => {
+export function memberRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/books/:book_id/members', { needs: 'view' }, ({ book, user }) => {
     const members = listMembers(database, book.id).filter(({ left_at }) => !left_at)
     return members.map((member) => describeMember(member, user.id))
   })
@@ -27,7 +27,7 @@ export function memberRoutes(app: App, database: Database) {
   serve(
     app,
     'POST /api/books/:book_id/invitations',
-    { needs: 'manage', takes: InvitationRequest },
+    { needs: 'manage', once: true, takes: InvitationRequest },
     ({ book, body }) => invite(database, book, body),
   )
 }

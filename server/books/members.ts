@@ -2,8 +2,8 @@ import type { BookMember, MemberPatch, MemberRole } from '@/protocol/members'
 import type { Database } from '../database/database'
 import { takeHoldingsHome } from '../portfolio/portfolio'
 import { Refusal } from '../requests/refusal'
-import type { Membership } from './books'
-import { openJournal } from './journal'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
 import { assertMay } from './rights'
 
 export interface Member extends Omit<BookMember, 'is_me'> {

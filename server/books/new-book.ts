@@ -3,7 +3,7 @@ import { formatMinorUnits } from '@/ledger/money'
 import { PRESET_ACCOUNTS, PRESET_EXPENSE_CATEGORIES, PRESET_INCOME_CATEGORIES } from '@/ledger/presets'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { Database } from '../database/database'
-import { openJournal } from './journal'
+import { openJournal } from '../journal/journal'
 
 interface NewBook {
   name: string

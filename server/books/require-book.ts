@@ -1,27 +1,33 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
-import { BOOK_LEFT, findMembership, hasLeft, type Membership } from './books'
-import { assertMay, type Right } from './rights'
+import type { App } from '../requests/serve'
+import { BOOK_LEFT, findMembership, hasLeft } from './books'
+import type { Membership } from '../requests/membership'
+import { assertMay } from './rights'
+import type { Right } from '../requests/membership'
 
 declare module 'fastify' {
   interface FastifyContextConfig {
     right?: Right | 'membership'
   }
   interface FastifyRequest {
-    /** The book that the request names, and what its sender is in it. Only behind `requireBook`. */
+    /** The book that the request names, and what its sender is in it. Only where a route says what it `needs` there. */
     book: Membership
   }
 }
 
-/** Lets only members of the book that a request names, in its path, its query or its body, through to the routes of `scope`. */
+/**
+ * Lets only those through to the routes of `scope` who have what a route needs in the book that the request names, in its
+ * path, its query or its body.
+ */
 export function requireBook(scope: App, database: Database) {
   scope.decorateRequest('book')
   scope.addHook('preValidation', async (request, reply) => {
+    const { right } = request.routeOptions.config
+    if (!right) return
     const bookId = bookIdIn(request.params) || bookIdIn(request.query) || bookIdIn(request.body)
     if (!bookId) throw new Refusal(400, '请先选择账本')
     request.book = requireMembership(database, request.user.id, bookId)
-    const { right = 'view' } = request.routeOptions.config
     if (right !== 'membership') assertMay(request.book, right)
     reply.header('x-coinquill-book-id', bookId)
   })

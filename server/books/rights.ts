@@ -1,9 +1,7 @@
+import type { Right } from '../requests/membership'
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
-import type { Membership } from './books'
-
-/** `manage` is about the members, and `clear` empties the book. */
-export type Right = 'view' | 'add' | 'edit' | 'delete' | 'export' | 'manage' | 'clear'
+import type { Membership } from '../requests/membership'
 
 const KEEPS_BOOKS: readonly Right[] = ['view', 'add', 'edit', 'delete', 'export']
 

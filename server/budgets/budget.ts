@@ -1,11 +1,6 @@
-import type { BudgetAdjustment, BudgetConfig, BudgetRow } from '@/ledger/checkpoint'
-import { openJournal, type BookOf } from '../books/journal'
+import type { BudgetConfig } from '@/ledger/checkpoint'
+import { openJournal, type BookOf, type Budget } from '../journal/journal'
 import type { Database } from '../database/database'
-
-/** What may be spent in a month or a year, with the amounts that were added to it later. */
-export interface Budget extends BudgetRow {
-  adjustments: BudgetAdjustment[]
-}
 
 /**
  * All budgets of a book, as the pages work out from them how the family is doing. They stand in the order of the

@@ -8,9 +8,9 @@ import { currencyExponent } from '@/ledger/money'
 import type { CategoryRow } from '@/ledger/types'
 import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
 import { shownAmount, tellAmount } from '../accounting/amounts'
-import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
+import { sumRecords, type RecordSum } from '../accounting/record-sums'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { readPeriod } from './period'
@@ -20,13 +20,7 @@ const MOST_MONTHS = 6
 /** Tenths of what was spent so far. */
 const STRATEGIES = { BALANCED: 10n, AGGRESSIVE: 9n, CONSERVATIVE: 11n }
 
-interface MonthTotal {
-  month: string
-  type: 'EXPENSE' | 'INCOME'
-  /** Empty for records without one. */
-  category: string
-  total: bigint
-}
+type MonthSum = RecordSum<'month' | 'category_id'>
 
 /** What a category cost in each month, in their order. */
 interface Habit {
@@ -43,13 +37,12 @@ export function proposeBudget(
 ): AiBudgetProposal {
   const { type: period_type, year, month } = readPeriod(question)
   const months = listEndedMonths(database, book.id)
-  const totals = readTotals(database, book.id, months)
-  const sumOf = (type: MonthTotal['type']) =>
-    sumExact(totals.filter((row) => row.type === type).map(({ total }) => total))
-  const expense = sumOf('EXPENSE')
+  const spent = sumMonths(database, book.id, months, 'EXPENSE')
+  const expense = totalOf(spent)
   if (!expense) throw new Refusal(422, '最近几个月还没有支出记录，记满一个月后再来测算吧')
 
-  const habits = readHabits(openJournal(database, book).listLive('category'), months, totals)
+  const income = totalOf(sumMonths(database, book.id, months, 'INCOME'))
+  const habits = readHabits(openJournal(database, book).listLive('category'), months, spent)
   const propose = describeBudgets(book.currency, period_type === 'YEAR' ? 12n : 1n, STRATEGIES[strategy])
   const categories = habits.map(propose).filter(({ suggested_amount }) => suggested_amount > 0)
   const overall = categories.reduce((sum, { suggested_amount }) => sum + suggested_amount, 0)
@@ -60,7 +53,7 @@ export function proposeBudget(
     month,
     overall_suggested_budget: overall,
     predicted_monthly_savings: forecastSavings(usual, overall),
-    financial_health_score: financialHealthScore(sumOf('INCOME'), expense),
+    financial_health_score: financialHealthScore(income, expense),
     insights: tellInsights(habits, months, expense, book.currency),
     categories,
   }
@@ -78,25 +71,23 @@ export function listEndedMonths(database: Database, bookId: string, day = 31): s
   return first ? months.filter((month) => dayIn(month, day) >= first) : []
 }
 
-function readTotals(database: Database, bookId: string, months: string[]): MonthTotal[] {
+function sumMonths(
+  database: Database,
+  book: string,
+  months: string[],
+  type: CategoryRow['type'],
+): MonthSum[] {
   if (!months.length) return []
-  const rows = database.all<Omit<MonthTotal, 'total'> & { total: string }>(
-    `SELECT substr(trans_date, 1, 7) AS month, type, coalesce(category_id, '') AS category, ${EXACT_SUM} AS total
-     FROM live
-     WHERE book_id = @bookId AND entity_type = 'transaction' AND trans_date BETWEEN @first AND @last || '~'
-       AND type IN ('EXPENSE', 'INCOME') AND NOT coalesce(is_initial, 0)
-     GROUP BY month, type, category`,
-    { bookId, first: months[0]!, last: months.at(-1)! },
-  )
-  return rows.map((row) => ({ ...row, total: readExactSum(row.total) }))
+  const days = { first: months[0]!, last: `${months.at(-1)}~` }
+  return sumRecords(database, { book, days, type, by: ['month', 'category_id'] })
 }
 
+const totalOf = (sums: MonthSum[]) => sumExact(sums.map(({ amount_minor }) => amount_minor))
+
 /** The largest first. */
-function readHabits(categories: CategoryRow[], months: string[], totals: MonthTotal[]): Habit[] {
+function readHabits(categories: CategoryRow[], months: string[], spent: MonthSum[]): Habit[] {
   const costs = new Map(
-    totals
-      .filter(({ type }) => type === 'EXPENSE')
-      .map(({ month, category, total }) => [`${month} ${category}`, total]),
+    spent.map(({ month, category_id, amount_minor }) => [`${month} ${category_id}`, amount_minor]),
   )
   return categories
     .filter(({ type }) => type === 'EXPENSE')

@@ -1,42 +1,43 @@
-import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import {
   AiBudgetApplyRequest,
   AiBudgetRequest,
   BudgetAdjustRequest,
   BudgetQuestion,
   BudgetSetRequest,
-  type AiBudgetProposal,
   type BudgetsChanged,
 } from '@/protocol/budgets'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
-import { asks, names, needs, takes, type App } from '../requests/routes'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { openBudgets } from './change-budgets'
 import { proposeBudget } from './proposal'
 import { readBudgetSummary } from './summary'
 
-export function budgetRoutes(app: App, database: Database) {
-  app.get('/api/budgets/summary', asks(BudgetQuestion), ({ book, query }): BudgetSummary =>
+export function budgetRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/budgets/summary', { needs: 'view', asks: BudgetQuestion }, ({ book, query }) =>
     readBudgetSummary(database, book, query),
   )
 
-  app.post('/api/budgets/set', needs('edit', takes(BudgetSetRequest)), ({ book, body }) =>
+  serve(app, 'POST /api/budgets/set', { needs: 'edit', takes: BudgetSetRequest }, ({ book, body }) =>
     change(book, (budgets) => budgets.set(body)),
   )
-  app.post('/api/budgets/adjust', needs('edit', takes(BudgetAdjustRequest)), ({ book, body }) =>
-    change(book, (budgets) => budgets.adjust(body)),
+  serve(
+    app,
+    'POST /api/budgets/adjust',
+    { needs: 'edit', once: true, takes: BudgetAdjustRequest },
+    ({ book, body }) => change(book, (budgets) => budgets.adjust(body)),
   )
-  app.delete('/api/budgets/:id', needs('edit', names('id')), ({ book, params }) =>
+  serve(app, 'DELETE /api/budgets/:id', { needs: 'edit' }, ({ book, params }) =>
     change(book, (budgets) => budgets.remove(params.id)),
   )
-  app.delete('/api/budgets/adjustments/:id', needs('edit', names('id')), ({ book, params }) =>
+  serve(app, 'DELETE /api/budgets/adjustments/:id', { needs: 'edit' }, ({ book, params }) =>
     change(book, (budgets) => budgets.removeAdjustment(params.id)),
   )
-  app.post('/api/budgets/ai-generate', takes(AiBudgetRequest), ({ book, body }): AiBudgetProposal =>
+  serve(app, 'POST /api/budgets/ai-generate', { needs: 'view', takes: AiBudgetRequest }, ({ book, body }) =>
     proposeBudget(database, book, body),
   )
-  app.post('/api/budgets/ai-apply', needs('edit', takes(AiBudgetApplyRequest)), ({ book, body }) =>
+  serve(app, 'POST /api/budgets/ai-apply', { needs: 'edit', takes: AiBudgetApplyRequest }, ({ book, body }) =>
     change(book, (budgets) => {
       const { overall_amount, categories = [], ...period } = body
       budgets.set({ ...period, amount: overall_amount })

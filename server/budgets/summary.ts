@@ -1,8 +1,8 @@
 import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { Spending } from '@/ledger/budgets/spending'
 import type { BudgetQuestion } from '@/protocol/budgets'
-import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
-import type { Membership } from '../books/books'
+import { daysOf, sumRecords } from '../accounting/record-sums'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { readBudgetConfig } from './budget'
 import { readPeriod } from './period'
@@ -37,12 +37,7 @@ export function readBudgetSummary(
 
 /** Exact spending of a month or a year by category; the empty id stands for records without one. */
 export function readSpending(database: Database, bookId: string, prefix: string): Spending {
-  const sums = database.all<{ category: string; total: string }>(
-    `SELECT coalesce(category_id, '') AS category, ${EXACT_SUM} AS total FROM live
-     WHERE book_id = @book AND entity_type = 'transaction' AND trans_date BETWEEN @prefix AND @prefix || '~'
-       AND type = 'EXPENSE' AND NOT coalesce(is_initial, 0)
-     GROUP BY category`,
-    { book: bookId, prefix },
-  )
-  return new Map(sums.map(({ category, total }) => [category, readExactSum(total)]))
+  const question = { book: bookId, days: daysOf(prefix), type: 'EXPENSE', by: ['category_id'] } as const
+  const sums = sumRecords(database, question)
+  return new Map(sums.map(({ category_id, amount_minor }) => [category_id ?? '', amount_minor]))
 }

@@ -119,6 +119,7 @@ test.each([
   [lines(COFFEE, '', '五月一日,支出,5,'), '第 4 行：日期无法识别'],
   [lines(COFFEE, '2026-05-01,支出,"12,5",'), '第 3 行：金额必须为有限正数'],
   [lines(COFFEE, '2026-05-01,支出,1.005,'), '第 3 行：金额最多支持 2 位小数'],
+  [lines(COFFEE, `2026-05-01,支出,5,${'x'.repeat(2 ** 20)}`), '第 3 行：内容过大'],
   [lines(COFFEE, '2026-05-01,支出,5,"早餐'), 'CSV 引号没有闭合'],
   ['日期,金额\n2026-05-01,5', '没有找到「收支类型」一列'],
   ['早餐,5', '没有找到表头'],
@@ -132,11 +133,13 @@ test.each([
   expect(await recordsOf(person)).toEqual([])
 })
 
-test('the largest file is booked, and reaches the balances', async () => {
+test('the largest file is booked once, though it was sent twice, and reaches the balances', async () => {
   const person = await household.register()
   const bill = '2026-05-01,支出,微信,1'
   const file = ['日期,收支类型,账户,金额', ...Array<string>(5000).fill(bill)].join('\r\n')
-  expect(await upload(person, file)).toMatchObject({ inserted_count: 5000, total_expense: '5000.00' })
+  const [one, other] = await Promise.all([upload(person, file), upload(person, file)])
+  expect(one.total_expense).toBe('5000.00')
+  expect(one.inserted_count + other.inserted_count).toBe(5000)
   expect(await (await openDevice(person)).balances()).toEqual([-5000, 0, 0])
 })
 

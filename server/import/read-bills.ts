@@ -2,7 +2,9 @@ import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
 import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/base/csv'
 import { Failure } from '@/base/failure'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
+import { isTooLarge } from '../sync/record-rules'
 
 const MOST_LINES = 5_000
 
@@ -41,21 +43,21 @@ export interface Bill {
 }
 
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
-export function readBills(text: string, currency: string): { bills: Bill[]; leftOut: number } {
+export function* readBills(text: string, currency: string): SlicedWork<{ bills: Bill[]; leftOut: number }> {
   const bills: Bill[] = []
   let lines = 0
   let read: ReturnType<typeof billReader> | undefined
-  for (const row of csvRows(text)) {
-    if (!isFilled(row)) continue
+  yield* inBatches(csvRows(text), (row) => {
+    if (!isFilled(row)) return
     if (!read) {
       if (isHeader(row)) read = billReader(row, currency)
-      continue
+      return
     }
     lines += 1
     if (lines > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
     const bill = read(row)
     if (bill) bills.push(bill)
-  }
+  })
   if (!read) throw new Failure('没有找到表头：文件里要有日期和金额两列')
   return { bills, leftOut: lines - bills.length }
 }
@@ -85,7 +87,7 @@ function billReader(header: CsvRow, currency: string) {
     if (!type || /^0+(\.0*)?$/.test(amount)) return undefined
     try {
       const amount_minor = toMinorUnits(amount, currency)
-      return {
+      const bill = {
         type,
         amount: formatMinorUnits(amount_minor, currency),
         amount_minor,
@@ -95,6 +97,8 @@ function billReader(header: CsvRow, currency: string) {
         account: textOf('account'),
         source_ref,
       }
+      if (isTooLarge(bill)) throw new Failure('内容过大')
+      return bill
     } catch (error) {
       if (!(error instanceof Failure)) throw error
       throw new Failure(`第 ${row.number} 行：${error.message}。没有导入任何账单。`)

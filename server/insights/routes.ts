@@ -1,11 +1,10 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import type { SpendingInsights } from '@/protocol/insights'
-import type { Database } from '../database/database'
-import type { App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { readInsights } from './insights'
 
-export function insightRoutes(app: App, database: Database) {
-  app.get('/api/v1/insights', ({ book }): Promise<SpendingInsights> =>
+export function insightRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/v1/insights', { needs: 'view' }, ({ book }) =>
     readInsights(database, book, formatLocalDate()),
   )
 }

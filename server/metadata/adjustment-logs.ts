@@ -1,20 +1,20 @@
-import type { AdjustmentLogs } from '@/protocol/adjustment-logs'
-import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
-import { names, needs, type App } from '../requests/routes'
+import { openJournal } from '../journal/journal'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 
 /** What became of an account's counted balances. Removing an entry leaves the balance alone. */
-export function adjustmentLogRoutes(app: App, database: Database) {
-  app.get('/api/accounts/:account/adjustment-logs', names('account'), ({ book, params }): AdjustmentLogs => ({
+export function adjustmentLogRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/accounts/:account/adjustment-logs', { needs: 'view' }, ({ book, params }) => ({
     items: openJournal(database, book)
       .listLive('account_adjust')
       .filter(({ account_id }) => account_id === params.account)
       .reverse(),
   }))
 
-  app.delete(
-    '/api/accounts/:account/adjustment-logs/:log',
-    needs('delete', names('account', 'log')),
+  serve(
+    app,
+    'DELETE /api/accounts/:account/adjustment-logs/:log',
+    { needs: 'delete' },
     ({ book, params }) => {
       const journal = openJournal(database, book)
       const log = journal.findLive('account_adjust', params.log)

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { deepEqual } from '@/base/deep-equal'
 import { STANDARD_EXPENSE_CATEGORIES } from '@/ledger/presets'
 import type { CategoryRow } from '@/ledger/types'
-import type { Journal } from '../books/journal'
+import type { Journal } from '../journal/journal'
 
 /**
  * Puts the standard expense categories in the place of a book's own, and says what became of those. Whatever bears the name

@@ -1,30 +1,28 @@
-import type { ProjectedAccount } from '@/ledger/assets/asset-summary'
-import type { CategoryRow } from '@/ledger/types'
 import { listAccounts } from '../accounting/accounts'
-import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
+import { openJournal } from '../journal/journal'
+import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
-import { names, needs, type App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { resetCategories } from './reset-categories'
 
 /** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
-export function metadataRoutes(app: App, database: Database) {
-  app.get('/api/categories', ({ book }, reply): CategoryRow[] => {
+export function metadataRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/categories', { needs: 'view' }, ({ book }, reply) => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(openJournal(database, book).listLive('category'))
   })
 
-  app.post('/api/categories/reset-to-master', needs('edit'), ({ book }) => {
+  serve(app, 'POST /api/categories/reset-to-master', { needs: 'edit' }, ({ book }) => {
     const message = database.transaction(() => resetCategories(openJournal(database, book), book.id))
     return { message }
   })
 
-  app.get('/api/accounts', ({ book }, reply): ProjectedAccount[] => {
+  serve(app, 'GET /api/accounts', { needs: 'view' }, ({ book }, reply) => {
     reply.header('x-coinquill-metadata-seq', book.seq)
     return inOrder(listAccounts(database, book))
   })
 
-  app.get('/api/accounts/:account/detail', names('account'), ({ book, params }): ProjectedAccount => {
+  serve(app, 'GET /api/accounts/:account/detail', { needs: 'view' }, ({ book, params }) => {
     const account = listAccounts(database, book).find(({ id }) => id === params.account)
     if (!account) throw new Refusal(404, '账户不存在或已删除')
     return account

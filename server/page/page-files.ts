@@ -1,5 +1,5 @@
 import files from '@fastify/static'
-import type { App } from '../requests/routes'
+import type { App } from '../requests/serve'
 
 /** The build writes files under a name of their content directly into `assets`; other names outlive their content. */
 const NAMED_BY_CONTENT = /^\/assets\/[^/]+-[\w-]{8}\.\w+(\.br|\.gz)?$/

@@ -1,23 +1,23 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { addDays } from '@/ledger/dates'
-import type { PointsCenter } from '@/protocol/points'
 import type { Database } from '../database/database'
+import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { bookPoints, pointsOf } from './points'
 
 /** For the first days of a streak, and for each day after them. */
 const GIFTS = [5, 5, 6, 7]
 
-export function checkInRoutes(app: App, database: Database) {
-  app.get('/api/points/center', ({ user }): { data: PointsCenter } => {
+export function checkInRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/points/center', {}, ({ user }) => {
     const { has_punched_today, continuous_punch_days } = checkInsOf(database, user.id)
     return {
       data: { points: pointsOf(database, user.id, 'points'), has_punched_today, continuous_punch_days },
     }
   })
 
-  app.post('/api/points/sign-in', ({ user }): { message: string } =>
+  serve(app, 'POST /api/points/sign-in', {}, ({ user }) =>
     database.transaction(() => {
       const { has_punched_today, continuous_punch_days } = checkInsOf(database, user.id)
       if (has_punched_today) throw new Refusal(409, '今天已打卡，明天再来吧')

@@ -1,6 +1,8 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { digestOf } from '../requests/digest'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../database/database'
+import { networkOf } from '../requests/networks'
 import type { User } from './users'
 
 const DEAD_AFTER = 90 * DAY_MS
@@ -20,7 +22,11 @@ export function openLogin(database: Database, userId: string): string {
 }
 
 /** The person who is signed in with a token, and the id of their login. */
-export function findLogin(database: Database, token: string): (User & { login_id: string }) | undefined {
+export function findLogin(
+  database: Database,
+  token: string,
+  address: string,
+): (User & { login_id: string }) | undefined {
   const digest = digestOf(token)
   const found = database.get<User & { login_id: string; used_at: number }>(
     'SELECT users.*, logins.id AS login_id, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
@@ -29,6 +35,7 @@ export function findLogin(database: Database, token: string): (User & { login_id
   )
   if (found && found.used_at < Date.now() - DAY_MS) {
     database.run('UPDATE logins SET used_at = ? WHERE token_digest = ?', Date.now(), digest)
+    rememberHome(database, found.id, address)
   }
   return found
 }
@@ -37,4 +44,21 @@ export function closeLogin(database: Database, id: string) {
   database.run('DELETE FROM logins WHERE id = ?', id)
 }
 
-export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')
+/** Remembers from where somebody uses their account, for as long as a login there would live. */
+export function rememberHome(database: Database, userId: string, address: string) {
+  database.run('DELETE FROM homes WHERE seen_at < ?', Date.now() - DEAD_AFTER)
+  database.run(
+    'INSERT INTO homes (digest, user_id, seen_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET seen_at = excluded.seen_at',
+    homeOf(userId, address),
+    userId,
+    Date.now(),
+  )
+}
+
+/** The name of the home that somebody has at an address, if any. */
+export function findHome(database: Database, userId: string, address: string): string | undefined {
+  const query = 'SELECT digest FROM homes WHERE digest = ? AND seen_at >= ?'
+  return database.get<{ digest: string }>(query, homeOf(userId, address), Date.now() - DEAD_AFTER)?.digest
+}
+
+const homeOf = (userId: string, address: string) => digestOf(`${userId} ${networkOf(address)}`)

@@ -23,8 +23,8 @@ function guesser() {
   const trials = {
     attempt: (...trial: Trial) => createPasswordTrials(database, () => clock.now).attempt(...trial),
   }
-  const outcome = (account: string, address: string, right: boolean) =>
-    trials.attempt({ account, address }, async () => right).catch(() => 'wait')
+  const outcome = (account: string, network: string, right: boolean) =>
+    trials.attempt({ account, network }, async () => right).catch(() => 'wait')
   return { clock, outcome }
 }
 
@@ -39,7 +39,7 @@ test('each wrong password after the fifth doubles the wait, up to five minutes',
   }
 })
 
-test('the right password ends the wait of the account, not of the address', async () => {
+test('the right password ends the wait of the account, not of the network', async () => {
   const { clock, outcome } = guesser()
   for (let time = 0; time < 19; time += 1) await outcome(`account ${time}`, 'home', false)
   expect(await outcome('lin', 'home', true)).toBe(true)

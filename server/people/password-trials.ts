@@ -1,16 +1,17 @@
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
+import { digestOf } from '../requests/digest'
 
 /** How much is free before somebody has to wait. */
-const FREE = { account: 5, login: 5, vault: 3, guest: 5, address: 20, newcomers: 20 }
+const FREE = { account: 5, home: 5, login: 5, vault: 3, guest: 5, network: 20, newcomers: 20 }
 const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
 const FORGOTTEN_AFTER = 60 * 60_000
 
 /** Right ones do not clear these of the wrong ones: a guesser may well have an account or an invitation of his own. */
-const REMEMBERED = ['guest', 'address']
+const REMEMBERED = ['guest', 'network']
 
-/** Whom a trial is counted for: the account, login or vault that it is about, who tries it and from which address. */
+/** Whom a trial is counted for: the account, login or vault that it is about, who tries it and from which network. */
 type Counted = { [Kind in keyof typeof FREE]?: string }
 
 interface Trials {
@@ -36,7 +37,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
     const right = await trial()
     database.transaction(() => {
       for (const [kind, name] of Object.entries(counted)) {
-        const key = `${kind} ${name}`
+        const key = keyOf(kind, name)
         if (!right) {
           database.run('UPDATE password_trials SET tried_at = ? WHERE name = ?', now(), key)
         } else if (REMEMBERED.includes(kind)) {
@@ -49,7 +50,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
     return right
   }
 
-  const welcome = (address: string) => count('注册', { newcomers: address })
+  const welcome = (network: string) => count('注册', { newcomers: network })
 
   function count(what: string, counted: Counted) {
     database.transaction(() => {
@@ -63,7 +64,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
         database.run(
           `INSERT INTO password_trials VALUES (@name, 1, @now)
           ON CONFLICT DO UPDATE SET count = count + 1, tried_at = @now`,
-          { name: `${kind} ${name}`, now: now() },
+          { name: keyOf(kind, name), now: now() },
         )
       }
     })
@@ -71,7 +72,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
 
   function waitOf(kind: keyof Counted, name: string): number {
     const query = 'SELECT count, tried_at FROM password_trials WHERE name = ?'
-    const trials = database.get<Trials>(query, `${kind} ${name}`)
+    const trials = database.get<Trials>(query, keyOf(kind, name))
     if (!trials || trials.count < FREE[kind]) return 0
     const pause = Math.min(FIRST_WAIT * 2 ** (trials.count - FREE[kind]), LONGEST_WAIT)
     return trials.tried_at + pause - now()
@@ -79,5 +80,8 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
 
   return { attempt, welcome }
 }
+
+/** To count it is enough to know again who it was. */
+const keyOf = (kind: string, name: string) => digestOf(`${kind} ${name}`)
 
 export type PasswordTrials = ReturnType<typeof createPasswordTrials>

@@ -1,22 +1,22 @@
 import type { FastifyRequest } from 'fastify'
-import { PasswordQuestion, type StoredUser } from '@/protocol/people'
-import type { Database } from '../database/database'
+import { PasswordQuestion } from '@/protocol/people'
+import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
-import { takes, type App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { closeLogin } from './logins'
 import type { PasswordTrials } from './password-trials'
 import { isPassword } from './passwords'
 import { describeUser } from './users'
 
-export function profileRoutes(app: App, database: Database, trials: PasswordTrials) {
-  app.get('/api/auth/me', ({ user }): { user: StoredUser } => ({ user: describeUser(user) }))
+export function profileRoutes(app: App, { database, trials }: Household) {
+  serve(app, 'GET /api/auth/me', {}, ({ user }) => ({ user: describeUser(user) }))
 
-  app.post('/api/auth/verify-password', takes(PasswordQuestion), async ({ body, login, user }) => {
+  serve(app, 'POST /api/auth/verify-password', { takes: PasswordQuestion }, async ({ body, login, user }) => {
     await confirmPassword(trials, { login, user }, body.password)
     return { status: 'ok' }
   })
 
-  app.post('/api/auth/logout', ({ login }) => {
+  serve(app, 'POST /api/auth/logout', {}, ({ login }) => {
     closeLogin(database, login)
     return { status: 'ok' }
   })

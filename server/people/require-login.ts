@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
+import type { App } from '../requests/serve'
 import { findLogin } from './logins'
 import type { User } from './users'
 
@@ -15,9 +15,9 @@ declare module 'fastify' {
 }
 
 /** Who asks, as far as they are signed in. */
-export function findAsker(database: Database, { headers }: Pick<FastifyRequest, 'headers'>) {
+export function findAsker(database: Database, { headers, ip }: Pick<FastifyRequest, 'headers' | 'ip'>) {
   const token = /^Bearer (\S+)$/.exec(headers.authorization ?? '')?.[1]
-  return token ? findLogin(database, token) : undefined
+  return token ? findLogin(database, token, ip) : undefined
 }
 
 /**

@@ -1,15 +1,14 @@
-import type { FastifyReply } from 'fastify'
-import { ScheduledPlans } from '@/protocol/scheduled-plans'
-import type { Database } from '../database/database'
-import { digestOf } from '../people/logins'
+import { ScheduledPlans, type ScheduledPlan } from '@/protocol/scheduled-plans'
+import type { Household } from '../household'
+import { digestOf } from '../requests/digest'
 import { Refusal } from '../requests/refusal'
-import { needs, takes, type App } from '../requests/routes'
+import { serve, type App, type Reply } from '../requests/serve'
 
 /**
  * The plans of a person for a book, as one list. The devices run them. A device that names the list on which its own is
  * built (`If-Match`) never replaces a newer one.
  */
-export function scheduledPlanRoutes(app: App, database: Database) {
+export function scheduledPlanRoutes(app: App, { database }: Household) {
   const readPlans = (userId: string, bookId: string) =>
     database.get<{ plans: string }>(
       'SELECT plans FROM scheduled_plans WHERE user_id = ? AND book_id = ?',
@@ -17,13 +16,14 @@ export function scheduledPlanRoutes(app: App, database: Database) {
       bookId,
     )?.plans ?? '[]'
 
-  app.get('/api/preferences/scheduled-plans', needs('membership'), ({ user, book }, reply) =>
+  serve(app, 'GET /api/preferences/scheduled-plans', { needs: 'membership' }, ({ user, book }, reply) =>
     answer(reply, readPlans(user.id, book.id)),
   )
 
-  app.put(
-    '/api/preferences/scheduled-plans',
-    needs('membership', takes(ScheduledPlans)),
+  serve(
+    app,
+    'PUT /api/preferences/scheduled-plans',
+    { needs: 'membership', takes: ScheduledPlans },
     ({ user, book, body, headers }, reply) => {
       const replaced = headers['if-match']
       // A proxy that compresses the reply changes what stands around the digest.
@@ -37,7 +37,7 @@ export function scheduledPlanRoutes(app: App, database: Database) {
   )
 }
 
-function answer(reply: FastifyReply, plans: string) {
+function answer(reply: Reply<ScheduledPlan[]>, plans: string) {
   reply.header('etag', `"${digestOf(plans)}"`)
   return JSON.parse(plans)
 }

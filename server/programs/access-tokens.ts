@@ -3,7 +3,7 @@ import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { PatStatus } from '@/protocol/programs'
 import type { Database } from '../database/database'
-import { digestOf } from '../people/logins'
+import { digestOf } from '../requests/digest'
 import type { User } from '../people/users'
 import { Refusal } from '../requests/refusal'
 

@@ -1,30 +1,34 @@
-import type { FastifyRequest } from 'fastify'
+import type { IncomingHttpHeaders } from 'node:http'
 import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
-import { QuickRecordRequest, type QuickRecordAnswer } from '@/protocol/programs'
+import { QuickRecordRequest } from '@/protocol/programs'
 import { readSurroundings } from '../assistant/figures/draft-records'
 import { recordOf } from '../assistant/reading/compose-draft'
 import { plainText } from '../assistant/reading/plain-text'
 import { readSentence } from '../assistant/reading/read-sentence'
-import { listMemberships, type Membership } from '../books/books'
+import { listMemberships } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Database } from '../database/database'
+import type { Household } from '../household'
 import { findAsker } from '../people/require-login'
 import { bookRecords } from '../records/book-records'
 import { Refusal } from '../requests/refusal'
-import { takes, type App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { countUse, findTokenOwner } from './access-tokens'
 
 /** Somebody means a record that is there already. It must not be booked a second time. */
 const CHANGES_RECORD = /^(?:请|帮我|把)*(?:删|去掉|撤销|撤回|记错)|改[成为]\s*[¥\d]/
 
 /** Books one sentence at once. It never guesses: what is missing it asks for, and nothing is booked. */
-export function quickRecordRoute(app: App, database: Database) {
-  app.post('/api/v1/quick-record', takes(QuickRecordRequest), (request): QuickRecordAnswer => {
-    const { text, book_id } = request.body
-    const { userId, token } = identify(database, request)
-    const book = book_id ? requireMembership(database, userId, book_id) : ownBook(database, userId)
+export function quickRecordRoute(app: App, { database }: Household) {
+  requireSender(app, database)
+
+  const rules = { once: true, takes: QuickRecordRequest } as const
+  serve(app, 'POST /api/v1/quick-record', rules, ({ body, user, headers }) => {
+    const { text, book_id } = body
+    const book = book_id ? requireMembership(database, user.id, book_id) : ownBook(database, user.id)
     assertMay(book, 'add')
 
     if (CHANGES_RECORD.test(plainText(text))) {
@@ -36,28 +40,30 @@ export function quickRecordRoute(app: App, database: Database) {
     const [draft, another] = drafts
     if (another) throw new Refusal(422, `听到 ${drafts.length} 笔，极速记账一次只记一笔，请分开发送`)
 
-    return database.transaction(() => {
-      countUse(database, userId, token)
-      const [id] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
-      const { type, amount, currency, category_name, account_name, notes, trans_date } = draft!
-      const told = { type, amount, currency, category_name, account_name, notes, trans_date }
-      return { message: `已记入「${book.name}」`, data: { id: id!, book_id: book.id, ...told } }
-    })
+    countUse(database, user.id, accessTokenIn(headers))
+    const [id] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
+    const { type, amount, currency, category_name, account_name, notes, trans_date } = draft!
+    const told = { type, amount, currency, category_name, account_name, notes, trans_date }
+    return { message: `已记入「${book.name}」`, data: { id: id!, book_id: book.id, ...told } }
   })
 }
 
-/** Who sends the sentence: a program with a token, or the application itself with a login. */
-function identify(database: Database, request: FastifyRequest): { userId: string; token?: string } {
-  const [, token = ''] = /^Bearer (\S+)$/.exec(request.headers.authorization ?? '') ?? []
-  if (token.startsWith(ACCESS_TOKEN_PREFIX)) {
-    const owner = findTokenOwner(database, token)
+/** The sentence comes from a program with a token, or from the application itself with a login. */
+function requireSender(scope: App, database: Database) {
+  scope.decorateRequest('user')
+  scope.addHook('onRequest', async (request) => {
+    const token = accessTokenIn(request.headers)
+    const user = token ? findTokenOwner(database, token) : findAsker(database, request)
+    if (user) request.user = user
     // The application would take a 401 for the end of its login.
-    if (!owner) throw new Refusal(403, '访问令牌已失效，请在禾禾记账里重新生成')
-    return { userId: owner.id, token }
-  }
-  const asker = findAsker(database, request)
-  if (!asker) throw new Refusal(401, '登录已失效，请重新登录')
-  return { userId: asker.id }
+    else if (token) throw new Refusal(403, '访问令牌已失效，请在禾禾记账里重新生成')
+    else throw new Refusal(401, '登录已失效，请重新登录')
+  })
+}
+
+function accessTokenIn({ authorization = '' }: IncomingHttpHeaders): string | undefined {
+  const [, token] = /^Bearer (\S+)$/.exec(authorization) ?? []
+  return token?.startsWith(ACCESS_TOKEN_PREFIX) ? token : undefined
 }
 
 function ownBook(database: Database, userId: string): Membership {

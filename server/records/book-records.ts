@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { TransactionRow } from '@/ledger/types'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { bringBackAccount, checkRecord, withRawNotes } from '../sync/record-rules'
 

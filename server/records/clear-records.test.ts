@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import { bookWith, type Line } from '../testing/book-with'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
@@ -87,6 +87,14 @@ test('nobody can read what was cleared, but every device learns that it is gone'
   ]
   expect((await push(...late)).codes).toEqual(['NOT_FOUND', 'EXISTS', 'EXISTS'])
   expect(find('求婚戒指')).toEqual([])
+})
+
+test('an answer that is kept for a repeat goes with the record that it tells of', async () => {
+  const said = { text: '生日蛋糕 98', book_id: device.bookId }
+  const { status } = await person.post('/api/v1/quick-record', said, { 'idempotency-key': 'cake' })
+  expect([status, find('生日蛋糕')]).toEqual([200, expect.arrayContaining(['ledger.db-wal'])])
+  await clear('correct horse')
+  expect(find('生日蛋糕')).toEqual([])
 })
 
 /** A book of several days, and a slow machine: each record takes up a portion of its own. */

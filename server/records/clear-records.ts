@@ -1,5 +1,6 @@
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
+import { forgetAnswers } from '../requests/once'
 import { isTransferLeg } from '../sync/book-transfer'
 import { inPortions } from './portions'
 
@@ -17,6 +18,7 @@ export async function clearRecords(database: Database, book: BookOf) {
       database.run('DELETE FROM settlements WHERE book_id = ? AND transaction_id = ?', book.id, leg.id)
     }
   })
+  forgetAnswers(database, book.id)
   database.eraseDeleted()
 }
 

@@ -1,6 +1,6 @@
 import { Failure } from '@/base/failure'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { isTransferLeg } from '../sync/book-transfer'
 import { bringBackAccount } from '../sync/record-rules'

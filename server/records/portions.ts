@@ -1,9 +1,10 @@
-import { setImmediate } from 'node:timers/promises'
 import type { TransactionRow } from '@/ledger/types'
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import { requireMembership } from '../books/require-book'
-import { assertMay, type Right } from '../books/rights'
+import { assertMay } from '../books/rights'
+import type { Right } from '../requests/membership'
 import type { Database } from '../database/database'
+import { pause } from '../requests/in-turns'
 
 /** To write it to the disk takes as long again, and more. */
 const PORTION_MS = 25
@@ -28,7 +29,7 @@ export async function inPortions<Item>(
         next = waiting.next()
       }
     })
-    await setImmediate()
+    await pause()
   }
 }
 

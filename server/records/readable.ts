@@ -1,5 +1,5 @@
 import type { TransactionRow } from '@/ledger/types'
-import type { Journal } from '../books/journal'
+import type { Journal } from '../journal/journal'
 import { isTransferLeg } from '../sync/book-transfer'
 
 const isIncoming = (row: TransactionRow) => isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))

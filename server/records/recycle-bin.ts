@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
-import { openJournal, type BookOf } from '../books/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { isSettledAgain } from '../settlement/settled-again'

@@ -1,20 +1,11 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
-import {
-  ExportQuestion,
-  Migration,
-  MonthQuestion,
-  SearchQuestion,
-  type DeletedRecords,
-  type MonthAnswer,
-  type Outcome,
-} from '@/protocol/records'
+import { ExportQuestion, Migration, MonthQuestion, SearchQuestion } from '@/protocol/records'
 import { withCreators } from '../books/creators'
-import { openJournal } from '../books/journal'
-import type { Database } from '../database/database'
-import type { PasswordTrials } from '../people/password-trials'
+import { openJournal } from '../journal/journal'
+import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
-import { asks, names, needs, takes, type App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
 import { makeReadable } from './readable'
@@ -22,21 +13,30 @@ import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
 import { writeStatement } from './statement'
 
-export function recordRoutes(app: App, database: Database, trials: PasswordTrials) {
+export function recordRoutes(app: App, { database, trials }: Household) {
   const searchRecords = openRecordSearch(database)
 
-  app.get('/api/transactions/month', asks(MonthQuestion), ({ book, query: { year_month } }): MonthAnswer => {
-    const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-    return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
-  })
+  serve(
+    app,
+    'GET /api/transactions/month',
+    { needs: 'view', asks: MonthQuestion },
+    ({ book, query: { year_month } }) => {
+      const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
+      return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
+    },
+  )
 
-  app.get('/api/transactions/search', asks(SearchQuestion), ({ book, query }) => ({
-    data: searchRecords(book, query),
-  }))
+  serve(
+    app,
+    'GET /api/transactions/search',
+    { needs: 'view', asks: SearchQuestion },
+    async ({ book, query }) => ({ data: await searchRecords(book, query) }),
+  )
 
-  app.post(
-    '/api/transactions/action/clear-all',
-    needs('clear', takes(PasswordQuestion)),
+  serve(
+    app,
+    'POST /api/transactions/action/clear-all',
+    { needs: 'clear', takes: PasswordQuestion },
     async ({ book, body, user, login }) => {
       await confirmPassword(trials, { login, user }, body.password)
       await clearRecords(database, book)
@@ -44,30 +44,27 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     },
   )
 
-  app.get('/api/transactions/deleted', ({ book }): DeletedRecords => {
+  serve(app, 'GET /api/transactions/deleted', { needs: 'view' }, ({ book }) => {
     const deleted = makeReadable(openJournal(database, book), openRecycleBin(database, book).list())
     return { data: withCreators(database, book, deleted) }
   })
 
-  app.post(
-    '/api/transactions/restore/:record',
-    needs('delete', names('record')),
-    ({ book, params }): Outcome => {
-      openRecycleBin(database, book).restore(params.record)
-      return { message: '已恢复这笔流水' }
-    },
-  )
+  serve(app, 'POST /api/transactions/restore/:record', { needs: 'delete' }, ({ book, params }) => {
+    openRecycleBin(database, book).restore(params.record)
+    return { message: '已恢复这笔流水' }
+  })
 
-  app.post('/api/transactions/restore-all', needs('delete'), async ({ book }): Promise<Outcome> => {
+  serve(app, 'POST /api/transactions/restore-all', { needs: 'delete' }, async ({ book }) => {
     const { restored, kept } = await openRecycleBin(database, book).restoreAll()
     const outcome = restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水'
     return { message: kept ? `${outcome}；${kept} 笔结清没有恢复，因为差额后来已经另行结清` : outcome }
   })
 
-  app.post(
-    '/api/transactions/batch-migrate',
-    needs('edit', takes(Migration)),
-    async ({ book, body }): Promise<Outcome> => {
+  serve(
+    app,
+    'POST /api/transactions/batch-migrate',
+    { needs: 'edit', takes: Migration },
+    async ({ book, body }) => {
       const { moved, kept } =
         'source_category_id' in body
           ? await migrateCategory(database, book, body)
@@ -77,12 +74,13 @@ export function recordRoutes(app: App, database: Database, trials: PasswordTrial
     },
   )
 
-  app.get(
-    '/api/transactions/export/csv',
-    needs('export', asks(ExportQuestion)),
+  serve(
+    app,
+    'GET /api/transactions/export/csv',
+    { needs: 'export', asks: ExportQuestion },
     async ({ book, query }, reply) => {
       const { csv, count } = await writeStatement(database, book, query)
-      return reply.headers({ 'content-type': 'text/csv; charset=utf-8', 'x-export-count': count }).send(csv)
+      return reply.type('text/csv; charset=utf-8').header('x-export-count', count).send(csv)
     },
   )
 }

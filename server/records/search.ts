@@ -1,18 +1,20 @@
 import { Type } from 'typebox'
 import { compareEntriesDesc } from '@/ledger/records'
 import { findMatches, type Matches } from '@/ledger/search/find-matches'
-import { buildSearchIndex, type SearchDay } from '@/ledger/search/search-index'
-import { readPage, readSearchQuery, type SearchQuery } from '@/ledger/search/search-query'
+import { createIndexKeeper, type RowSource } from '@/ledger/search/index-keeper'
+import { readPage, readSearchQuery } from '@/ledger/search/search-query'
 import { searchDays } from '@/ledger/search/search-result'
 import { finishNow } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
 import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { withCreators } from '../books/creators'
-import { openJournal, type Journal } from '../books/journal'
+import { openJournal, type ChangeAction } from '../journal/journal'
 import type { Database } from '../database/database'
 import { describeCursor } from '../requests/cursors'
+import { pause } from '../requests/in-turns'
+import { recordsByDay } from './portions'
 
 /**
  * The last record shown, by its place in the order, so that records added or deleted meanwhile neither repeat nor skip
@@ -23,32 +25,54 @@ const lastShown = describeCursor(
   '搜索位置无效，请重新搜索',
 )
 
+/** So many changes are as much work as to begin anew, and would keep others waiting. */
+const MOST_CHANGES = 1000
+
 /** Searches all records of a book by the same rules as a device searches its own. */
 export function openRecordSearch(database: Database) {
-  // Further pages and further letters of a search ask for the same days again.
-  let latest = { key: '', days: [] as SearchDay[] }
+  // The next search asks for the same book again, if for any.
+  let latest: { bookId: string; keeper: ReturnType<typeof createIndexKeeper<number>> } | undefined
 
-  function readDays(book: Membership, { start_date, end_date }: SearchQuery): SearchDay[] {
-    const journal = openJournal(database, book)
-    const key = JSON.stringify([book.id, journal.latestSeq(), start_date, end_date])
-    if (key !== latest.key) latest = { key, days: indexDays(journal, start_date, end_date) }
-    return latest.days
-  }
-
-  return (book: Membership, question: SearchQuestion): SearchAnswer => {
+  return async (book: Membership, question: SearchQuestion): Promise<SearchAnswer> => {
     const query = readSearchQuery(question)
-    const matches = finishNow(findMatches(readDays(book, query), query, book.currency))
+    if (latest?.bookId !== book.id) {
+      latest = { bookId: book.id, keeper: createIndexKeeper(sourceOf(database, book), pause) }
+    }
+    const { listLive } = openJournal(database, book)
+    const names = { categories: listLive('category'), accounts: listLive('account') }
+    const { index } = await latest.keeper.currentIndex(names, () => {})
+    const matches = finishNow(findMatches(index.days, query, book.currency))
     return showPage(database, book, matches, question)
   }
 }
 
-function indexDays(journal: Journal, start_date: string, end_date: string): SearchDay[] {
-  const rows = journal.listDays(start_date || '0', end_date || '~').filter(({ is_initial }) => !is_initial)
-  const names = {
-    categories: new Map(journal.listLive('category').map(({ id, name }) => [id, name])),
-    accounts: new Map(journal.listLive('account').map(({ id, name }) => [id, name])),
+/** A cursor is the number of the last change that was seen. */
+function sourceOf(database: Database, book: Membership): RowSource<number> {
+  const { latestSeq } = openJournal(database, book)
+
+  function readRowChanges(seq?: number) {
+    const cursor = latestSeq()
+    const changes = seq === undefined ? undefined : changesSince(seq)
+    if (!changes || changes.length > MOST_CHANGES) {
+      return { cursor, reset: true, rows: recordsByDay(database, book), deleted: [] }
+    }
+    const rows = changes
+      .filter(({ action }) => action !== 'DELETE')
+      .map(({ payload }): TransactionRow => JSON.parse(payload))
+      .filter(({ is_initial }) => !is_initial)
+    return { cursor, reset: false, rows, deleted: changes.map(({ entity_id }) => entity_id) }
   }
-  return finishNow(buildSearchIndex(rows, names)).days
+
+  const changesSince = (seq: number) =>
+    database.all<{ entity_id: string; action: ChangeAction; payload: string }>(
+      `SELECT entity_id, action, payload FROM changes
+       WHERE book_id = ? AND seq > ? AND entity_type = 'transaction' AND replaced_by IS NULL
+       LIMIT ${MOST_CHANGES + 1}`,
+      book.id,
+      seq,
+    )
+
+  return { scope: () => book.id, readRowChanges }
 }
 
 function showPage(

@@ -21,29 +21,51 @@ async function upload({ token }: Person, bookId: string, csv: string) {
   return reply.json()
 }
 
-const NOTES = ['=HYPERLINK("http://x","点我")', "'=1+1", '@妈妈', '-5', '+加菜', '火锅, "微辣"\n和奶茶', '']
+const NOTES = [
+  '=HYPERLINK("http://x","点我")',
+  "'=1+1",
+  '@妈妈',
+  '-5',
+  '+加菜',
+  '火锅, "微辣"\n和奶茶',
+  '',
+  '\t=1+1',
+  '\n=1+1',
+  " '=1+1",
+  '＝1+1',
+  '/',
+  "'/",
+  '早餐/午餐',
+]
 
 test('a statement can be opened in a spreadsheet, and read back to the letter', async () => {
   const person = await household.register()
   const device = await openDevice(person)
-  const records = NOTES.map((notes, index) => device.record({ notes, trans_date: `2026-05-0${index + 1}` }))
+  const records = NOTES.map((notes, index) => device.record({ notes, trans_date: `2026-05-${index + 10}` }))
   const outside = [device.record({ trans_date: '2026-06-01' }), device.record({ is_initial: 1 })]
-  const sent = [...records, ...outside, device.transfer({ trans_date: '2026-05-09', notes: '还款' })]
+  const sent = [...records, ...outside, device.transfer({ trans_date: '2026-05-30', notes: '还款' })]
   await device.push(...sent.map((row) => device.event('transaction', 'CREATE', row)))
 
   const { text, count } = await download(person, device.bookId)
-  expect(count).toBe('8')
+  expect(count).toBe('15')
   const [first, second] = device.accounts.map(({ name }) => name)
   expect(text.split('\r\n')).toEqual([
     '日期,收支类型,分类,金额,账户,备注',
-    `2026-05-01,支出,,12.50,${first},"'=HYPERLINK(""http://x"",""点我"")"`,
-    `2026-05-02,支出,,12.50,${first},''=1+1`,
-    `2026-05-03,支出,,12.50,${first},'@妈妈`,
-    `2026-05-04,支出,,12.50,${first},-5`,
-    `2026-05-05,支出,,12.50,${first},'+加菜`,
-    `2026-05-06,支出,,12.50,${first},"火锅, ""微辣""\n和奶茶"`,
-    `2026-05-07,支出,,12.50,${first},`,
-    `2026-05-09,转账,,12.50,${first} → ${second},还款`,
+    `2026-05-10,支出,,12.50,${first},"'=HYPERLINK(""http://x"",""点我"")"`,
+    `2026-05-11,支出,,12.50,${first},''=1+1`,
+    `2026-05-12,支出,,12.50,${first},'@妈妈`,
+    `2026-05-13,支出,,12.50,${first},-5`,
+    `2026-05-14,支出,,12.50,${first},'+加菜`,
+    `2026-05-15,支出,,12.50,${first},"火锅, ""微辣""\n和奶茶"`,
+    `2026-05-16,支出,,12.50,${first},`,
+    `2026-05-17,支出,,12.50,${first},'\t=1+1`,
+    `2026-05-18,支出,,12.50,${first},"'\n=1+1"`,
+    `2026-05-19,支出,,12.50,${first},' '=1+1`,
+    `2026-05-20,支出,,12.50,${first},'＝1+1`,
+    `2026-05-21,支出,,12.50,${first},'/`,
+    `2026-05-22,支出,,12.50,${first},''/`,
+    `2026-05-23,支出,,12.50,${first},早餐/午餐`,
+    `2026-05-30,转账,,12.50,${first} → ${second},还款`,
     '',
   ])
 
@@ -51,9 +73,9 @@ test('a statement can be opened in a spreadsheet, and read back to the letter', 
   expect(years).toBe(`${text}2026-06-01,支出,,12.50,${first},早餐\r\n`)
 
   // The book knows them all.
-  expect(await upload(person, device.bookId, text)).toMatchObject({ inserted_count: 0, skipped_count: 7 })
+  expect(await upload(person, device.bookId, text)).toMatchObject({ inserted_count: 0, skipped_count: 14 })
   const { body: other } = await person.post('/api/books', { name: '旅行' })
-  expect(await upload(person, other.id, text)).toMatchObject({ inserted_count: 7 })
+  expect(await upload(person, other.id, text)).toMatchObject({ inserted_count: 14 })
   const copy = (await (await openDevice(person, other.id)).pull()).filter(
     (row) => row.entity_type === 'transaction',
   )

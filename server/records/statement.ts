@@ -1,23 +1,17 @@
-import { setImmediate } from 'node:timers/promises'
 import { validateDate } from '@/ledger/calendar'
 import { asSpreadsheetText, writeCsv } from '@/base/csv'
 import { formatMinorUnits } from '@/ledger/money'
 import { compareEntriesDesc } from '@/ledger/records'
-import { finishInSlices, finishNow, type SlicedWork } from '@/base/slices'
 import type { EntryType, TransactionRow } from '@/ledger/types'
 import type { ExportQuestion } from '@/protocol/records'
-import { openJournal, type BookOf, type Journal } from '../books/journal'
-import { monthsOf } from '../books/months'
+import { openJournal, type BookOf, type Journal } from '../journal/journal'
+import { readMonths } from '../journal/months'
 import type { Database } from '../database/database'
+import { inTurns } from '../requests/in-turns'
 import { makeReadable } from './readable'
 
 /** The import knows these columns, and leaves transfers out. */
 const COLUMNS = ['日期', '收支类型', '分类', '金额', '账户', '备注']
-
-interface Statement {
-  csv: string
-  count: number
-}
 
 const TYPES: Record<EntryType, string> = { EXPENSE: '支出', INCOME: '收入', TRANSFER: '转账' }
 
@@ -29,25 +23,20 @@ export async function writeStatement(
 ) {
   const journal = openJournal(database, book)
   const days = { first: validateDate(start_date), last: validateDate(end_date) }
-  const write = () => writeMonths(journal, monthsOf(database, book.id, days))
-  const seq = journal.latestSeq()
-  // Others are heard in between.
-  const statement = await finishInSlices(write(), () => setImmediate())
-  // A record that has moved to another month meanwhile may stand there twice, or not at all.
-  return journal.latestSeq() === seq ? statement : finishNow(write())
+  const months = await inTurns(
+    readMonths(database, book.id, days, ({ first, last }) =>
+      writeMonth(journal, journal.listDays(first, last)),
+    ),
+  )
+  const csv = months.map((month) => month.csv).join('')
+  const count = months.reduce((sum, month) => sum + month.count, 0)
+  return { csv: csv && writeCsv([COLUMNS]) + csv, count }
 }
 
-function* writeMonths(journal: Journal, months: ReturnType<typeof monthsOf>): SlicedWork<Statement> {
-  let csv = ''
-  let count = 0
-  for (const { first, last } of months) {
-    const rows = journal.listDays(first, last).filter(({ is_initial }) => !is_initial)
-    const records = makeReadable(journal, rows).sort((a, b) => compareEntriesDesc(b, a))
-    csv += writeCsv(records.map(cellsOf))
-    count += records.length
-    yield
-  }
-  return { csv: csv && writeCsv([COLUMNS]) + csv, count }
+function writeMonth(journal: Journal, month: TransactionRow[]) {
+  const rows = month.filter(({ is_initial }) => !is_initial)
+  const records = makeReadable(journal, rows).sort((a, b) => compareEntriesDesc(b, a))
+  return { csv: writeCsv(records.map(cellsOf)), count: records.length }
 }
 
 function cellsOf(row: TransactionRow): string[] {

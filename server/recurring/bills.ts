@@ -11,7 +11,7 @@ import type {
   RecurringBillRequest,
 } from '@/protocol/recurring-bills'
 import { shownAmount } from '../accounting/amounts'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { payeeIn, payeeKey } from './payee'

@@ -1,17 +1,14 @@
-import { setImmediate } from 'node:timers/promises'
 import { addDays } from '@/ledger/dates'
-import { finishInSlices, inBatches, type SlicedWork } from '@/base/slices'
-import type { Membership } from '../books/books'
-import { openJournal } from '../books/journal'
-import { monthsOf } from '../books/months'
+import { inBatches, type SlicedWork } from '@/base/slices'
+import type { Membership } from '../requests/membership'
+import { openJournal } from '../journal/journal'
+import { monthsOf } from '../journal/months'
 import type { Database } from '../database/database'
+import { inTurns } from '../requests/in-turns'
 import { isMonitored, listBills, placeWindow, type Bill } from './bills'
 import { isNearly, type Charge } from './find-bills'
 import { isSamePayee, payeeIn, payeeKey } from './payee'
 import { dueAfterCharge, slackOf, windowFrom } from './rhythm'
-
-/** Others are heard in between. */
-export const inTurns = <Result>(work: SlicedWork<Result>) => finishInSlices(work, () => setImmediate())
 
 /** The expenses from `first` to `last`. One without notes is known by its category. */
 export function* readCharges(

@@ -52,6 +52,11 @@ test.each([
     ['话费 100 MONTHLY'],
   ],
   ['amounts that differ', ['03-05 30 电费', '04-05 90 电费', '05-05 250 电费'], []],
+  [
+    'notes that never end',
+    ['03', '04', '05'].map((month) => `${month}-05 30 宽带费 2M${'!'.repeat(250_000)}a`),
+    ['宽带费 2M 30 MONTHLY'],
+  ],
   ['names that differ', ['03-05 30 理发', '04-05 30 花店', '05-05 30 药店'], []],
 ])('%s', (_, lines, bills) => {
   expect(find(...lines)).toEqual(bills)

@@ -4,9 +4,12 @@ const CHANGING =
 
 const EDGES = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu
 
+/** A record may carry a whole book of notes, and whoever was paid stands at their beginning. */
+const BEGINNING = 200
+
 /** The words by which notes name who was paid. The first one is the payee, the others tell what for. */
 export function payeeIn(notes: string): string[] {
-  const text = notes.normalize('NFKC')
+  const text = notes.slice(0, BEGINNING).normalize('NFKC')
   const words = splitWords(text.replace(CHANGING, ' '))
   return words.length ? words : splitWords(text)
 }

@@ -3,45 +3,47 @@ import {
   BillDetectionRequest,
   RecurringBillPatch,
   RecurringBillRequest,
-  type BillDetection,
   type RecurringBill,
   type RecurringBillChanged,
-  type RecurringBillQuota,
-  type RecurringBills,
 } from '@/protocol/recurring-bills'
-import type { Membership } from '../books/books'
-import type { Database } from '../database/database'
-import { names, needs, takes, type App } from '../requests/routes'
+import type { Membership } from '../requests/membership'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { changeBill, describeBill, enterBill, listBills, type Bill } from './bills'
 import { followCharges } from './charges'
 import { detectBills, readQuota } from './detect-bills'
 
-export function recurringBillRoutes(app: App, database: Database) {
-  app.get('/api/v1/subscriptions', async ({ book }): Promise<RecurringBills> => {
+export function recurringBillRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/v1/subscriptions', { needs: 'view' }, async ({ book }) => {
     const items = await listCurrent(book)
     return { items, total: items.length }
   })
 
-  app.get('/api/v1/subscriptions/quota', ({ user }): RecurringBillQuota => readQuota(database, user.id))
+  serve(app, 'GET /api/v1/subscriptions/quota', { needs: 'view' }, ({ user }) => readQuota(database, user.id))
 
-  app.post(
-    '/api/v1/subscriptions/ai-detect',
-    needs('edit', takes(BillDetectionRequest)),
-    async ({ book, user }): Promise<BillDetection> => {
+  serve(
+    app,
+    'POST /api/v1/subscriptions/ai-detect',
+    { needs: 'edit', takes: BillDetectionRequest },
+    async ({ book, user }) => {
       await detectBills(database, book, formatLocalDate())
       return { items: await listCurrent(book), quota: readQuota(database, user.id) }
     },
   )
 
-  app.post('/api/v1/subscriptions', needs('edit', takes(RecurringBillRequest)), ({ book, body }) =>
-    change(book, () => enterBill(database, book, body)),
+  serve(
+    app,
+    'POST /api/v1/subscriptions',
+    { needs: 'edit', once: true, takes: RecurringBillRequest },
+    ({ book, body }) => change(book, () => enterBill(database, book, body)),
   )
-  app.patch(
-    '/api/v1/subscriptions/:id',
-    needs('edit', takes(RecurringBillPatch, 'id')),
+  serve(
+    app,
+    'PATCH /api/v1/subscriptions/:id',
+    { needs: 'edit', takes: RecurringBillPatch },
     ({ book, params, body }) => change(book, () => changeBill(database, book, params.id, body)),
   )
-  app.delete('/api/v1/subscriptions/:id', needs('edit', names('id')), ({ book, params }) =>
+  serve(app, 'DELETE /api/v1/subscriptions/:id', { needs: 'edit' }, ({ book, params }) =>
     change(book, () => changeBill(database, book, params.id, { action: 'cancel' })),
   )
 

@@ -1,23 +1,28 @@
+import { DAY_MS } from '@/ledger/dates'
 import type { DownloadReport } from '@/protocol/releases'
 import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
 
 /** A second press on the same button is no second download. */
 const ONE_PRESS = 10_000
+/** From one network. Anybody may report downloads, and must not fill the disk with them. */
+const MOST_A_DAY = 100
+const LONGEST_TEXT = 300
 
-/** Who downloads: a person who is signed in, else whoever is at that address with that browser. */
+/** Who downloads: a person who is signed in, else whoever is in that network with that browser. */
 interface Downloader {
   userId?: string | undefined
-  address: string
+  network: string
 }
 
-export function noteDownload(database: Database, report: DownloadReport, { userId, address }: Downloader) {
+export function noteDownload(database: Database, report: DownloadReport, { userId, network }: Downloader) {
   const download = {
     user_id: userId ?? null,
-    ip_address: address,
+    ip_address: network,
     platform: report.platform,
-    version_code: report.version_code,
-    invite_code: report.invite_code ?? null,
-    user_agent: report.user_agent,
+    version_code: report.version_code.slice(0, LONGEST_TEXT),
+    invite_code: report.invite_code?.slice(0, LONGEST_TEXT) ?? null,
+    user_agent: report.user_agent.slice(0, LONGEST_TEXT),
     created_at: new Date().toISOString(),
   }
   const isRepeat = database.get(
@@ -27,6 +32,12 @@ export function noteDownload(database: Database, report: DownloadReport, { userI
     { ...download, since: new Date(Date.now() - ONE_PRESS).toISOString() },
   )
   if (isRepeat) return
+  const { count } = database.get<{ count: number }>(
+    'SELECT count(*) AS count FROM downloads WHERE ip_address = ? AND created_at > ?',
+    network,
+    new Date(Date.now() - DAY_MS).toISOString(),
+  )!
+  if (count >= MOST_A_DAY) throw new Refusal(429, '今天从这里下载得太多，不再记录')
   database.run(
     `INSERT INTO downloads (user_id, ip_address, platform, version_code, invite_code, user_agent, created_at)
      VALUES (@user_id, @ip_address, @platform, @version_code, @invite_code, @user_agent, @created_at)`,

@@ -87,3 +87,21 @@ test('a download is noted once, with whoever is signed in', async () => {
     [person.user.id, 'android', 'FRIEND'],
   ])
 })
+
+test('nobody fills the disk with downloads', async () => {
+  const report = { platform: 'android', version_code: '362' }
+  const send = async (user_agent: string, ip: string) => {
+    const path = '/api/system/version/download-track'
+    return (await household.call('POST', path, { ...report, user_agent }, { 'x-forwarded-for': ip })).status
+  }
+  const answers = await Promise.all(
+    Array.from({ length: 120 }, (_, phone) => send(`${phone} `.padEnd(1_000, 'x'), `2001:db8::${phone}`)),
+  )
+  expect(answers.filter((status) => status === 429)).toHaveLength(20)
+  expect(await send('phone', '2001:db8:0:1::1')).toBe(200)
+
+  const file = openFile()
+  const [longest] = file.prepare('SELECT max(length(user_agent)) FROM downloads').raw().get() as [number]
+  file.close()
+  expect(longest).toBe(300)
+})

@@ -1,27 +1,30 @@
 import { DownloadReport, HistoryQuestion, VersionQuestion } from '@/protocol/releases'
 import { version } from '../../package.json'
-import type { Database } from '../database/database'
+import type { Household } from '../household'
 import { findAsker } from '../people/require-login'
-import { asks, takes, type App } from '../requests/routes'
+import { networkOf } from '../requests/networks'
+import { serve, type App } from '../requests/serve'
 import { noteDownload } from './downloads'
 import { checkVersion, listReleases } from './releases'
 
 /** For everybody: who cannot sign in may need another release. */
-export function releaseRoutes(app: App, database: Database) {
+export function releaseRoutes(app: App, { database }: Household) {
   // A device asks the first whether the server is there, and shows the second to whoever types its address.
-  for (const path of ['/api/health', '/api/system/health']) {
-    app.get(path, () => ({ status: 'ok', service: '禾禾记账', version: `v${version}` }))
+  for (const name of ['GET /api/health', 'GET /api/system/health'] as const) {
+    serve(app, name, {}, () => ({ status: 'ok', service: '禾禾记账', version: `v${version}` }))
   }
 
-  app.get('/api/system/version/check', asks(VersionQuestion), ({ query }) => checkVersion(database, query))
+  serve(app, 'GET /api/system/version/check', { asks: VersionQuestion }, ({ query }) =>
+    checkVersion(database, query),
+  )
 
-  app.get('/api/system/version/history', asks(HistoryQuestion), ({ query }) =>
+  serve(app, 'GET /api/system/version/history', { asks: HistoryQuestion }, ({ query }) =>
     listReleases(database, query.platform),
   )
 
-  app.post('/api/system/version/download-track', takes(DownloadReport), (request) => {
+  serve(app, 'POST /api/system/version/download-track', { takes: DownloadReport }, (request) => {
     const userId = findAsker(database, request)?.id
-    noteDownload(database, request.body, { userId, address: request.ip })
+    noteDownload(database, request.body, { userId, network: networkOf(request.ip) })
     return { status: 'ok' }
   })
 }

@@ -1,6 +1,6 @@
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
-import type { App } from './routes'
+import type { App } from './serve'
 
 const compress = promisify(gzip)
 const WORTH_IT = 2 ** 10

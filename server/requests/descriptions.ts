@@ -2,7 +2,7 @@ import type { Static, TObject, TSchema } from 'typebox'
 import { Compile } from 'typebox/compile'
 import type { TLocalizedValidationError } from 'typebox/error'
 import { Refusal } from './refusal'
-import type { App } from './routes'
+import type { App } from './serve'
 
 // What is compared with its description stays as it was sent, with whatever else it holds.
 

@@ -1,7 +1,7 @@
 import type { FastifyError, FastifyReply, FastifyRequest } from 'fastify'
 import { Failure } from '@/base/failure'
 import { Refusal } from './refusal'
-import type { App } from './routes'
+import type { App } from './serve'
 
 const MESSAGES: Record<number, string> = {
   400: '请求格式不正确',

@@ -1,4 +1,4 @@
-import type { App } from './routes'
+import type { App } from './serve'
 
 /** Other addresses of the household: this server's page may reach them, and pages from there this server. */
 export type Neighbours = string[]

@@ -1,6 +1,6 @@
 import { hasLevels } from './levels'
 import { Refusal } from './refusal'
-import type { App } from './routes'
+import type { App } from './serve'
 
 /** Beyond thousands of levels a body can still be read, but neither compared nor written again. */
 const MOST_LEVELS = 1_000

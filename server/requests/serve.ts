@@ -1,10 +1,15 @@
-import type { FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
+import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { Static, TSchema } from 'typebox'
-import type { Answer, NamesIn, RequestName, Requests } from '@/protocol/requests'
-import type { Right } from '../books/rights'
-import type { App } from './routes'
+import type { Answer, InBooks, NamesIn, RequestName, Requests } from '@/protocol/requests'
+import type { Membership } from './membership'
+import type { Right } from './membership'
+import type { Form, FormRules } from './forms'
 
-type Sent<Name extends RequestName, Key extends string> =
+/** Routes are written with `serve`, in no other way. */
+export type App = Omit<FastifyInstance, 'delete' | 'get' | 'patch' | 'post' | 'put'>
+
+/** What the row of a request says under `Key`. */
+type Row<Name extends RequestName, Key extends string> =
   Requests[Name] extends Record<Key, infer Value> ? Value : undefined
 
 /** A description of exactly what the table of requests says. */
@@ -15,33 +20,74 @@ type Describes<Value, Description extends TSchema> = [Value, Static<Description>
   ? Description
   : never
 
-interface Rules<Body, Query> {
-  /** What it takes in the book that the request names; to see it, unless something else is said. */
-  needs?: Right | 'membership'
-  /** Describes the body. */
-  takes?: Body
-  /** Describes the query. */
-  asks?: Query
+/** A route says a rule where the row of its request has something for it, and nowhere else. */
+type Where<Value, Rule> = [Value] extends [undefined] ? { [Key in keyof Rule]?: undefined } : Rule
+
+type Rules<Name extends RequestName, Body extends TSchema, Query extends TSchema> = {
   bodyLimit?: number
-}
-
-type Described<Name extends RequestName, Body extends TSchema, Query extends TSchema> = Rules<
-  Describes<Sent<Name, 'body'>, Body>,
-  Describes<Sent<Name, 'query'>, Query>
+} & Where<
+  Name extends keyof InBooks ? Membership : undefined,
+  {
+    /** What it takes in the book that the request names. */
+    needs: Right | 'membership'
+  }
 > &
-  (Sent<Name, 'body'> extends undefined ? unknown : { takes: unknown }) &
-  (Sent<Name, 'query'> extends undefined ? unknown : { asks: unknown })
+  Where<
+    Row<Name, 'body'> extends FormData ? undefined : Row<Name, 'body'>,
+    {
+      /** Describes the body. */
+      takes: Describes<Row<Name, 'body'>, Body>
+    }
+  > &
+  Where<
+    Row<Name, 'body'> extends FormData ? FormData : undefined,
+    {
+      /** It takes a form, with files. */
+      form: FormRules
+    }
+  > &
+  Where<
+    Row<Name, 'query'>,
+    {
+      /** Describes the query. */
+      asks: Describes<Row<Name, 'query'>, Query>
+    }
+  > &
+  Where<
+    Row<Name, 'once'>,
+    {
+      /** It is done in one transaction. Whoever sends it again with the same key gets the answer of the first time. */
+      once: true
+    }
+  >
 
-interface Asked<Name extends RequestName> extends Omit<FastifyRequest, 'body' | 'params' | 'query'> {
+type Asked<Name extends RequestName> = Omit<FastifyRequest, 'body' | 'book' | 'params' | 'query'> & {
   params: Record<NamesIn<Name>, string>
-  body: Sent<Name, 'body'>
-  query: Sent<Name, 'query'>
+  body: Row<Name, 'body'> extends FormData ? Form : Row<Name, 'body'>
+  query: Row<Name, 'query'>
+} & (Name extends keyof InBooks ? { book: Membership } : unknown)
+
+/** For an answer that needs a status or a head of its own. */
+export interface Reply<Given> {
+  code: (status: number) => this
+  header: (name: string, value: string | number) => this
+  type: (contentType: string) => this
+  send: (answer?: Given) => Sent
 }
+
+declare const SENT: unique symbol
+interface Sent {
+  [SENT]: true
+}
+
+/** What has to be done once is done without waiting for anything. */
+type Answered<Name extends RequestName> =
+  Row<Name, 'once'> extends true ? Answer<Name> : Answer<Name> | Sent | Promise<Answer<Name> | Sent>
 
 /**
  * Answers a request of `src/protocol/requests.ts`:
  *
- *   serve(app, 'PUT /api/books/:book_id/members/:member', { takes: MemberPatch }, ({ book, params, body }) => …)
+ *   serve(app, 'POST /api/budgets/set', { needs: 'edit', takes: BudgetSetRequest }, ({ book, body }) => …)
  *
  * What is sent is like its description before the handler sees it, and who sent it has the right that it `needs`.
  */
@@ -52,10 +98,10 @@ export function serve<
 >(
   app: App,
   name: Name,
-  { needs: right, takes: body, asks: querystring, bodyLimit }: Described<Name, Body, Query>,
-  handler: (request: Asked<Name>, reply: FastifyReply) => Answer<Name> | Promise<Answer<Name>>,
+  { needs: right, takes: body, asks: querystring, once, form, bodyLimit }: Rules<Name, Body, Query>,
+  handler: (request: Asked<Name>, reply: Reply<Answer<Name>>) => Answered<Name>,
 ) {
   const [method, url] = name.split(' ') as [HTTPMethods, string]
   const schema = { ...(body && { body }), ...(querystring && { querystring }) }
-  app.route({ method, url, schema, bodyLimit, config: { right }, handler: handler as never })
+  app.route({ method, url, schema, bodyLimit, config: { right, once, form }, handler: handler as never })
 }

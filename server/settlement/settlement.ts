@@ -1,5 +1,5 @@
 import { sumExact } from '@/ledger/exact-amounts'
-import { EXACT_SUM, readExactSum } from '../accounting/exact-sum'
+import { daysOf, sumRecords } from '../accounting/record-sums'
 import { listMembers, type Member } from '../books/members'
 import type { Database } from '../database/database'
 import { evenOut, type Transfer } from './transfers'
@@ -61,16 +61,9 @@ function partOf(total: bigint, parts: number, index: number): bigint {
 
 /** What each person has recorded as spent in the month. */
 function readPayments(database: Database, bookId: string, month: string): Map<string, bigint> {
-  const sums = database.all<{ creator_id: string; total: string }>(
-    `SELECT creator_id, ${EXACT_SUM} AS total FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date BETWEEN ? AND ?
-       AND type = 'EXPENSE' AND is_initial IS NOT 1
-     GROUP BY creator_id`,
-    bookId,
-    month,
-    `${month}~`,
-  )
-  return new Map(sums.map(({ creator_id, total }) => [creator_id, readExactSum(total)]))
+  const question = { book: bookId, days: daysOf(month), type: 'EXPENSE', by: ['creator_id'] } as const
+  const sums = sumRecords(database, question)
+  return new Map(sums.map(({ creator_id, amount_minor }) => [creator_id, amount_minor]))
 }
 
 /** What one person has given another for the month, as far as the record still stands. */

@@ -1,6 +1,6 @@
 import { formatMinorUnits } from '@/ledger/money'
 import { BalanceAdjustment } from '@/protocol/events'
-import { sumRecords } from '../accounting/record-sums'
+import { COUNTABLE, sumRecords } from '../accounting/record-sums'
 import { balancesOf } from '../accounting/rules'
 import { isLike } from '../requests/descriptions'
 import { Rejection, type Booking } from './booking'
@@ -19,7 +19,8 @@ export function bookAdjustment({ event, book, journal, database }: Booking) {
 
   const account = journal.findLive('account', account_id)
   if (!account || currency !== book.currency) throw new Rejection('NOT_FOUND', '调账账户或币种无效')
-  const balance = balancesOf([account], sumRecords(database, book.id)).get(account_id)
+  const records = sumRecords(database, { book: book.id, by: COUNTABLE })
+  const balance = balancesOf([account], records).get(account_id)
   const isAsSeen =
     balance === BigInt(expected_balance_minor) &&
     (account.initial_balance_minor ?? 0) === expected_initial_minor

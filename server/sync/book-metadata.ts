@@ -2,7 +2,7 @@ import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/le
 import type { EntryFields } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { EntryChange, type EntryOrder } from '@/protocol/events'
-import type { Journal } from '../books/journal'
+import type { Journal } from '../journal/journal'
 import { isLike } from '../requests/descriptions'
 import { Rejection, type Booking } from './booking'
 

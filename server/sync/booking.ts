@@ -1,7 +1,7 @@
 import { Failure } from '@/base/failure'
 import type { AddressedEvent } from '@/protocol/events'
-import type { Membership } from '../books/books'
-import type { Journal } from '../books/journal'
+import type { Membership } from '../requests/membership'
+import type { Journal } from '../journal/journal'
 import type { Database } from '../database/database'
 
 /** An event at work on its book. */

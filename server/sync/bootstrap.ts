@@ -1,5 +1,5 @@
 import type { BootstrapPage } from '@/protocol/downloads'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { readCreators } from '../books/creators'
 import type { Database } from '../database/database'
 import { readSnapshotPage } from './snapshot-pages'

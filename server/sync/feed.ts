@@ -1,9 +1,9 @@
 import type { DeltaChange, DeltaPage } from '@/protocol/feed'
 import { listAccounts } from '../accounting/accounts'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { readCreators } from '../books/creators'
-import type { ChangeAction, EntityType } from '../books/journal'
-import { seqFor } from '../books/sequence'
+import type { ChangeAction, EntityType } from '../journal/journal'
+import { seqFor } from '../journal/sequence'
 import type { Database } from '../database/database'
 import { fillPage } from './pages'
 

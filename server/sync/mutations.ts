@@ -1,5 +1,5 @@
 import type { SentEvent } from '@/protocol/events'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { digestOf } from './pushed-event'
 

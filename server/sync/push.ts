@@ -3,8 +3,9 @@ import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
 import type { AddressedEvent, SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
 import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
-import { openJournal } from '../books/journal'
-import { capabilitiesOf, MISSING, type Right } from '../books/rights'
+import { openJournal } from '../journal/journal'
+import { capabilitiesOf, MISSING } from '../books/rights'
+import type { Right } from '../requests/membership'
 import type { Database } from '../database/database'
 import { bookAdjustment } from './book-adjustment'
 import { bookMetadata } from './book-metadata'
@@ -12,6 +13,7 @@ import { bookRecord } from './book-record'
 import { Rejection, type Booking } from './booking'
 import { findMutation, isOthersMutation, keepMutation, type Outcome } from './mutations'
 import { digestOf, isAddressedEvent, isSentEvent } from './pushed-event'
+import { isTooLarge } from './record-rules'
 import { repeatRows } from './repeat-rows'
 
 const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
@@ -26,9 +28,6 @@ const RIGHTS: Record<OutboxAction, Right> = { CREATE: 'add', UPDATE: 'edit', DEL
 /** A counted balance is a new entry in a log, but what it changes is the account. */
 const rightFor = ({ action, entity_type }: AddressedEvent) =>
   entity_type === 'account_adjust' ? 'edit' : RIGHTS[action]
-
-/** Whatever is booked has to reach every device of the book. */
-const LARGEST_EVENT = 2 ** 20
 
 /**
  * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
@@ -98,7 +97,7 @@ function attempt(database: Database, userId: string, event: SentEvent): Outcome 
 
 function book(database: Database, userId: string, event: SentEvent) {
   if (!isAddressedEvent(event)) throw new Rejection('INVALID', '操作内容无效')
-  if (Buffer.byteLength(JSON.stringify(event)) > LARGEST_EVENT) throw new Rejection('INVALID', '操作内容过大')
+  if (isTooLarge(event)) throw new Rejection('INVALID', '操作内容过大')
   const membership = findMembership(database, userId, event.payload.book_id)
   if (!membership && hasLeft(database, userId, event.payload.book_id)) {
     throw new Rejection(BOOK_LEFT.code, BOOK_LEFT.message)

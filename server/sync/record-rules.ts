@@ -2,7 +2,7 @@ import { normalizeTransaction } from '@/ledger/records'
 import { entryTags, mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
-import type { Journal } from '../books/journal'
+import type { Journal } from '../journal/journal'
 import { isLike } from '../requests/descriptions'
 import { Rejection } from './booking'
 
@@ -12,6 +12,11 @@ const isRecordRow = isLike(RecordRow)
 const BESIDE = new Set(
   'sync_status transfer related_ids creator_id creator_name creator_emoji is_cleared'.split(' '),
 )
+
+/** Whatever is booked has to reach every device of the book. */
+const MOST_BYTES = 2 ** 20
+
+export const isTooLarge = (content: object) => Buffer.byteLength(JSON.stringify(content)) > MOST_BYTES
 
 export function recordFields(payload: TransactionPayload): TransactionRow {
   const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))

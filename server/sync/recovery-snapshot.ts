@@ -1,9 +1,9 @@
 import type { TransactionRow } from '@/ledger/types'
 import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { listAccounts } from '../accounting/accounts'
-import type { Membership } from '../books/books'
+import type { Membership } from '../requests/membership'
 import { withCreators } from '../books/creators'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
 

@@ -1,6 +1,6 @@
 import type { SentEvent } from '@/protocol/events'
 import { findMembership } from '../books/books'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { isAddressedEvent, touchedIds } from './pushed-event'
 

@@ -2,8 +2,8 @@ import { DownloadQuestion } from '@/protocol/downloads'
 import { DeltaQuestion } from '@/protocol/feed'
 import { MutationQuestion, SyncPushBatch } from '@/protocol/push'
 import { RecoveryQuestion } from '@/protocol/recovery-snapshot'
-import type { Database } from '../database/database'
-import { asks, takes, type App } from '../requests/routes'
+import type { Household } from '../household'
+import { serve, type App } from '../requests/serve'
 import { readBootstrapPage } from './bootstrap'
 import { checkpointValidator, readCheckpointPage } from './checkpoint'
 import { cancelEvents, readStates } from './event-states'
@@ -14,41 +14,51 @@ import { readRecoverySnapshot } from './recovery-snapshot'
 const MOST_ROWS = 500
 const LARGEST_PUSH = 16 * 2 ** 20
 /** Whatever was pushed can be asked about, with the book's id beside it. */
-const ASKS_ABOUT_PUSH = { ...takes(MutationQuestion), bodyLimit: LARGEST_PUSH + 2 ** 10 }
+const ASKS_ABOUT_PUSH = { needs: 'view', takes: MutationQuestion, bodyLimit: LARGEST_PUSH + 2 ** 10 } as const
 
 /** A push names no book: its events may belong to several. */
-export function pushRoutes(app: App, database: Database) {
-  const options = { ...takes(SyncPushBatch), bodyLimit: LARGEST_PUSH }
-  for (const path of ['/api/sync/batch-push', '/api/sync/batch-push-conditional']) {
-    app.post(path, options, ({ body, user }) => ({ data: pushEvents(database, user.id, body.events) }))
+export function pushRoutes(app: App, { database }: Household) {
+  const rules = { takes: SyncPushBatch, bodyLimit: LARGEST_PUSH }
+  for (const name of ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'] as const) {
+    serve(app, name, rules, ({ body, user }) => ({ data: pushEvents(database, user.id, body.events) }))
   }
 }
 
-export function syncRoutes(app: App, database: Database) {
-  app.get('/api/sync/delta', asks(DeltaQuestion), ({ book, query }) => ({
+export function syncRoutes(app: App, { database }: Household) {
+  serve(app, 'GET /api/sync/delta', { needs: 'view', asks: DeltaQuestion }, ({ book, query }) => ({
     data: readFeedPage(database, book, query.since_seq ?? 0, rowsOf(query)),
   }))
 
-  app.get('/api/sync/bootstrap', asks(DownloadQuestion), ({ book, query }) =>
+  serve(app, 'GET /api/sync/bootstrap', { needs: 'view', asks: DownloadQuestion }, ({ book, query }) =>
     readBootstrapPage(database, book, query.cursor, rowsOf(query)),
   )
 
-  app.get('/api/sync/financial-checkpoint', asks(DownloadQuestion), ({ book, query, headers }, reply) => {
-    const isKnown = headers['if-none-match'] === checkpointValidator(book.id, book.seq)
-    if (isKnown && !query.cursor) return reply.code(304).send()
-    return { data: readCheckpointPage(database, book, query.cursor, rowsOf(query)) }
-  })
+  serve(
+    app,
+    'GET /api/sync/financial-checkpoint',
+    { needs: 'view', asks: DownloadQuestion },
+    ({ book, query, headers }, reply) => {
+      const isKnown = headers['if-none-match'] === checkpointValidator(book.id, book.seq)
+      if (isKnown && !query.cursor) return reply.code(304).send()
+      return { data: readCheckpointPage(database, book, query.cursor, rowsOf(query)) }
+    },
+  )
 
-  app.post('/api/sync/mutation-status', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
+  serve(app, 'POST /api/sync/mutation-status', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
     readStates(database, user.id, book.id, body),
   )
-  app.post('/api/sync/cancel-mutations', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
+  serve(app, 'POST /api/sync/cancel-mutations', ASKS_ABOUT_PUSH, ({ book, body, user }) =>
     cancelEvents(database, user.id, book.id, body),
   )
 
-  app.post('/api/sync/recovery-snapshot', takes(RecoveryQuestion), ({ book, body }) => ({
-    data: readRecoverySnapshot(database, book, body),
-  }))
+  serve(
+    app,
+    'POST /api/sync/recovery-snapshot',
+    { needs: 'view', takes: RecoveryQuestion },
+    ({ book, body }) => ({
+      data: readRecoverySnapshot(database, book, body),
+    }),
+  )
 }
 
 const rowsOf = ({ limit = MOST_ROWS }) => Math.min(Math.max(limit, 1), MOST_ROWS)

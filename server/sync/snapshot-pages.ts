@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { Type, type Static } from 'typebox'
 import type { TransactionRow } from '@/ledger/types'
-import { HAS_DAY } from '../accounting/record-sums'
-import type { Membership } from '../books/books'
+import { sumRecords } from '../accounting/record-sums'
+import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { describeCursor } from '../requests/cursors'
 import { Refusal } from '../requests/refusal'
@@ -50,9 +50,6 @@ export function readSnapshotPage(
 }
 
 function begin(database: Database, book: Membership): Position {
-  const { total } = database.get<{ total: number }>(
-    `SELECT count(*) AS total FROM live WHERE book_id = ? AND entity_type = 'transaction' AND ${HAS_DAY}`,
-    book.id,
-  )!
-  return { snapshot_id: randomUUID(), seq: book.seq, total, after: '' }
+  const [all] = sumRecords(database, { book: book.id, by: [] })
+  return { snapshot_id: randomUUID(), seq: book.seq, total: all?.count ?? 0, after: '' }
 }

@@ -1,5 +1,5 @@
 import { formatMinorUnits } from '@/ledger/money'
-import { openJournal } from '../books/journal'
+import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { newHolding } from '../portfolio/holding'
 import { addHolding } from '../portfolio/portfolio'

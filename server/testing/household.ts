@@ -37,10 +37,10 @@ export async function startHousehold(pageFiles: Record<string, string | Buffer> 
   }
 
   /** Registers someone new and gives what they can do: requests with their login. */
-  async function register(password = 'correct horse') {
+  async function register(password = 'correct horse', address?: string) {
     const phone = String(13800000000 + ++people)
     // From a home of their own: many at once from one address have to wait.
-    const from = { 'x-forwarded-for': `10.0.0.${people % 250}` }
+    const from = { 'x-forwarded-for': address ?? `10.0.0.${people % 250}` }
     const reply = await call('POST', '/api/auth/register', { phone, password }, from)
     return signedIn(phone, reply.body)
   }

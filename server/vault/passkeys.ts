@@ -1,18 +1,11 @@
 import type { AuthenticatorTransportFuture } from '@simplewebauthn/server'
 import type { IncomingHttpHeaders } from 'node:http'
-import {
-  PasskeyAssertion,
-  PasskeyRegistration,
-  type PasskeyOptions,
-  type PasskeyRegistered,
-  type PasskeyStatus,
-  type VaultOpened,
-} from '@/protocol/vault'
-import type { Database } from '../database/database'
+import { PasskeyAssertion, PasskeyRegistration, type PasskeyOptions } from '@/protocol/vault'
+import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
-import { takes, type App } from '../requests/routes'
+import { serve, type App } from '../requests/serve'
 import { createChallenges, findPlace, type Place } from './challenges'
-import { requireVault, type VaultTokens } from './tokens'
+import { requireVault } from './tokens'
 
 interface Passkey {
   id: string
@@ -27,10 +20,10 @@ const NOT_VERIFIED = '通行密钥没有通过验证，请使用金库 PIN'
 /** It is large, and most people never need it. */
 const loadChecks = () => import('@simplewebauthn/server')
 
-export function passkeyRoutes(app: App, database: Database, tokens: VaultTokens) {
+export function passkeyRoutes(app: App, { database, vaults: tokens }: Household) {
   const challenges = createChallenges()
 
-  app.get('/api/v1/portfolio/vault/webauthn/status', ({ user, headers }): PasskeyStatus => {
+  serve(app, 'GET /api/v1/portfolio/vault/webauthn/status', {}, ({ user, headers }) => {
     const place = findPlace(headers)
     return { configured: Boolean(place), registered: Boolean(place && listPasskeys(user.id, place).length) }
   })
@@ -38,25 +31,31 @@ export function passkeyRoutes(app: App, database: Database, tokens: VaultTokens)
   app.register(async (opened: App) => {
     requireVault(opened, tokens)
 
-    opened.post('/api/v1/portfolio/vault/webauthn/registration/options', async ({ user, headers }) => {
-      const place = placeOf(headers)
-      const { generateRegistrationOptions } = await loadChecks()
-      const publicKey = await generateRegistrationOptions({
-        rpName: '禾禾记账',
-        rpID: place.host,
-        userID: new TextEncoder().encode(user.id),
-        userName: user.phone,
-        userDisplayName: user.nickname || user.phone,
-        excludeCredentials: listPasskeys(user.id, place).map(describePasskey),
-        authenticatorSelection: { residentKey: 'preferred', userVerification: 'required' },
-      })
-      return offer('registration', user.id, place, publicKey)
-    })
+    serve(
+      opened,
+      'POST /api/v1/portfolio/vault/webauthn/registration/options',
+      {},
+      async ({ user, headers }) => {
+        const place = placeOf(headers)
+        const { generateRegistrationOptions } = await loadChecks()
+        const publicKey = await generateRegistrationOptions({
+          rpName: '禾禾记账',
+          rpID: place.host,
+          userID: new TextEncoder().encode(user.id),
+          userName: user.phone,
+          userDisplayName: user.nickname || user.phone,
+          excludeCredentials: listPasskeys(user.id, place).map(describePasskey),
+          authenticatorSelection: { residentKey: 'preferred', userVerification: 'required' },
+        })
+        return offer('registration', user.id, place, publicKey)
+      },
+    )
 
-    opened.post(
-      '/api/v1/portfolio/vault/webauthn/registration/verify',
-      takes(PasskeyRegistration),
-      async ({ body, user, login, headers }): Promise<PasskeyRegistered> => {
+    serve(
+      opened,
+      'POST /api/v1/portfolio/vault/webauthn/registration/verify',
+      { takes: PasskeyRegistration },
+      async ({ body, user, login, headers }) => {
         const { origin, host, text } = challenges.take(body.challenge_id, user.id, 'registration')
         const { verifyRegistrationResponse } = await loadChecks()
         const { response } = body.credential
@@ -90,23 +89,29 @@ export function passkeyRoutes(app: App, database: Database, tokens: VaultTokens)
     )
   })
 
-  app.post('/api/v1/portfolio/vault/webauthn/authentication/options', async ({ user, headers }) => {
-    const place = placeOf(headers)
-    const passkeys = listPasskeys(user.id, place)
-    if (!passkeys.length) throw new Refusal(400, '还没有注册通行密钥，请使用金库 PIN')
-    const { generateAuthenticationOptions } = await loadChecks()
-    const publicKey = await generateAuthenticationOptions({
-      rpID: place.host,
-      allowCredentials: passkeys.map(describePasskey),
-      userVerification: 'required',
-    })
-    return offer('authentication', user.id, place, publicKey)
-  })
+  serve(
+    app,
+    'POST /api/v1/portfolio/vault/webauthn/authentication/options',
+    {},
+    async ({ user, headers }) => {
+      const place = placeOf(headers)
+      const passkeys = listPasskeys(user.id, place)
+      if (!passkeys.length) throw new Refusal(400, '还没有注册通行密钥，请使用金库 PIN')
+      const { generateAuthenticationOptions } = await loadChecks()
+      const publicKey = await generateAuthenticationOptions({
+        rpID: place.host,
+        allowCredentials: passkeys.map(describePasskey),
+        userVerification: 'required',
+      })
+      return offer('authentication', user.id, place, publicKey)
+    },
+  )
 
-  app.post(
-    '/api/v1/portfolio/vault/webauthn/authentication/verify',
-    takes(PasskeyAssertion),
-    async ({ body, user, login, headers }): Promise<VaultOpened> => {
+  serve(
+    app,
+    'POST /api/v1/portfolio/vault/webauthn/authentication/verify',
+    { takes: PasskeyAssertion },
+    async ({ body, user, login, headers }) => {
       const { text, ...place } = challenges.take(body.challenge_id, user.id, 'authentication')
       const find = () => listPasskeys(user.id, place).find(({ id }) => id === body.credential.id)
       const passkey = find()

@@ -1,20 +1,20 @@
-import { NewPin, PinQuestion, type VaultOpened, type VaultStatus } from '@/protocol/vault'
-import type { Database } from '../database/database'
-import type { PasswordTrials } from '../people/password-trials'
+import { NewPin, PinQuestion, type VaultOpened } from '@/protocol/vault'
+import type { Household } from '../household'
 import { hashPassword, isPassword } from '../people/passwords'
 import { Refusal } from '../requests/refusal'
-import { takes, type App } from '../requests/routes'
-import type { Sender, VaultTokens } from './tokens'
+import { serve, type App } from '../requests/serve'
+import type { Sender } from './tokens'
 
 /** Four digits are soon guessed. After so many wrong ones in a row only the login password helps. */
 const MOST_WRONG = 10
+const WRONG_PIN = { code: 'INVALID_VAULT_PIN', message: '密码错误，请重新输入' }
 
 // 401, 403 and 423 throw people out of the vault, and a typo must not: whatever is wrong with a PIN is a 400.
 
-export function pinRoutes(app: App, database: Database, trials: PasswordTrials, tokens: VaultTokens) {
-  app.get('/api/v1/portfolio/vault/status', ({ user }): VaultStatus => ({ has_pin: !!findVault(user.id) }))
+export function pinRoutes(app: App, { database, trials, vaults: tokens }: Household) {
+  serve(app, 'GET /api/v1/portfolio/vault/status', {}, ({ user }) => ({ has_pin: !!findVault(user.id) }))
 
-  app.post('/api/v1/portfolio/vault/verify-pin', takes(PinQuestion), async (request, reply) => {
+  serve(app, 'POST /api/v1/portfolio/vault/verify-pin', { takes: PinQuestion }, async (request) => {
     const { body, user } = request
     const vault = findVault(user.id)
     if (!vault) throw new Refusal(400, '还没有设置金库 PIN')
@@ -27,30 +27,34 @@ export function pinRoutes(app: App, database: Database, trials: PasswordTrials, 
     })
     // Another device may have set a new PIN meanwhile.
     if (!right || findVault(user.id)?.pin !== vault.pin) {
-      const detail = { code: 'INVALID_VAULT_PIN', message: '密码错误，请重新输入' }
-      return reply.code(400).send({ detail })
+      throw new Refusal(400, WRONG_PIN.message, WRONG_PIN)
     }
     database.run('UPDATE vaults SET wrong_pins = 0 WHERE user_id = ?', user.id)
-    return { success: true, vault_token: tokens.open(request) } satisfies VaultOpened
+    return { success: true, vault_token: tokens.open(request) }
   })
 
-  app.post('/api/v1/portfolio/vault/set-pin', takes(NewPin), async ({ body, user, login, headers }) => {
-    const sender = { user, login, headers }
-    const former = findVault(user.id)
-    if (former && !tokens.isOpen(sender) && !(await knowsPassword(sender, body.master_password))) {
-      throw new Refusal(423, '修改金库 PIN 前，请先解锁金库，或验证登录密码')
-    }
-    const pin = await hashPassword(body.pin)
-    return database.transaction((): VaultOpened => {
-      if (findVault(user.id)?.pin !== former?.pin) {
-        throw new Refusal(423, '金库 PIN 刚在别的设备上修改过，请重新解锁')
+  serve(
+    app,
+    'POST /api/v1/portfolio/vault/set-pin',
+    { takes: NewPin },
+    async ({ body, user, login, headers }) => {
+      const sender = { user, login, headers }
+      const former = findVault(user.id)
+      if (former && !tokens.isOpen(sender) && !(await knowsPassword(sender, body.master_password))) {
+        throw new Refusal(423, '修改金库 PIN 前，请先解锁金库，或验证登录密码')
       }
-      database.run('REPLACE INTO vaults (user_id, pin) VALUES (?, ?)', user.id, pin)
-      database.run('DELETE FROM passkeys WHERE user_id = ?', user.id)
-      tokens.closeAll(user.id)
-      return { success: true, vault_token: tokens.open(sender) }
-    })
-  })
+      const pin = await hashPassword(body.pin)
+      return database.transaction((): VaultOpened => {
+        if (findVault(user.id)?.pin !== former?.pin) {
+          throw new Refusal(423, '金库 PIN 刚在别的设备上修改过，请重新解锁')
+        }
+        database.run('REPLACE INTO vaults (user_id, pin) VALUES (?, ?)', user.id, pin)
+        database.run('DELETE FROM passkeys WHERE user_id = ?', user.id)
+        tokens.closeAll(user.id)
+        return { success: true, vault_token: tokens.open(sender) }
+      })
+    },
+  )
 
   const findVault = (userId: string) =>
     database.get<{ pin: string; wrong_pins: number }>('SELECT * FROM vaults WHERE user_id = ?', userId)

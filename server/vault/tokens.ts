@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import { digestOf } from '../people/logins'
+import { digestOf } from '../requests/digest'
 import { Refusal } from '../requests/refusal'
-import type { App } from '../requests/routes'
+import type { App } from '../requests/serve'
 
 const CLOSES_AFTER = 30 * 60_000
 

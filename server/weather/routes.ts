@@ -1,7 +1,7 @@
-import { WeatherQuestion, type CurrentWeather } from '@/protocol/weather'
-import { asks, type App } from '../requests/routes'
+import { WeatherQuestion } from '@/protocol/weather'
+import { serve, type App } from '../requests/serve'
 
 /** This server knows no weather, and asks nobody outside about the places of its people. */
 export function weatherRoutes(app: App) {
-  app.get('/api/v1/weather/current', asks(WeatherQuestion), (): CurrentWeather => ({ success: false }))
+  serve(app, 'GET /api/v1/weather/current', { asks: WeatherQuestion }, () => ({ success: false }))
 }

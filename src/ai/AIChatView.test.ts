@@ -1,4 +1,4 @@
-import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   answerRequests,
@@ -11,10 +11,10 @@ import {
 } from '@/link/test-household'
 import { announce } from '@/platform/events'
 import type { AiChatMessage } from '@/protocol/assistant'
+import { closeAllLayers, show, type LayerKey } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
-import AIChatLayer from './AIChatLayer.vue'
-import AIChatModal from './AIChatModal.vue'
 import { findWritten } from './chat/written'
 
 const STREAM = 'POST /api/v1/ai/chat/stream'
@@ -31,6 +31,7 @@ beforeEach(async () => {
 })
 
 afterEach(() => {
+  closeAllLayers()
   view.unmount()
   vi.unstubAllGlobals()
   vi.useRealTimers()
@@ -43,9 +44,11 @@ const resultOf = (message: Partial<AiChatMessage>) =>
 
 const said = (id: string, role: 'user' | 'assistant', content: string) => ({ id, role, content })
 
-function open(answers: Record<string, unknown>) {
+async function open(answers: Record<string, unknown>, layer: LayerKey = 'assistant') {
   const sent = answerRequests({ [SESSIONS]: [], 'GET /api/v1/ai/quota': { balance_points: 7 }, ...answers })
-  view = mount(AIChatLayer, { props: { modelValue: true }, attachTo: document.body })
+  show(layer)
+  view = await mountLayer(layer)
+  await until(() => Boolean(document.querySelector('textarea')))
   return sent
 }
 
@@ -62,7 +65,7 @@ async function say(text: string) {
 test('a message that is sent again is the same one, and nothing typed meanwhile is lost', async () => {
   const first = later<Response>()
   const replies = [first.promise, resultOf({ content: '记好了' })]
-  const sent = open({ [STREAM]: () => replies.shift() })
+  const sent = await open({ [STREAM]: () => replies.shift() })
   await say('昨天打车23.5')
   await until(() => streamed(sent).length === 1)
   await input().setValue('还有午饭')
@@ -79,13 +82,15 @@ test('a message that is sent again is the same one, and nothing typed meanwhile 
 })
 
 async function reopen() {
-  await view.setProps({ modelValue: false })
-  await view.setProps({ modelValue: true })
+  closeAllLayers()
+  await flushPromises()
+  show('assistant')
+  await until(() => view.find('textarea').exists())
 }
 
 test('what has no answer waits while the chat is closed, unless it had arrived', async () => {
   let history: object[] = []
-  const sent = open({
+  const sent = await open({
     [SESSIONS]: () => (history.length ? [{ id: 's1', book_id: 'book-1' }] : []),
     [MESSAGES]: () => history,
     [STREAM]: () => later<Response>().promise,
@@ -105,7 +110,7 @@ test('what has no answer waits while the chat is closed, unless it had arrived',
 
 test('two quick taps on a suggestion are one, and another one waits', async () => {
   const reply = later<Response>()
-  const sent = open({ [STREAM]: () => reply.promise })
+  const sent = await open({ [STREAM]: () => reply.promise })
   const [first, second] = view.findAll('button.chip')
   await first!.trigger('click')
   await first!.trigger('click')
@@ -127,7 +132,7 @@ test('an answer is seen while it is written', async () => {
       stream.enqueue(bytes.encode('event: result\ndata: {"id":"a1","content":"一月花了 **25** 元"}\n\n'))
     },
   })
-  open({ [STREAM]: new Response(growing) })
+  await open({ [STREAM]: new Response(growing) })
   await say('一月花了多少')
   await until(() => answersShown().includes('一月花了'))
   expect(view.get('[aria-label=发送消息]').attributes('disabled')).toBeDefined()
@@ -137,7 +142,7 @@ test('an answer is seen while it is written', async () => {
 })
 
 test('whoever left before the answer came finds it', async () => {
-  const sent = open({
+  const sent = await open({
     [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
     [MESSAGES]: [said('q1', 'user', '这个月花了多少')],
     [STREAM]: () => resultOf({ content: '25 元' }),
@@ -149,7 +154,7 @@ test('whoever left before the answer came finds it', async () => {
 
 test('another book has its own conversation, and hears no late answer', async () => {
   const late = later<Response>()
-  const sent = open({
+  const sent = await open({
     [SESSIONS]: ({ query }: SentRequest) =>
       query.book_id === 'book-2' ? [{ id: 's2', book_id: 'book-2' }] : [],
     [MESSAGES]: [said('q2', 'user', '店里的账'), said('a2', 'assistant', '都在这里')],
@@ -168,7 +173,7 @@ test('another book has its own conversation, and hears no late answer', async ()
 
 test('what was said before the history arrives stays', async () => {
   const history = later<unknown>()
-  open({
+  await open({
     [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
     [MESSAGES]: () => history.promise,
     [STREAM]: () => resultOf({ content: '好' }),
@@ -182,7 +187,7 @@ test('what was said before the history arrives stays', async () => {
 test('a draft is booked with one tap, once', async () => {
   const booked = later<unknown>()
   const draft = { type: 'EXPENSE', currency: 'JPY', amount: 980, amount_minor: 980, trans_date: '2027-01-01' }
-  const sent = open({
+  const sent = await open({
     [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
     [MESSAGES]: [{ ...said('a1', 'assistant', '核对'), card_type: 'TRANSACTION_DRAFT', card_data: draft }],
     'POST /api/v1/ai/chat/commit-card': () => booked.promise,
@@ -199,7 +204,6 @@ test('a draft is booked with one tap, once', async () => {
   expect(sent.filter(({ path }) => path.endsWith('/commit-card')).map(({ body }) => body)).toEqual([
     { message_id: 'a1' },
   ])
-  expect(view.emitted('transaction-created')).toHaveLength(1)
 })
 
 test('what was booked in the review, or on another device, is not offered again', async () => {
@@ -210,7 +214,7 @@ test('what was booked in the review, or on another device, is not offered again'
     card_data: { sentence: '早餐8，午饭8', drafts: [draft, draft] },
   }
   let messages: object[] = [card]
-  open({ [SESSIONS]: [{ id: 's1', book_id: 'book-1' }], [MESSAGES]: () => messages })
+  await open({ [SESSIONS]: [{ id: 's1', book_id: 'book-1' }], [MESSAGES]: () => messages })
   await until(() => view.text().includes('逐笔核对'))
   messages = [{ ...card, card_status: 'COMMITTED', card_data: { ...card.card_data, drafts: [draft] } }]
   announce('sync:completed')
@@ -223,13 +227,11 @@ const box = () => document.querySelector<HTMLTextAreaElement>('[aria-label="对 
 
 test('in the small chat, too, what is typed after a lost message stands on a line of its own', async () => {
   const reply = later<Response>()
-  const sent = answerRequests({ [SESSIONS]: [], [STREAM]: () => reply.promise })
-  view = mount(AIChatModal, { props: { modelValue: true }, attachTo: document.body })
+  const sent = await open({ [STREAM]: () => reply.promise }, 'aiChat')
   const type = (text: string) => {
     box().value = text
     box().dispatchEvent(new Event('input'))
   }
-  await until(() => Boolean(box()))
   type('打车23.5')
   box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
   await until(() => streamed(sent).length === 1)
@@ -247,7 +249,7 @@ async function clear() {
 
 test('a conversation that the server did not clear stays on the screen', async () => {
   const replies = [refusal(500), {}]
-  open({
+  await open({
     [SESSIONS]: [{ id: 's1', book_id: 'book-1' }],
     [MESSAGES]: [said('q1', 'user', '你好'), said('a1', 'assistant', '好')],
     'DELETE /api/v1/ai/chat/sessions/s1/clear': () => replies.shift(),
@@ -262,7 +264,7 @@ test('a conversation that the server did not clear stays on the screen', async (
 })
 
 test('nothing looks cleared as long as the server can not be asked what there is', async () => {
-  open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
+  await open({ [SESSIONS]: refusal(500), [STREAM]: refusal(500) })
   await until(() => view.text().includes('之前的对话都还在'))
   await say('生日礼物 300')
   await until(() => globalDialog.visible)
@@ -273,7 +275,7 @@ test('nothing looks cleared as long as the server can not be asked what there is
 
 test('after midnight the questions are about the new month', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-31T20:00:00+08:00') })
-  open({})
+  await open({})
   await until(() => view.text().includes('请分析 2027-01 的实际收支'))
   vi.setSystemTime(new Date('2027-02-01T20:00:00+08:00'))
   window.dispatchEvent(new Event('focus'))

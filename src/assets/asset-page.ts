@@ -14,6 +14,8 @@ export interface AssetPageModel {
   /** The code of the book's currency. */
   currency: string
   assetSummary?: AssetsView
+  /** Why there are no present figures. */
+  obstacle?: string
   computedTotalAsset: number
   computedTotalDebt: number
   computedNetAsset: number

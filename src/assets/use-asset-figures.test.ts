@@ -1,4 +1,4 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { formatLocalDate } from '@/ledger/calendar'
@@ -6,6 +6,7 @@ import { createTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
+import AssetManagerView from './AssetManagerView.vue'
 import { useAssetFigures } from './use-asset-figures'
 
 const CHECKPOINT = 'GET /api/sync/financial-checkpoint'
@@ -84,4 +85,23 @@ test('another book never shows the figures of the one before', async () => {
   next.settle(worth(3))
   await until(() => shown() !== undefined)
   expect(shown()).toBe(3)
+})
+
+test('of sums too large to be shown, the page says so, in place of figures and beside older ones', async () => {
+  const rich = [
+    { ...cash, initial_balance_minor: Number.MAX_SAFE_INTEGER },
+    { ...cash, id: 'safe', initial_balance_minor: 1 },
+  ]
+  const tooLarge = refusal(422, { detail: '财务合计超出安全展示范围' })
+  const answers = { [CHECKPOINT]: { data: { ...checkpoint, accounts: rich } }, [SUMMARY]: tooLarge }
+  answerRequests(answers)
+  const page = mount(AssetManagerView)
+  screen = effectScope()
+  await until(() => page.text().includes('财务合计超出安全展示范围'))
+  expect(page.text()).toContain('最近获取的资产余额')
+
+  await cacheEntryMetadata('account', [])
+  await flushPromises()
+  expect(page.get('[role=alert]').text()).toBe('财务合计超出安全展示范围')
+  page.unmount()
 })

@@ -7,6 +7,7 @@ import {
 import { getCurrentBookCurrency } from '@/link/books/books'
 import {
   ensureFinancialProjection,
+  getFinancialProjection,
   getLoadedCheckpoint,
   getProjectedAssets,
 } from '@/link/figures/financial-projection'
@@ -28,10 +29,16 @@ export function useAssetFigures() {
   return { figures, loadData }
 }
 
-const readFigures = () => ({
-  currency: getCurrentBookCurrency(),
-  summary: getAssetsSummarySnapshot(),
-  checkpoint: getLoadedCheckpoint(),
-  serverChart: getCachedAssetsChart(),
-  pendingAccounts: getCachedAccounts().filter(({ sync_status }) => sync_status === 'pending'),
-})
+function readFigures() {
+  const summary = getAssetsSummarySnapshot()
+  const checkpoint = getLoadedCheckpoint()
+  return {
+    currency: getCurrentBookCurrency(),
+    summary,
+    checkpoint,
+    /** Why the device can't sum up the book, although it holds the whole of it. */
+    obstacle: checkpoint && !summary?.local_projection ? getFinancialProjection().reason : undefined,
+    serverChart: getCachedAssetsChart(),
+    pendingAccounts: getCachedAccounts().filter(({ sync_status }) => sync_status === 'pending'),
+  }
+}

@@ -46,6 +46,7 @@ export function useAssetManager(
     hideAmount,
     currency: computed(() => figures.value.currency),
     assetSummary: computed(() => figures.value.summary),
+    obstacle: computed(() => figures.value.obstacle),
     computedTotalAsset,
     computedTotalDebt,
     computedNetAsset: totalOf('net'),

@@ -8,7 +8,7 @@ export interface CsvRow {
 }
 
 /** UTF-8, or else GB18030, as many banks write. A name that was cut off amid a character tells nothing of the whole file. */
-export function decodeCsv(content: ArrayBuffer): string {
+export function decodeCsv(content: ArrayBuffer | Uint8Array): string {
   const beginning = content.slice(0, 2 ** 16)
   const encoding = ['utf-8', 'gb18030'].find((name) =>
     isReadable(new TextDecoder(name).decode(beginning, { stream: true })),
@@ -72,9 +72,13 @@ export const writeCsv = (rows: string[][]): string =>
 
 const quoted = (cell: string) => (/[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
 
-// A spreadsheet runs what begins like a formula. An apostrophe before it makes it a text.
+// A spreadsheet runs what begins like a formula, and payment apps write a slash where they have nothing to say. An
+// apostrophe before it makes either a text.
+
+const MISREAD = /^['\s]*(?:[=+\-@＝＋－＠]|\/\s*$)/
 
 export const asSpreadsheetText = (text: string) =>
-  /^'*[=+\-@]/.test(text) && !/^[+-]\d+(\.\d+)?$/.test(text) ? `'${text}` : text
+  MISREAD.test(text) && !/^[+-]\d+(\.\d+)?$/.test(text) ? `'${text}` : text
 
-export const fromSpreadsheetText = (cell: string) => cell.replace(/^'(?='*[=+\-@])/, '')
+export const fromSpreadsheetText = (cell: string) =>
+  cell.startsWith("'") && MISREAD.test(cell) ? cell.slice(1) : cell

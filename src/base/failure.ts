@@ -9,6 +9,9 @@ export class Failure extends Error {
   }
 }
 
+/** Which case a failure is, where callers tell them apart. */
+export const codeOf = (error: unknown) => (error instanceof Failure ? error.code : undefined)
+
 /**
  * What the person reads about an error. Words that were not written for them go to the log, and `otherwise`, which says
  * what has failed, stands in.
@@ -21,10 +24,12 @@ export function sentenceOf(error: unknown, otherwise?: string): string {
   return friendlyErrorText(otherwise)
 }
 
+export const LINE_BROKEN = '网络连接异常，请检查网络设置或稍后重试'
+
 /** Puts into Chinese what browsers say when a request did not get through. */
 export function friendlyErrorText(text?: string | null): string {
   if (!text) return '网络或服务异常，请稍后重试'
-  return tellsOfBrokenLine(text) ? '网络连接异常，请检查网络设置或稍后重试' : text
+  return tellsOfBrokenLine(text) ? LINE_BROKEN : text
 }
 
 const tellsOfBrokenLine = (text: string) =>

@@ -1,3 +1,6 @@
+/** Unpacked, each point of a picture takes some bytes. One with more of them is neither kept nor read. */
+export const MOST_POINTS = 25_000_000
+
 /** How each kind of picture that the server takes begins, in hexadecimal. */
 const SIGNATURES: [mediaType: string, start: RegExp][] = [
   ['image/jpeg', /^ffd8ff/],

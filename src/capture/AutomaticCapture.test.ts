@@ -37,7 +37,6 @@ test('what has booked itself is told once, counted, and can be taken back', asyn
   announce('automation:candidate', payment)
   await until(() => capture.text().includes(PILL))
   expect(capture.text()).toContain('-¥25.00')
-  expect(capture.emitted('changed')).toHaveLength(1)
   expect(getAutoRecordCount()).toBe(1)
 
   await press(capture, PILL)

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { deviceDate, deviceTime } from '@/ledger/calendar'
 import { createTransaction } from '@/link/records/entries'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { listOutbox } from '@/storage/outbox'
@@ -92,6 +93,23 @@ describe('a person is asked', () => {
       event: { requires_review: true, review_reason: reason },
     })
     expect([await listed(), listBookRows()]).toEqual([[['PENDING', reason]], []])
+  })
+
+  test.each([
+    ['America/New_York', '2026-06-01T08:00:00+08:00', '2026-05-31'],
+    ['Pacific/Auckland', '2026-05-31T23:00:00+08:00', '2026-06-01'],
+  ])('when the keypad in %s has it already, by the clock there', async (zone, time, day) => {
+    vi.stubEnv('TZ', zone)
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(time) })
+    const typed = { trans_date: deviceDate(), trans_time: deviceTime() }
+    await createTransaction({ type: 'EXPENSE', amount: '25', account_id: 'card', ...typed })
+    vi.setSystemTime(Date.now() + 60_000)
+    expect(await ingestAutomationEvent(screen(), SETTINGS)).toMatchObject({
+      event: { review_reason: 'possible_duplicate' },
+    })
+    expect(listBookRows()).toMatchObject([{ trans_date: day }])
+    vi.useRealTimers()
+    vi.unstubAllEnvs()
   })
 
   test('when something of the same amount was recorded two minutes ago by hand', async () => {

@@ -1,7 +1,7 @@
 import { entryTypeOf } from '@/ledger/capture/capture'
 import { sharesCaptureReference } from '@/ledger/capture/evidence'
 import { daysAround, isRecordNear, isSameMoney, isTimeNear } from '@/ledger/capture/same-payment'
-import { monthOf } from '@/ledger/dates'
+import { DAY_MS, monthOf } from '@/ledger/dates'
 import { captureActiveKeyPrefix } from '@/storage/store/meta-keys'
 import { readRecordsOf } from '@/storage/views'
 import { requireLedger, withCaptures } from './capture-store'
@@ -23,7 +23,8 @@ export async function isPossibleDuplicateCapture(capture: AutomationCapture): Pr
 }
 
 export function hasRecordNear(capture: AutomationCapture): boolean {
-  const months = new Set(daysAround(capture, NEAR_MS).map(monthOf))
+  // What was typed abroad bears the day that it was there.
+  const months = new Set(daysAround(capture, DAY_MS).map(monthOf))
   return [...months].flatMap(readRecordsOf).some((row) => isRecordNear(row, capture, NEAR_MS))
 }
 

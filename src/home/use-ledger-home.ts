@@ -2,7 +2,6 @@ import { computed, onBeforeUnmount } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { shortMonthName } from '@/ledger/date-names'
 import { monthOf } from '@/ledger/dates'
-import { sentenceOf } from '@/base/failure'
 import { entryMoney } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
 import { hasUnread } from '@/link/notices/notices'
@@ -13,9 +12,11 @@ import { createDisposables } from '@/platform/disposables'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
+import { forget } from '@/ui/outlast'
 import { BOOK_ENTRY, CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import type { PullDone } from '@/ui/list/use-pull'
 import { currentTheme } from '@/ui/skins/worn-skin'
+import { useDeed } from '@/ui/use-deed'
 import { entryTitle } from './entry-texts'
 import { createHomeFormatters } from './home-formatters'
 import type { HomeDestination, LedgerHomeActions, LedgerHomeModel } from './ledger-home'
@@ -32,6 +33,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const ledger = useMonthLedger(isUserBusy)
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
+  const { attempt } = useDeed()
   const { on: showsCalendar } = useStoredSwitch(CALENDAR_ENTRY)
   const { on: namesBook } = useStoredSwitch(BOOK_ENTRY)
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
@@ -115,15 +117,14 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       '取消',
     )
     if (!isConfirmed) return
-    try {
+    const deed = () => {
       ledger.removeTransactionOptimistically(row.id)
-      await deleteTransaction(row.id)
-      askShell(() => androidBridge()?.notifyWidgetsRefresh?.())
-      await showAppAlert('该笔记账流水已安全删除。', '删除成功', '✅')
-    } catch (error) {
-      ledger.removeTransactionOptimistically('')
-      await showAppAlert(`删除失败: ${sentenceOf(error, '请稍后重试')}`, '操作失败', '❌')
+      return deleteTransaction(row.id)
     }
+    const isDeleted = await attempt('删除失败', deed, undefined, row.id)
+    if (!isDeleted) return ledger.removeTransactionOptimistically('')
+    askShell(() => androidBridge()?.notifyWidgetsRefresh?.())
+    void showAppAlert('该笔记账流水已安全删除。', '删除成功', '✅')
   }
 
   /** The record is in the ledger, and so in the list of its month. */
@@ -147,6 +148,8 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   on(document, 'visibilitychange', returnToPage)
   on(window, 'focus', returnToPage)
   onBeforeUnmount(dispose)
+  // What was searched for and the day in the calendar stay as long as this tab does.
+  onBeforeUnmount(() => ['search', 'calendar'].forEach(forget))
 
   return {
     m,

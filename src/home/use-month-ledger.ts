@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
@@ -6,12 +6,11 @@ import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { readKeptMonth } from '@/link/records/kept-month'
 import { listMonthsWithRecords } from '@/link/records/month-totals'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
-import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { ensureRepositoryReady, getRepositoryRevision, isRepositoryHydrated } from '@/storage/session'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 
 /**
  * The records of one month with older months below it, as the device holds them. What the server adds arrives in the
@@ -42,7 +41,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   })
   const kept = live(() => (isRepositoryHydrated() ? undefined : readKeptMonth(selectedYearMonth.value)))
   /** Until the ledger has been read, the month stands as it was last seen here. */
-  const summary = computed(() => held.value ?? (failure.value ? undefined : kept.value))
+  const summary = computed(() => held.value ?? (isUnreadable.value ? undefined : kept.value))
 
   /** The month that the list goes on with. */
   const nextOlderMonth = computed(() => monthAfter(oldestMonth.value, -1))
@@ -52,16 +51,19 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     return !first || first <= oldestMonth.value || oldestMonth.value === selectedYearMonth.value
   })
 
-  // A sync brings every record, but not what has become of the book itself.
-  const { ask, failure } = useRequest({ afterSync: loadBookList })
-  // Who has joined the family since may be in it with a first record.
-  onScopeDispose(listen('sync:delta_applied', loadBookList))
-  const older = useRequest()
+  // A sync brings every record, but not what has become of the book itself, nor who has joined the family.
+  useAnswer(loadBookList)
+  /** The ledger of this device could not be opened. */
+  const isUnreadable = ref(false)
+  /** An older month of which the device holds nothing, while the server is asked for it. */
+  const awaited = ref('')
 
   async function loadData(month = selectedYearMonth.value, background = false, force = false) {
     if (background && !force && isUserBusy()) return
     if (month !== selectedYearMonth.value) startList(month)
-    await ask(() => Promise.all([loadMonthBill(month), loadBookList()]))
+    const scope = listScope.value
+    const isRead = await bringMonth(month)
+    if (scope === listScope.value) isUnreadable.value = !isRead
   }
 
   function setTargetYearMonth(month: string) {
@@ -72,18 +74,23 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   function startList(month: string) {
     selectedYearMonth.value = month
     oldestMonth.value = month
-    older.drop()
+    awaited.value = ''
   }
 
   /** What the device holds of an older month shows at once. Where that is nothing, the server is waited for. */
   async function loadPreviousMonth() {
-    if (older.busy.value || !hasOlderMonths.value) return
+    if (awaited.value || !hasOlderMonths.value) return
     const month = nextOlderMonth.value
-    const answer = () => loadMonthBill(month)
     if (monthsWithRecords.value.includes(month)) {
       oldestMonth.value = month
-      answer().catch(() => {})
-    } else if (await older.ask(answer)) oldestMonth.value = month
+      return void bringMonth(month)
+    }
+    awaited.value = month
+    const isRead = await bringMonth(month)
+    // The list may have begun anew meanwhile.
+    if (awaited.value !== month) return
+    awaited.value = ''
+    if (isRead) oldestMonth.value = month
   }
 
   /** The record as the ledger holds it, for whoever chose it in the list before that was read; nothing when it is gone. */
@@ -103,9 +110,9 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     selectedYearMonth,
     summary,
     /** Told only while there is nothing to show. */
-    localReadError: computed(() => !summary.value && failure.value !== ''),
+    localReadError: computed(() => !summary.value && isUnreadable.value),
     hasOlderMonths,
-    loadingOlder: older.busy,
+    loadingOlder: computed(() => awaited.value !== ''),
     nextOlderMonth,
     monthsWithRecords,
     activeBook,
@@ -117,3 +124,10 @@ export function useMonthLedger(isUserBusy: () => boolean) {
     removeTransactionOptimistically,
   }
 }
+
+/** Tells whether it could be read. What the server adds to it arrives in the ledger, and so in the list. */
+const bringMonth = (month: string) =>
+  loadMonthBill(month).then(
+    () => true,
+    () => false,
+  )

@@ -1,15 +1,12 @@
 import { createDisposables } from '@/platform/disposables'
 import { leaveBookHere } from './books/left-book'
-import { refreshEntryMetadata } from './metadata/entry-metadata'
 import { takeUpLogin } from './login/credentials'
 import { lockPrivileges } from './login/privileges'
 import { keepMonth } from './records/kept-month'
-import { setMetadataRefreshHandler } from './requests/book-fetch'
 import { setBookLeftHandler } from './requests/request'
 
 /** Lets the parts of the link hear of each other, and of what happens to the page. The result ends it. */
 export function installLink(): () => void {
-  setMetadataRefreshHandler(refreshEntryMetadata)
   setBookLeftHandler(leaveBookHere)
   const { on, dispose } = createDisposables()
   on(window, 'cq:app-locked', lockPrivileges)

@@ -30,3 +30,6 @@ export function storedUserId(): string {
 
 /** The signed-in user's id, or `guest`: the name under which per-user things are kept on the device. */
 export const getUserKey = () => storedUserId() || 'guest'
+
+/** Where the book stands that a person has open on this device. */
+export const activeBookKey = (userId: string) => `cq_active_book_${userId}`

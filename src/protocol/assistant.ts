@@ -12,6 +12,7 @@ export interface AiChatSession {
 }
 
 /** Without a session, the person's conversation in the book. */
+export type ChatHistoryQuestion = Static<typeof ChatHistoryQuestion>
 export const ChatHistoryQuestion = Type.Object({ session_id: Type.Optional(Type.String()) })
 
 /** Sent again with the same `message_id`, a message gets the same answer. */

@@ -8,6 +8,3 @@ export const NewBook = Type.Object({
     Type.Enum(Object.keys(CURRENCY_EXPONENTS), { otherwise: '不支持的币种，请核对账本币种' }),
   ),
 })
-
-/** Names a book where a request does not have to be about one. */
-export const InBook = Type.Object({ book_id: Type.String({ otherwise: '请先选择账本' }) })

@@ -14,6 +14,13 @@ export const PasswordLogin = Type.Object({
   password: Type.String(),
 })
 
+/** Asks for a code by text message, with which one signs in afterwards. */
+export type CodeRequest = Static<typeof CodeRequest>
+export const CodeRequest = Type.Object({ phone: Type.String() })
+
+export type CodeLogin = Static<typeof CodeLogin>
+export const CodeLogin = Type.Object({ phone: Type.String(), code: Type.String() })
+
 /** Asks whether this is the password of the signed-in person. */
 export type PasswordQuestion = Static<typeof PasswordQuestion>
 export const PasswordQuestion = Type.Object({

@@ -38,6 +38,7 @@ export const UserPreferences = Type.Object(
   { additionalProperties: false, otherwise: '设置内容无效' },
 )
 
+export type SkinChoice = Static<typeof SkinChoice>
 export const SkinChoice = Type.Object({
   skin_theme: Type.String({ maxLength: 200, otherwise: '请选择装扮' }),
 })

@@ -24,6 +24,8 @@ export const SearchQuestion = Type.Object({
   end_date: Type.Optional(Type.String()),
   tag: Type.Optional(Type.String()),
   page_size: Type.Optional(Type.Integer()),
+  /** Older servers count pages without it. */
+  cursor_mode: Type.Optional(Type.String()),
   /** Where to go on, from the last answer. */
   cursor: Type.Optional(Type.String()),
 })

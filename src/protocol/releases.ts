@@ -23,6 +23,13 @@ export interface AppVersionRecord {
   release_date: string
 }
 
+/** Tells that the server is there, and which one. */
+export interface ServerHealth {
+  status: 'ok'
+  service: string
+  version: string
+}
+
 /** Asked for `all`, the newest release of any platform counts. */
 export type VersionQuestion = Static<typeof VersionQuestion>
 export const VersionQuestion = Type.Object({
@@ -35,6 +42,7 @@ export interface VersionAnswer {
   latest_version: AppVersionRecord | null
 }
 
+export type HistoryQuestion = Static<typeof HistoryQuestion>
 export const HistoryQuestion = Type.Object({ platform: Type.Optional(Platform) })
 
 /** Tells that someone downloads a package. */

@@ -1,4 +1,4 @@
-import { Type } from 'typebox'
+import { Type, type Static } from 'typebox'
 
 /** An expense or income that comes again and again, and that each period books once. */
 export interface ScheduledPlan {
@@ -28,6 +28,7 @@ export interface ScheduledPlan {
 }
 
 /** Only the devices run plans. The server keeps their list as it is, whatever a later device may write into it. */
+export type ScheduledPlans = Static<typeof ScheduledPlans>
 export const ScheduledPlans = Type.Array(Type.Object({ id: Type.String() }), {
   otherwise: '定时计划内容无效',
 })

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { emptyDevice, later, signInHere } from '@/link/test-household'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { setActiveBook } from '@/storage/active-book'
 import type { ConflictPlan } from '@/storage/conflicts/conflict-plans'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
@@ -27,7 +28,7 @@ vi.mock('@/storage/settle-conflicts', () => ({
 
 const group = groupOf([refused({ intent: { amount: '98.00' } })])
 const plan = { plan_id: 'plan' } as ConflictPlan
-const tell = { resolved: vi.fn(), close: vi.fn() }
+const close = vi.fn(() => scope.stop())
 let scope: EffectScope
 let review: ConflictReviewState
 
@@ -50,7 +51,7 @@ afterEach(() => scope.stop())
 
 async function open() {
   scope = effectScope()
-  review = scope.run(() => useConflictReview('home', tell))!
+  review = scope.run(() => useConflictReview('home', close))!
   await flushPromises()
 }
 
@@ -62,10 +63,39 @@ test('a decision is shown first and done once it is confirmed', async () => {
 
   vi.mocked(loadConflictGroups).mockResolvedValue([])
   await review.confirm()
-  expect(applyConflictPlan).toHaveBeenCalledExactlyOnceWith(plan)
-  expect(tell.resolved).toHaveBeenCalled()
+  expect(applyConflictPlan).toHaveBeenCalledExactlyOnceWith({ ...plan, snapshot: snapshotOf([dinner()]) })
   expect(review.groups.value).toEqual([])
   expect(review.success.value).toBe('已生成 1 项新操作，等待同步；原始操作保留在归档中。')
+})
+
+test('what others record meanwhile is no reason to decide anew, also when it arrives just before the deed', async () => {
+  const account = { id: 'cash', name: '现金' }
+  const busyBook = (seq: number) =>
+    snapshotOf([dinner()], { accounts: [{ ...account, current_balance: seq }], latest_seq: seq })
+  let seq = 7
+  vi.mocked(fetchRecoverySnapshot).mockImplementation(async () => busyBook(seq++))
+  await open()
+  await review.prepare('ADOPT_SERVER')
+  const outrun = Object.assign(new Failure('恢复快照早于当前同步观察点'), { code: 'STALE_RECOVERY_PLAN' })
+  vi.mocked(applyConflictPlan).mockRejectedValueOnce(outrun)
+  await review.confirm()
+  expect(review.success.value).toContain('已采用云端现状')
+  expect(vi.mocked(applyConflictPlan).mock.calls).toEqual(
+    [8, 9].map((now) => [{ ...plan, snapshot: busyBook(now) }]),
+  )
+})
+
+test.each<[string, Partial<RecoverySnapshot>]>([
+  ['the rights', { capabilities: { view: true, edit: false, delete: false } }],
+  ['an account', { accounts: [{ id: 'cash', name: '现金' }] }],
+  ['a category', { categories: [{ id: 'food', name: '餐饮', type: 'EXPENSE' }] }],
+])('nothing is done when %s changed since the preview', async (_, change) => {
+  await open()
+  await review.prepare('ADOPT_SERVER')
+  vi.mocked(fetchRecoverySnapshot).mockResolvedValue(snapshotOf([dinner()], change))
+  await review.confirm()
+  expect(review.error.value).toContain('云端流水、权限或引用已变化')
+  expect(applyConflictPlan).not.toHaveBeenCalled()
 })
 
 test('nothing is done when the server has changed since the preview', async () => {
@@ -125,10 +155,11 @@ test('a late answer counts neither after another choice nor in another book', as
   vi.mocked(fetchRecoverySnapshot).mockReturnValueOnce(late.promise)
   void review.select('tea')
   setActiveBook('travel')
+  await flushPromises()
   late.settle(snapshotOf([dinner({ id: 'tea' })]))
   await flushPromises()
   expect(review.snapshot.value).toBeUndefined()
-  expect(tell.close).toHaveBeenCalledOnce()
+  expect(close).toHaveBeenCalledOnce()
 })
 
 test('offline there is a list but no decision; back online the server is asked', async () => {
@@ -145,7 +176,6 @@ test('a list that can not be read is not an empty one', async () => {
   vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Failure('本地账本暂时无法读取'))
   await open()
   expect([review.isListed.value, review.error.value]).toEqual([false, '本地账本暂时无法读取'])
-  expect(tell.resolved).not.toHaveBeenCalled()
   await review.reload()
   expect([review.isListed.value, review.error.value]).toEqual([true, ''])
 })

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatChinaTime } from '@/ledger/calendar'
 import { Failure } from '@/base/failure'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
@@ -11,7 +11,7 @@ import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
-import { useRequest, type Current } from '@/ui/use-request'
+import { useDeed, type Current } from '@/ui/use-deed'
 import { lastAction, localSide, serverSide } from './conflict-sides'
 import { isSameState } from './same-state'
 import { useCorrections } from './use-corrections'
@@ -21,7 +21,7 @@ type Activity = 'listing' | 'reading' | 'preparing' | 'applying' | 'checking'
 export type ConflictReviewState = ReturnType<typeof useConflictReview>
 
 /** The changes of one book that wait for a decision: what each side says, and what a decision would do. */
-export function useConflictReview(bookId: string, tell: { resolved(): void; close(): void }) {
+export function useConflictReview(bookId: string, close: () => void) {
   const { isOnline } = useSyncStatus()
   const groups = shallowRef<ConflictGroup[]>([])
   /** Without it an empty list says nothing. */
@@ -33,7 +33,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
   const decision = ref<ConflictDecision>('ADOPT_SERVER')
   const success = ref('')
 
-  const { busy, failure: error, ask, act } = useRequest()
+  const { busy, failure: error, attempt, giveUp } = useDeed({ inPlace: true })
   const latestActivity = ref<Activity>()
   const activity = computed(() => (busy.value ? latestActivity.value : undefined))
 
@@ -55,12 +55,17 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     return group.value && localSide(group.value, firstId.value, server)
   })
 
+  // A decision that is being written is waited for, and told of also to those who have left.
+  const isApplying = computed(() => activity.value === 'applying')
+  onScopeDispose(() => isApplying.value || giveUp())
+
   async function request(name: Activity, work: (current: Current) => Promise<void>) {
+    if (isApplying.value) return
+    giveUp()
     const known = snapshot.value
     latestActivity.value = name
     success.value = ''
-    const start = name === 'applying' ? act : ask
-    await start(work, '操作未完成，请重新读取当前账本的数据后重试。')
+    await attempt('核对未完成', work, '操作未完成，请重新读取当前账本的数据后重试。')
     if (!error.value) return
     plan.value = undefined
     // A decision that can't be made says nothing against what was read, nor does a failure against newer answers.
@@ -81,7 +86,6 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     const found = await current(loadConflictGroups(bookId))
     groups.value = found
     isListed.value = true
-    if (!found.length) tell.resolved()
     if (!group.value) turnTo(found[0]?.key ?? '')
     await read(current)
   }
@@ -121,22 +125,29 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     plan.value = undefined
   }
 
-  /** Does what was shown, provided that the server still says the same. */
   const confirm = () =>
     request('applying', async (current) => {
-      const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
-      if (!isSameState(fresh, snapshot.value!)) {
-        take(fresh)
-        throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
-      }
-      const { new_sync_ids } = await current(applyConflictPlan(plan.value!))
+      const { new_sync_ids } = await apply(current).catch((problem) => {
+        // News of the book may have overtaken the answer of the server.
+        if (problem?.code === 'STALE_RECOVERY_PLAN') return apply(current)
+        throw problem
+      })
       success.value =
         decision.value === 'ADOPT_SERVER'
           ? '已采用云端现状，原始本地操作保留在归档中。'
           : `已生成 ${new_sync_ids.length} 项新操作，等待同步；原始操作保留在归档中。`
-      tell.resolved()
       await list(current)
     })
+
+  /** Does what was shown, provided that the server still says the same. */
+  async function apply(current: Current) {
+    const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
+    if (!isSameState(fresh, snapshot.value!)) {
+      take(fresh)
+      throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
+    }
+    return current(applyConflictPlan({ ...plan.value!, snapshot: fresh }))
+  }
 
   /** Frees changes that were sent once and never answered. */
   const unlock = () =>
@@ -154,10 +165,10 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
 
   void reload()
   watch(isOnline, (online) => {
-    if (online && group.value && activity.value !== 'applying') void reload()
+    if (online && group.value) void reload()
   })
 
-  watch(live(captureOwner), tell.close)
+  watch(live(captureOwner), close)
 
   return {
     isOnline,
@@ -170,6 +181,7 @@ export function useConflictReview(bookId: string, tell: { resolved(): void; clos
     decision,
     corrections,
     activity,
+    isApplying,
     error,
     success,
     endsInDeletion,

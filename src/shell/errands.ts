@@ -9,5 +9,11 @@ export async function syncBadgesWithCloud() {
   await badges?.syncBadgesWithCloud()
 }
 
+/** Asks for the categories and accounts of the open book. */
+export async function loadChoices() {
+  const choices = await import('@/record/pickers/use-choices').catch(() => undefined)
+  await choices?.loadChoices()
+}
+
 /** Makes records of payments that the phone has seen, and asks about those that are unclear. */
 export const AutomaticCapture = defineLazyHelper(() => import('@/capture/AutomaticCapture.vue'))

@@ -1,173 +1,118 @@
-import { getCachedBooks } from '@/link/books/books'
-import { pullDeltaChanges } from '@/link/sync/pull-changes'
-import { syncNow } from '@/link/sync/sync-engine'
-import { announce } from '@/platform/events'
-import { getActiveBookId } from '@/storage/active-book'
-import { live } from '@/storage/live'
-import { openAiReview, reviewFiles, reviewMode } from './ai-review'
-import { isUserStored, loginSucceeded } from './login-state'
-import { initialCategory, initialDate, initialType, recordSaved } from './record-entry'
-import { refreshAllViews } from './refresh-views'
-import { open, show } from './navigation'
+import { isUserStored } from './login-state'
+import { recordSaved } from './record-entry'
 import { defineLayer } from './screen-row'
-import { settingsRequest, wantedPart } from './settings-sections'
 
-const followLink = async (url: string) => (await import('./links/action-urls')).openActionUrl(url)
-
-/** The record is on the server so far. */
-const recordedByServer = () => void syncNow().then(refreshAllViews)
-
-// The screens that open over the tabs, and nothing else: each export is one, and `open.<its name> = true` shows it.
+// The screens that open over the tabs, and nothing else: each export is one, and `show(its name)` opens it.
 
 export const keypad = defineLayer(() => import('@/record/keypad/KeypadModal.vue'), {
-  props: { initialDate, initialType, initialCategory },
   on: { saved: recordSaved },
 })
 
-export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), {
-  on: { 'budget-updated': refreshAllViews },
-})
+export const budget = defineLayer(() => import('@/analytics/budgets/BudgetModal.vue'), { isPage: true })
 
-export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), {
-  on: { 'open-report': (yearMonth, mode) => show('billReport', { yearMonth, mode }) },
-})
+export const bill = defineLayer(() => import('@/analytics/bills/BillModal.vue'), { isPage: true })
 
-export const billReport = defineLayer(() => import('@/analytics/bills/MonthBillReportModal.vue'))
+export const billReport = defineLayer(() => import('@/analytics/bills/report/MonthBillReportModal.vue'), {
+  isPage: true,
+})
 
 export const plans = defineLayer(() => import('@/books/plans/ScheduledTransactionsModal.vue'), {
-  on: { 'transaction-created': refreshAllViews },
+  isPage: true,
 })
 
-export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), {
-  on: { switched: refreshAllViews, 'open-family': () => show('family') },
-})
+export const books = defineLayer(() => import('@/books/list/BooksModal.vue'), { isPage: 'for all books' })
 
-export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), {
-  on: { changed: refreshAllViews },
-})
+export const family = defineLayer(() => import('@/books/family/FamilyBillModal.vue'), { isPage: true })
 
-export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'))
+export const account = defineLayer(() => import('@/assets/accounts/AccountDetailModal.vue'), { isPage: true })
 
 export const transfer = defineLayer(() => import('@/assets/accounts/TransferModal.vue'))
 
 export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAssetModal.vue'))
 
-export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), {
-  props: { navigationRequest: settingsRequest },
-  on: {
-    'open-screen': (screen, part) => {
-      wantedPart.value = part
-      open[screen] = true
-    },
-    'navigation-handled': () => (settingsRequest.value = undefined),
-  },
-})
+export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), { isPage: true })
 
 export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
-  props: { sub: wantedPart },
+  isPage: true,
 })
 
-export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'))
+export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'), {
+  isPage: true,
+})
 
 export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'), {
   isPage: true,
 })
 
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
-  on: { action: followLink },
+  isPage: true,
 })
 
-export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'), {
-  on: { action: followLink, 'open-notifications': () => (open.notifications = true) },
+export const notice = defineLayer(() => import('@/profile/notices/NoticeDialog.vue'))
+
+export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'), { isPage: true })
+
+export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'), { isPage: true })
+
+export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'), {
+  isPage: true,
 })
-
-export const more = defineLayer(() => import('@/profile/more/MoreModal.vue'))
-
-export const mortgage = defineLayer(() => import('@/analytics/tools/MortgageModal.vue'))
-
-export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConverterModal.vue'))
 
 export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
 
 export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
 
-export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'), {
-  // The bills are on the server so far.
-  on: { imported: () => void pullDeltaChanges().then(refreshAllViews) },
-})
+export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
-export const assistant = defineLayer(() => import('@/ai/AIChatLayer.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-tool': openAiReview },
-})
+export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })
 
-export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'), {
-  on: { 'transaction-created': recordedByServer, 'open-legacy-review': openAiReview },
-})
+export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'))
 
-export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), {
-  props: { initialMode: reviewMode, initialFiles: reviewFiles },
-  on: { saved: recordedByServer },
-})
+export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), { isPage: true })
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 
-export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), {
-  isPage: true,
-  on: { recovered: refreshAllViews },
-})
+export const recycleBin = defineLayer(() => import('@/books/recycle/DataRecoveryModal.vue'), { isPage: true })
 
 export const migration = defineLayer(() => import('@/books/migration/DataMigrationModal.vue'), {
   isPage: true,
-  on: { migrated: refreshAllViews },
 })
 
 export const invoices = defineLayer(() => import('@/books/invoices/InvoiceModal.vue'), { isPage: true })
 
 export const autoTracking = defineLayer(() => import('@/capture/settings/AutoTrackingModal.vue'), {
-  on: {
-    'sync-outbox': () => {
-      announce('automation:replay')
-      refreshAllViews()
-    },
-  },
+  isPage: true,
 })
 
 export const openApi = defineLayer(() => import('@/profile/open-api/OpenApiCenterModal.vue'), {
   isPage: true,
-  on: { recorded: recordedByServer },
 })
 
-export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'))
-
-export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'), {
-  on: { 'open-history': () => (open.versionHistory = true) },
+export const versionHistory = defineLayer(() => import('@/profile/about/VersionHistoryModal.vue'), {
+  isPage: true,
 })
 
-export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'))
+export const appUpdate = defineLayer(() => import('@/profile/about/AppUpdateModal.vue'))
 
-export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'))
-
-export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'))
-
-export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'), {
-  props: {
-    bookId: live(getActiveBookId),
-    bookName: live(() => getCachedBooks().find(({ id }) => id === getActiveBookId())?.name),
-  },
+export const chartSettings = defineLayer(() => import('@/analytics/charts/ChartSettingsModal.vue'), {
+  isPage: true,
 })
+
+export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), { isPage: true })
+
+export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
+
+export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'))
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
-export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'))
+export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
 
-export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), {
-  props: { sub: wantedPart },
-})
+export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), { isPage: true })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },
-  on: { 'login-success': loginSucceeded },
 })
 
-export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'))
+export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })

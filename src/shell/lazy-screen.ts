@@ -1,4 +1,4 @@
-import { defineAsyncComponent, defineComponent, h, ref, type Component } from 'vue'
+import { defineAsyncComponent, defineComponent, h, Transition, type Component } from 'vue'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { keepPlace } from '@/ui/dialogs/open-layers'
@@ -18,64 +18,65 @@ export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
   }).screen
 
 /**
- * A page or dialog that is loaded when it is first opened. From then on it stays, and keeps what was chosen in it.
- * `prepare` loads it before anybody asks for it.
+ * A sheet or dialog with `v-model`. It is loaded when it is first opened, lives while it is open, begins anew with each
+ * opening, and fades away.
  */
-export function defineLazyModal<Screen extends Component>(load: Load<Screen>) {
-  const { screen, isLoaded, prepare } = loadOnDemand(load, closeAllLayers)
-  const modal = defineComponent({
-    inheritAttrs: false,
-    props: { modelValue: { type: Boolean, default: false } },
-    setup(props, { attrs }) {
-      const { zIndex } = keepPlace(() => props.modelValue)
-      return () =>
-        (props.modelValue || isLoaded.value) &&
-        h('div', { class: 'relative', style: { zIndex: zIndex.value } }, h(screen, { ...attrs, ...props }))
-    },
-  })
-  return Object.assign(modal as unknown as Screen, { prepare })
-}
+export const defineLazyModal = <Screen extends Component>(load: Load<Screen>) => defineLazyLayer(load, false)
 
-/** A page that begins anew with each opening, and in each book. It closes when it says `back`. */
-export function defineLazyPage<Screen extends Component>(load: Load<Screen>) {
+/** A page lives like a dialog, and begins anew in each book if it is about one. It closes when it says `back`. */
+export const defineLazyPage = <Screen extends Component>(load: Load<Screen>, isForAllBooks = false) =>
+  defineLazyLayer(load, true, isForAllBooks)
+
+/** `prepare` loads it before anybody asks for it. */
+function defineLazyLayer<Screen extends Component>(
+  load: Load<Screen>,
+  isPage: boolean,
+  isForAllBooks = false,
+) {
   const { screen, prepare } = loadOnDemand(load, closeAllLayers)
-  const bookId = live(getActiveBookId)
-  const page = defineComponent({
+  const bookId = live(() => (isForAllBooks ? undefined : getActiveBookId()))
+  const layer = defineComponent({
     inheritAttrs: false,
-    props: { modelValue: { type: Boolean, default: false } },
+    props: { modelValue: Boolean },
     emits: ['update:modelValue'],
     setup(props, { attrs, emit }) {
       const { zIndex } = keepPlace(() => props.modelValue)
-      const onBack = () => emit('update:modelValue', false)
-      return () =>
+      const close = () => emit('update:modelValue', false)
+      const wire = () =>
+        isPage ? { key: bookId.value, onBack: close } : { modelValue: true, 'onUpdate:modelValue': close }
+      const draw = () =>
         props.modelValue &&
-        h(
-          'div',
-          { class: 'relative', style: { zIndex: zIndex.value } },
-          h(screen, { ...attrs, key: bookId.value, onBack }),
-        )
+        h('div', { class: 'relative', style: { zIndex: zIndex.value } }, h(screen, { ...attrs, ...wire() }))
+      return isPage ? draw : () => h(Transition, { name: 'layer' }, draw)
     },
   })
-  return Object.assign(page as unknown as Screen, { prepare })
+  return Object.assign(layer as unknown as Screen, { prepare })
 }
 
-/** A part that works unseen. Nobody could ask for it again, so it is tried until it is there. */
+/** A part that works unseen. */
 export const defineLazyHelper = <Helper extends Component>(load: Load<Helper>) =>
-  defineAsyncComponent({
-    loader: persistent(load),
-    onError: (_error, retry) => setTimeout(retry, NEXT_TRY_AFTER),
-  })
+  defineAsyncComponent(() => loadHelper(load, 'default'))
+
+/**
+ * What a file exports by that name. Nobody could ask again for something that works unseen, so it is tried until it is
+ * there.
+ */
+export async function loadHelper<File extends object, Name extends keyof File>(
+  load: () => Promise<File>,
+  name: Name,
+): Promise<File[Name]> {
+  const loadFile = persistent(load, name)
+  for (;;) {
+    try {
+      return (await loadFile())[name]
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_AFTER))
+    }
+  }
+}
 
 function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () => void) {
-  const isLoaded = ref(false)
-  const loadScreen = persistent(load)
-
-  async function loader() {
-    const module = await loadScreen()
-    isLoaded.value = true
-    return module
-  }
-
+  const loader = persistent(load, 'default')
   const screen = defineAsyncComponent({
     loader,
     loadingComponent: (props) => h(ScreenWaiting, { ...props, onLeave: leave }),
@@ -85,15 +86,15 @@ function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () =>
     onError: (_error, retry, fail, attempts) =>
       navigator.onLine && attempts <= MOST_RETRIES ? retry() : fail(),
   })
-  return { screen, isLoaded, prepare: () => loader().catch(() => {}) }
+  return { screen, prepare: () => loader().catch(() => {}) }
 }
 
-/** Can be called again after a failure. */
-function persistent<Screen>(load: Load<Screen>): Load<Screen> {
+/** Can be called again after a failure. The file is known by the name of something that it exports. */
+function persistent<File extends object>(load: () => Promise<File>, name: keyof File) {
   let failure: unknown
   return async () => {
     try {
-      return await (failure ? loadAfresh(failure, load) : load())
+      return await (failure ? loadAfresh(failure, load, name) : load())
     } catch (error) {
       failure = error
       throw error
@@ -104,11 +105,15 @@ function persistent<Screen>(load: Load<Screen>): Load<Screen> {
 let freshness = 0
 
 /** Some browsers remember that a module failed to load and never ask for its address again: a new address helps. */
-async function loadAfresh<Screen>(failure: unknown, load: Load<Screen>): Promise<{ default: Screen }> {
+async function loadAfresh<File extends object>(
+  failure: unknown,
+  load: () => Promise<File>,
+  name: keyof File,
+): Promise<File> {
   const address = addressIn(String(failure)) ?? addressIn(String(load))
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
-  return module.default ? module : load()
+  return module[name] ? module : load()
 }
 
 /** Safari's failure does not name the file: it stands in the function that loads it, seen from this one. */

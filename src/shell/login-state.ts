@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { hasStoredUser, isRemoteAuthRequired } from '@/link/login/credentials'
 import { storedUserId } from '@/platform/app-storage'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
-import { closeAllLayers, open } from './navigation'
+import { closeAllLayers, open, show } from './navigation'
 import { refreshAllViews } from './refresh-views'
 
 /** Whose ledger is open here, or the empty text. */
@@ -24,7 +24,7 @@ const mayRead = () => !WEB_ENTRY_ID || !isRemoteAuthRequired()
 
 export function promptLoginIfNeeded() {
   refreshLoginState()
-  if (!ledgerUsable.value) open.login = true
+  if (!ledgerUsable.value) show('login')
 }
 
 export function loginSucceeded() {

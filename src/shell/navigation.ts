@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, shallowReactive } from 'vue'
 import { cancelDialog } from '@/ui/dialogs/dialogs'
 import type * as layers from './layers'
 import type { DetailsOf } from './screen-row'
@@ -15,13 +15,20 @@ export const tabHistory = ref<TabName[]>(['detail'])
 /** Which layers are open. */
 export const open = reactive({} as Record<LayerKey, boolean>)
 /** What each layer was opened with. */
-export const details = reactive({} as Record<LayerKey, object>)
+export const details = shallowReactive({} as Record<LayerKey, object>)
+/** A page begins anew with each opening, also when it is open already. */
+export const openings = reactive({} as Record<LayerKey, number>)
 
-type Opening<Details> = object extends Details ? [details?: Details] : [details: Details]
+type Details<Key extends LayerKey> = DetailsOf<(typeof layers)[Key]>
+type Opening<Given> = object extends Given ? [details?: Given] : [details: Given]
+
+/** The layers that need no details. */
+export type PlainLayer = { [Key in LayerKey]: object extends Details<Key> ? Key : never }[LayerKey]
 
 /** Opens a screen over everything that is open already: `show('account', { accountId })`. */
-export function show<Key extends LayerKey>(key: Key, ...[given]: Opening<DetailsOf<(typeof layers)[Key]>>) {
+export function show<Key extends LayerKey>(key: Key, ...[given]: Opening<Details<Key>>) {
   details[key] = given ?? {}
+  openings[key] = (openings[key] ?? 0) + 1
   open[key] = true
 }
 

@@ -1,19 +1,14 @@
-import { nextTick, ref, type VNodeRef } from 'vue'
+import { nextTick, type VNodeRef } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { showToast } from '@/ui/dialogs/toast'
 import { ledgerUsable } from './login-state'
-import { activeTab, open } from './navigation'
-import { refreshAllViews } from './refresh-views'
+import { activeTab, show } from './navigation'
 
 type RecordType = 'EXPENSE' | 'INCOME'
 
-/** What the keypad begins with. Without a date that is today. */
-export const initialDate = ref('')
-export const initialType = ref<RecordType>('EXPENSE')
-export const initialCategory = ref('')
-
 interface RecordStart {
+  /** Without one it is today. */
   date?: string
   type?: RecordType
   /** Its name. */
@@ -32,19 +27,13 @@ export const bindTabView: VNodeRef = (view) => (tabView = view as TabView | null
 export const openKeypadWithDefaults = () => openKeypadOn('')
 
 export function openKeypadOn(date: string) {
-  if (!ledgerUsable.value) {
-    open.login = true
-    return
-  }
-  beginRecord({ date })
+  if (ledgerUsable.value) beginRecord({ date })
+  else show('login')
 }
 
 /** Opens the keypad. When the ledger is still closed, the keypad waits for the login. */
-export function beginRecord({ date = '', type = preferredType(), category = '' }: RecordStart) {
-  initialDate.value = date
-  initialType.value = type
-  initialCategory.value = category
-  open.keypad = true
+export function beginRecord({ date, type = preferredType(), category }: RecordStart) {
+  show('keypad', { initialDate: date, initialType: type, initialCategory: category })
 }
 
 const preferredType = (): RecordType =>
@@ -54,7 +43,6 @@ export function recordSaved(row: TransactionRow) {
   if (!ledgerUsable.value) return
   tabView?.handleTransactionSaved?.(row, true)
   showToast('已保存')
-  refreshAllViews()
 }
 
 /** Opens the record in the editor of the home page. */

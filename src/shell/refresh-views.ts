@@ -3,7 +3,7 @@ import { countSendableEvents } from '@/storage/outbox'
 import { syncBadgesWithCloud } from './errands'
 import { syncSkinWithCloud } from './skin/use-skin'
 
-/** A record and its sync ask for a refresh several times in a row. */
+/** A device that comes online, and the syncs after it, ask several times in a row. */
 const QUIET = 3_000
 
 const askServer = createAlarm(() => {

@@ -1,13 +1,15 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { runDuePlans } from '@/link/plans/run-plans'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { createDisposables } from '@/platform/disposables'
+import { setActiveBook } from '@/storage/active-book'
 import { tellChange } from '@/storage/live'
 import { refreshLoginState } from './login-state'
 import { followScheduledPlans } from './run-scheduled-plans'
 
 vi.mock('@/link/plans/run-plans', () => ({ runDuePlans: vi.fn(async () => []) }))
 
+beforeEach(() => vi.mocked(runDuePlans).mockClear())
 afterEach(() => void vi.useRealTimers())
 
 const runs = () => vi.mocked(runDuePlans).mock.calls.length
@@ -27,4 +29,17 @@ test('a page that stays in sight over midnight books the plans of the new day', 
   await until(() => runs() > 1)
   scope.dispose()
   expect(runs()).toBe(2)
+})
+
+test('a book that is opened brings what is due in it', async () => {
+  emptyDevice()
+  answerRequests({})
+  await signInHere()
+  refreshLoginState()
+  const scope = createDisposables()
+  followScheduledPlans(scope)
+  await until(() => runs() === 1)
+  setActiveBook('book-2')
+  await until(() => runs() === 2)
+  scope.dispose()
 })

@@ -7,9 +7,8 @@ import type { Disposables } from '@/platform/disposables'
 import { live } from '@/storage/live'
 import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
-import { refreshAllViews } from './refresh-views'
 
-/** Books the plans that are due: now, after a login, at every return to the page, and when a new day begins. */
+/** Books due plans: now, after a login, in a book that is opened, at a return to the page, and on a new day. */
 export function followScheduledPlans({ add, on }: Disposables) {
   void runScheduledPlansAuto()
   add(
@@ -19,22 +18,23 @@ export function followScheduledPlans({ add, on }: Disposables) {
     ),
   )
   on(window, 'auth:login-success', runScheduledPlansAuto)
-  on(document, 'visibilitychange', () => document.visibilityState === 'visible' && runScheduledPlansAuto())
+  on(window, 'sync:book_changed', runScheduledPlansAuto)
+  on(document, 'visibilitychange', runScheduledPlansAuto)
 }
 
 async function runScheduledPlansAuto() {
-  if (!ledgerUsable.value) return
+  // Whoever returns to the page is told then.
+  if (!ledgerUsable.value || document.visibilityState !== 'visible') return
   try {
     // What another device has booked already is no news here.
     await backgroundSyncTick()
     const { runDuePlans } = await import('@/link/plans/run-plans')
+    const currency = getCurrentBookCurrency()
     const booked = await runDuePlans()
     if (!booked.length) return
-    const currency = getCurrentBookCurrency()
     const names = booked.map(
       ({ title, amount }) => `【${title} ${entryMoney({ amount: Number(amount), currency })}】`,
     )
-    refreshAllViews()
     await dialogClosed()
     if (!ledgerUsable.value) return
     void showAppAlert(`周期定时计划已自动完成记账入账：${names.join('、')}`, '定时记账自动入账', '⏰')

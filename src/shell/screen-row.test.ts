@@ -20,8 +20,8 @@ const Note = defineComponent({
 
 // The type check runs this test, and fails where a mistake is no longer refused.
 test('the compiler refuses what a screen does not have', () => {
-  defineLayer(loadLogin, { props: { canClose: ref(true) }, on: { 'login-success': ({ id }) => id } })
-  defineLayer(loadKeypad)
+  defineLayer(loadLogin, { props: { canClose: ref(true) } })
+  defineLayer(loadKeypad, { on: { saved: ({ id }) => id } })
   // @ts-expect-error -- the event is called `saved`
   defineLayer(loadKeypad, { on: { save: () => {} } })
   // @ts-expect-error -- the property is called `initialDate`
@@ -40,7 +40,7 @@ test('the compiler refuses what a screen does not have', () => {
   selectTab('budget')
 })
 
-test('a row gives its screen what it needs and hears it; a closed screen keeps its state', async () => {
+test('a row gives its screen what it needs and hears it; each opening begins anew', async () => {
   const text = ref('一')
   const kept = vi.fn()
   const load = vi.fn(async () => ({ default: Note, [Symbol.toStringTag]: 'Module' }))
@@ -64,6 +64,6 @@ test('a row gives its screen what it needs and hears it; a closed screen keeps i
   await page.setProps({ shown: false })
   expect(page.text()).toBe('')
   await page.setProps({ shown: true })
-  expect(page.text()).toBe('二1')
+  expect(page.text()).toBe('二0')
   expect(load).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,3 @@
-import { ref, shallowRef } from 'vue'
-import { open } from './navigation'
-
 /** The pages of the settings that links can name. */
 export const settingsSectionKeys = [
   'user_profile',
@@ -37,21 +34,4 @@ const ALIASES = new Map<string, SettingsSection>([
 
 export function resolveSettingsSection(value?: string | null): SettingsSection | undefined {
   return settingsSectionKeys.find((key) => key === value) ?? ALIASES.get(value ?? '')
-}
-
-/** A link's wish to see one page, and perhaps a part of it. */
-export interface SettingsNavigationRequest {
-  section: SettingsSection
-  sub?: string
-}
-
-/** Stands until the settings have followed it. */
-export const settingsRequest = shallowRef<SettingsNavigationRequest>()
-
-/** What a link wants to see of the screen that the settings have opened for it. */
-export const wantedPart = ref<string>()
-
-export function openSettingsSection(section: SettingsSection, sub?: string) {
-  settingsRequest.value = { section, sub }
-  open.settings = true
 }

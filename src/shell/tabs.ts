@@ -1,27 +1,23 @@
 import DetailView from '@/home/DetailView.vue'
 import { defineLazyTab } from './lazy-screen'
 import { signOut } from './login/sign-out'
-import { open, selectTab } from './navigation'
-import { openKeypadOn } from './record-entry'
+import { selectTab, show } from './navigation'
 import { defineTab } from './screen-row'
-import { wantedPart } from './settings-sections'
-import { show } from './navigation'
 
 // The tabs, and nothing else: each export is one.
 
 export const detail = defineTab(DetailView, {
   on: {
-    'open-keypad-with-date': openKeypadOn,
-    'open-bill': () => (open.bill = true),
-    'open-budget': () => (open.budget = true),
+    'open-bill': () => show('bill'),
+    'open-budget': () => show('budget'),
     'open-asset': () => selectTab('asset'),
-    'open-import': () => (open.importBills = true),
-    'open-review': () => (open.review = true),
-    'open-notifications': () => (open.notifications = true),
-    'open-ai': () => (open.assistant = true),
-    'open-more': () => (open.more = true),
-    'open-books': () => (open.books = true),
-    'open-family': () => (open.family = true),
+    'open-import': () => show('importBills'),
+    'open-review': () => show('review'),
+    'open-notifications': () => show('notifications'),
+    'open-ai': () => show('assistant'),
+    'open-more': () => show('more'),
+    'open-books': () => show('books'),
+    'open-family': () => show('family'),
   },
 })
 
@@ -32,8 +28,8 @@ export const asset = defineTab(
   {
     on: {
       'open-account': (accountId) => show('account', { accountId }),
-      'open-transfer': () => (open.transfer = true),
-      'open-create-asset': () => (open.newAccount = true),
+      'open-transfer': () => show('transfer'),
+      'open-create-asset': () => show('newAccount'),
     },
   },
 )
@@ -43,23 +39,20 @@ export const mine = defineTab(
   {
     props: {
       doors: {
-        profile: () => {
-          wantedPart.value = undefined
-          open.profile = true
-        },
-        login: () => (open.login = true),
-        badges: () => (open.badges = true),
-        books: () => (open.books = true),
-        notifications: () => (open.notifications = true),
-        settings: () => (open.settings = true),
-        help: () => (open.help = true),
-        appUpdate: () => (open.appUpdate = true),
-        plans: () => (open.plans = true),
-        lockSettings: () => (open.lockSettings = true),
-        export: () => (open.exportData = true),
-        invoices: () => (open.invoices = true),
-        autoTracking: () => (open.autoTracking = true),
-        import: () => (open.importBills = true),
+        profile: () => show('profile'),
+        login: () => show('login'),
+        badges: () => show('badges'),
+        books: () => show('books'),
+        notifications: () => show('notifications'),
+        settings: () => show('settings'),
+        help: () => show('help'),
+        appUpdate: () => show('appUpdate'),
+        plans: () => show('plans'),
+        lockSettings: () => show('lockSettings'),
+        export: () => show('exportData'),
+        invoices: () => show('invoices'),
+        autoTracking: () => show('autoTracking'),
+        import: () => show('importBills'),
         signOut,
       },
     },

@@ -6,17 +6,19 @@ import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } f
 import { appLocked } from '@/platform/app-lock'
 import { storedUserId } from '@/platform/app-storage'
 import { createDisposables, type Disposables } from '@/platform/disposables'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
-import { syncBadgesWithCloud } from './errands'
+import { loadChoices, syncBadgesWithCloud } from './errands'
 import { keepFiguresReady } from './keep-figures-ready'
 import { keypad } from './layers'
+import { loadHelper } from './lazy-screen'
 import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, reader, refreshLoginState } from './login-state'
-import { open } from './navigation'
+import { open, show } from './navigation'
 import { openKeypadWithDefaults } from './record-entry'
 import { refreshAllViews } from './refresh-views'
 import { followScheduledPlans } from './run-scheduled-plans'
@@ -53,29 +55,31 @@ async function start(scope: Disposables) {
 
   await openLedger(scope)
   void keypad.screen.prepare()
+  // The first record of a book may be entered without a network: by then its lists are here.
+  scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true }))
 
   scope.on(window, 'keydown', openKeypadByKeyboard)
   followScheduledPlans(scope)
   keepFiguresReady(scope)
   for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
-  scope.on(window, 'auth:reauthenticate', () => (open.login = true))
+  scope.on(window, 'auth:reauthenticate', () => show('login'))
   scope.on(window, 'auth:login-success', loginSucceeded)
   scope.on(window, 'auth:logout', () => {
     refreshLoginState()
-    open.login = true
+    show('login')
   })
   for (const event of ['auth:login', 'auth:login-success', 'auth:logout', 'sync:book_changed']) {
     scope.on(window, event, shareLedgerIdentity)
   }
   shareLedgerIdentity()
   promptLoginIfNeeded()
-  void import('./links/follow-links').then(({ followLinks }) => followLinks(scope, asked))
+  void loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked))
   void syncSkinWithCloud()
   void syncBadgesWithCloud()
-  void import('./widgets').then(({ followWidgets }) => followWidgets(scope))
+  void loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope))
   void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
-  void import('./notices').then(({ followNotices }) => followNotices(scope))
+  void loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope))
 }
 
 async function openLedger(scope: Disposables) {

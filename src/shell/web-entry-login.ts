@@ -1,5 +1,5 @@
 import { getAuthToken } from '@/link/login/credentials'
-import { apiFetch } from '@/link/requests/request'
+import { send } from '@/link/requests/ask'
 import type { Disposables } from '@/platform/disposables'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 
@@ -15,5 +15,5 @@ export function followWebEntryLogin({ on, interval }: Disposables) {
 /** Whoever hears that the login is dead announces it: the answer itself is not needed. */
 function checkLogin() {
   if (document.visibilityState === 'hidden' || !getAuthToken()) return
-  apiFetch('/api/auth/me', { cache: 'no-store' }).catch(() => {})
+  send('GET /api/auth/me', {}, { cache: 'no-store' }).catch(() => {})
 }

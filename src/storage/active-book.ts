@@ -1,5 +1,5 @@
 import { Failure } from '@/base/failure'
-import { storedUserId } from '@/platform/app-storage'
+import { activeBookKey, storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { tellChange } from './live'
 
@@ -33,8 +33,6 @@ export function followActiveBook(key: string) {
   const userId = storedUserId()
   if (userId && key === activeBookKey(userId)) bookChanged()
 }
-
-const activeBookKey = (userId: string) => `cq_active_book_${userId}`
 
 function bookChanged() {
   generation++

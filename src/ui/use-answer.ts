@@ -1,32 +1,62 @@
-import { onScopeDispose, shallowRef, watch, watchEffect } from 'vue'
+import { onScopeDispose, readonly, ref, shallowRef, watchEffect } from 'vue'
+import { sentenceOf } from '@/base/failure'
 import { listen } from '@/platform/events'
-import { captureIdentity } from '@/storage/identity'
+import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { useRequest } from './use-request'
+
+/** The last one comes from another tab that has synced. */
+const NEWS = ['sync:completed', 'online', 'sync:delta_applied']
 
 /**
  * What only the server knows, as `live` is for what the device holds: asked now, and again when whatever the question
  * looks at has changed, for another user or book, and after a sync. A question that gives nothing is not asked.
+ *
+ *   const { answer: members } = useAnswer(() => fetchMembers(id.value))
+ *
+ * `otherwise` is what the person reads of a failure without words of its own. The signal ends what nobody waits for.
  */
 export function useAnswer<T>(question: (signal: AbortSignal) => Promise<T> | undefined, otherwise?: string) {
-  const { busy, failure, ask } = useRequest()
-  /** Nothing until the server has told. What it told stands until it tells something newer. */
+  /** Nothing until the server has told. After a sync it stands until there is a newer one. */
   const answer = shallowRef<T>()
+  const busy = ref(false)
+  const failure = ref('')
   const owner = live(captureIdentity)
-  const turn = shallowRef(0)
+  let isLeft = false
+  let latest: AbortController | undefined
 
-  const again = () =>
-    ask(async (current, signal) => {
-      const asked = question(signal)
-      if (asked) answer.value = await current(asked)
-    }, otherwise)
+  /** Tells whether there was an answer. Only the newest question counts, and only for the user and book it was asked for. */
+  async function again(): Promise<boolean> {
+    if (isLeft) return false
+    latest?.abort()
+    const asked = (latest = new AbortController())
+    const identity = captureIdentity()
+    const isWanted = () => !isLeft && asked === latest && isIdentityCurrent(identity)
+    failure.value = ''
+    try {
+      const request = question(asked.signal)
+      busy.value = request !== undefined
+      const told = await request
+      if (!request || !isWanted()) return false
+      answer.value = told
+      return true
+    } catch (error) {
+      if (isWanted()) failure.value = sentenceOf(error, otherwise)
+      return false
+    } finally {
+      if (asked === latest) busy.value = false
+    }
+  }
 
-  watch(owner, () => (answer.value = undefined), { flush: 'sync' })
   watchEffect(() => {
-    void [owner.value, turn.value]
+    void owner.value
+    answer.value = undefined
     void again()
   })
-  for (const news of ['sync:completed', 'online']) onScopeDispose(listen(news, () => turn.value++))
+  for (const news of NEWS) onScopeDispose(listen(news, again))
+  onScopeDispose(() => {
+    isLeft = true
+    latest?.abort()
+  })
 
-  return { answer, busy, failure, again }
+  return { answer, busy: readonly(busy), failure: readonly(failure), again }
 }

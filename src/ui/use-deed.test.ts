@@ -35,3 +35,16 @@ test('a failure is told in its place, and in an alert to those who have left', a
   expect(await late).toBe(false)
   expect(globalDialog).toMatchObject({ visible: true, title: '转账失败', message: '余额不足' })
 })
+
+test('what was given up makes room at once, and says nothing any more', async () => {
+  const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
+  const reply = later<void>()
+  const reading = attempt('识别失败', () => reply.promise)
+  giveUp()
+  expect(busy.value).toBe(false)
+  const next = attempt('识别失败', () => later<void>().promise)
+  reply.fail(new Failure('识别不了'))
+  expect([await reading, failure.value, busy.value]).toEqual([false, '', true])
+  giveUp()
+  void next
+})

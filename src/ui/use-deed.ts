@@ -1,4 +1,4 @@
-import { computed, getCurrentScope, onScopeDispose, reactive, readonly, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, readonly, ref, shallowReactive } from 'vue'
 import { sentenceOf } from '@/base/failure'
 import { showAppAlert } from './dialogs/dialogs'
 
@@ -9,6 +9,11 @@ interface Ways {
   inPlace?: boolean
 }
 
+export type Deed = ReturnType<typeof useDeed>
+
+/** Hands an answer on, unless the deed was given up meanwhile: then its work ends there. */
+export type Current = <T>(answer: Promise<T>) => Promise<T>
+
 /**
  * What a button does: once, however often it is pressed, and a failure is told.
  *
@@ -18,33 +23,47 @@ interface Ways {
  * The alert has the title `failed` and comes wherever the person is by then: nobody shall believe that it was done.
  * `otherwise` is for a failure without words of its own. Deeds `about` different things, such as the rows of a list, run
  * beside each other. `attempt` tells whether it was done.
+ *
+ * Some work is done for the screen alone, such as reading a picture. `giveUp` ends it: it comes no further than the next
+ * answer that it waits for by `current`, and nobody hears what became of it.
  */
 export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
-  const running = reactive(new Set<unknown>())
+  const running = shallowReactive(new Map<unknown, symbol>())
   const failure = ref('')
   let isOpen = true
   if (getCurrentScope()) onScopeDispose(() => (isOpen = false))
 
   async function attempt(
     failed: string,
-    deed: () => Promise<unknown>,
+    deed: (current: Current) => Promise<unknown>,
     otherwise?: string,
     about?: unknown,
   ): Promise<boolean> {
     if (running.has(about)) return false
-    running.add(about)
+    const run = Symbol(failed)
+    const isWanted = () => running.get(about) === run
+    running.set(about, run)
     failure.value = ''
     try {
-      await deed()
-      return true
+      await deed(async (answer) => {
+        const value = await answer
+        if (!isWanted()) throw run
+        return value
+      })
+      return isWanted()
     } catch (error) {
-      const reason = sentenceOf(error, otherwise)
-      if (inPlace && isOpen) failure.value = reason
-      else void showAppAlert(reason, failed, icon)
+      if (!isWanted()) return false
+      if (inPlace && isOpen) failure.value = sentenceOf(error, otherwise ?? failed)
+      else void showAppAlert(sentenceOf(error, otherwise), failed, icon)
       return false
     } finally {
-      running.delete(about)
+      if (isWanted()) running.delete(about)
     }
+  }
+
+  function giveUp(about?: unknown) {
+    running.delete(about)
+    failure.value = ''
   }
 
   return {
@@ -52,5 +71,6 @@ export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
     isBusyWith: (about: unknown) => running.has(about),
     failure: readonly(failure),
     attempt,
+    giveUp,
   }
 }

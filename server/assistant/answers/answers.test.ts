@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { DEFAULT_AI_QUICK_CHIPS, fillTemplate } from '@/ledger/assistant/default-prompts'
 import {
   ABILITY_EXAMPLES,
@@ -219,4 +219,11 @@ test('what can not be reckoned is left out', async () => {
     payment_methods: [{ name: '微信', amount: 5176, diff: 2176 }],
   })
   expect(compared.card_data).not.toHaveProperty('income_diff_pct')
+})
+
+test('the records are read once, however many things a question names', async () => {
+  const asked = vi.spyOn(yuan.database, 'all')
+  const { content } = await ask('2027年3月吃饭、打车、衣柜和房租分别花了多少')
+  expect(content.split('\n')).toHaveLength(4)
+  expect(asked.mock.calls.filter(([query]) => query.includes('trans_date BETWEEN'))).toHaveLength(1)
 })

@@ -1,5 +1,5 @@
 import type { AccountRow, CategoryRow } from '@/ledger/types'
-import { openJournal } from '../../books/journal'
+import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
 import { CATEGORY_WORDS } from '../reading/category-words'

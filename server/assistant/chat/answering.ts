@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { AiChatMessage } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import type { Model } from '../model/choose-model'
 import type { ChatQuestion } from './conversation'
@@ -38,8 +38,9 @@ export function createAnswering(database: Database, model?: Model) {
  */
 function atIntervals(tell: (text: string) => void) {
   let next = 0
-  return (text: string) => {
+  return (read: () => string) => {
     if (Date.now() < next) return
+    const text = read()
     next = Date.now() + Math.max(100, text.length / 10)
     tell(text)
   }

@@ -1,5 +1,5 @@
 import type { AiChatCommitted } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { bookRecords } from '../../records/book-records'
 import { Refusal } from '../../requests/refusal'

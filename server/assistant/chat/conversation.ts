@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AiChatMessage, AiChatRequest } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
 

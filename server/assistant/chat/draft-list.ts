@@ -1,5 +1,5 @@
 import type { SentenceDraft } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
 import { findAnswered, findConversation, keepAnswer } from './conversation'

@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/ledger/dates'
 import type { Database } from '../../database/database'
-import type { App } from '../../requests/routes'
+import type { App } from '../../requests/serve'
 
 const KEPT_MS = 30 * DAY_MS
 const HOUR_MS = 60 * 60_000

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { AiChatMessage } from '@/protocol/assistant'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { answerByRules } from '../answers/answer-by-rules'
 import type { Asked } from '../figures/asked'
 import { answerByModel } from '../model/answer-by-model'
 import { chooseModel, type Model, type Task } from '../model/choose-model'
-import type { ModelMessage } from '../model/complete'
+import type { Asking, ModelMessage } from '../model/complete'
 import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
@@ -30,7 +30,7 @@ export async function writeAnswer(
   model: Model | undefined,
   book: Membership,
   question: ChatQuestion,
-  onText: (text: string) => void,
+  onText: Asking['onText'],
 ): Promise<AiChatMessage> {
   // After a stop of the server an answer may be written on a later day. `昨天` is the day before the question.
   const today = formatLocalDate(question.asked_at)
@@ -64,7 +64,7 @@ const saidLately = (before: ChatQuestion[], { asked_at }: ChatQuestion) =>
     .filter((former) => Date.parse(asked_at) - Date.parse(former.asked_at) < LATELY_MS)
     .map(({ content }) => content)
 
-function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: (text: string) => void) {
+function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: Asking['onText']) {
   const before = former.flatMap(({ content, answer }): ModelMessage[] => [
     { role: 'user', content },
     { role: 'assistant', content: answer!.content },

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AiJobState, DraftCommitted } from '@/protocol/ai-drafts'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Database } from '../../database/database'

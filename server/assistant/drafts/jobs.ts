@@ -4,14 +4,17 @@ import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
 import { requireMembership } from '../../books/require-book'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import type { App } from '../../requests/routes'
+import type { App } from '../../requests/serve'
 import { readDraft, type Draft, type DraftKind } from './drafts'
 
 /**
  * Makes the result of a draft, and gives a function that keeps what goes with it, such as what it has cost. What it throws is
  * told to the person, as far as it is a sentence for them.
  */
-export type Worker = (draft: Draft<any, any>) => Promise<{ result: unknown; settle?: () => void }>
+export type Worker = (
+  draft: Draft<any, any>,
+  cancelled: AbortSignal,
+) => Promise<{ result: unknown; settle?: () => void }>
 
 interface Job {
   id: string
@@ -27,13 +30,25 @@ interface OwnJob extends Job {
 
 export type Jobs = ReturnType<typeof createJobs>
 
-/** What takes longer than a request. Whatever the server was stopped in begins anew with its next start. */
+const OTHERWISE = '这次没有识别成功，请重试'
+
+/**
+ * What takes longer than a request. Whatever the server was stopped in begins anew with its next start, but only once: it may
+ * be what stops the server.
+ */
 export function createJobs(app: App, database: Database, workers: Partial<Record<DraftKind, Worker>>) {
   let isOpen = true
+  const atWork = new Map<string, AbortController>()
   app.addHook('onClose', async () => void (isOpen = false))
   app.addHook('onReady', async () => {
     const waiting = `SELECT * FROM ai_jobs WHERE state IN ('QUEUED', 'RUNNING') ORDER BY position`
-    for (const job of database.all<Job>(waiting)) begin(job)
+    for (const job of database.all<Job & { was_interrupted: 0 | 1 }>(waiting)) {
+      if (job.was_interrupted) move(job.id, 'FAILED', OTHERWISE)
+      else {
+        database.run('UPDATE ai_jobs SET was_interrupted = 1 WHERE id = ?', job.id)
+        begin(job)
+      }
+    }
   })
 
   function start(draftId: string): AiJob {
@@ -49,9 +64,11 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
 
   async function work(job: Job) {
     const draft = readDraft(database, job.draft_id)
+    const cancellation = new AbortController()
+    atWork.set(job.id, cancellation)
     move(job.id, 'RUNNING')
     try {
-      const { result, settle } = await workers[draft.kind]!(draft)
+      const { result, settle } = await workers[draft.kind]!(draft, cancellation.signal)
       if (!isOpen) return
       database.transaction(() => {
         if (!move(job.id, 'SUCCEEDED')) return
@@ -59,7 +76,9 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
         database.run('UPDATE ai_drafts SET result = ? WHERE id = ?', JSON.stringify(result), draft.id)
       })
     } catch (error) {
-      if (isOpen) move(job.id, 'FAILED', sentenceOf(error, '这次没有识别成功，请重试'))
+      if (isOpen) move(job.id, 'FAILED', sentenceOf(error, OTHERWISE))
+    } finally {
+      atWork.delete(job.id)
     }
   }
 
@@ -90,7 +109,7 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
 
   function cancel(userId: string, id: string): AiJob {
     const job = require(userId, id)
-    move(id, 'CANCELLED')
+    if (move(id, 'CANCELLED')) atWork.get(id)?.abort()
     return find(userId, job.id)
   }
 

@@ -1,23 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import { formatLocalDate } from '@/ledger/calendar'
-import {
-  TextDraftCommit,
-  TextDraftPatch,
-  TextDraftRequest,
-  type AiJob,
-  type AiTextDraft,
-  type DraftCommitted,
-} from '@/protocol/ai-drafts'
+import { TextDraftCommit, TextDraftPatch, TextDraftRequest } from '@/protocol/ai-drafts'
 import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
-import type { Database } from '../../database/database'
+import type { Household } from '../../household'
 import { bookRecords } from '../../records/book-records'
 import { Refusal } from '../../requests/refusal'
-import { names, takes, type App } from '../../requests/routes'
+import { serve, type App } from '../../requests/serve'
 import { closeDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../figures/draft-records'
-import type { Model } from '../model/choose-model'
 import { createPictureReader } from '../pictures/read-pictures'
 import { receiptWorker } from '../pictures/receipts/receipt-drafts'
 import { pictureRoutes } from '../pictures/routes'
@@ -28,7 +20,8 @@ import { createJobs, type Jobs } from './jobs'
 import { describeTextDraft, requestTextDraft, textWorker, type TextDraft } from './text-drafts'
 import { changeItems, draftsOf } from './text-items'
 
-export function draftRoutes(app: App, database: Database, model?: Model) {
+export function draftRoutes(app: App, household: Household) {
+  const { database, model } = household
   const read = createPictureReader(app)
   const jobs = createJobs(app, database, {
     text: textWorker(database, model),
@@ -36,9 +29,9 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
     screenshot: screenshotWorker(database, read),
   })
   jobRoutes(app, jobs)
-  pictureRoutes(app, database, jobs)
+  pictureRoutes(app, household, jobs)
 
-  app.post('/api/v1/ai/text-drafts', takes(TextDraftRequest), (request): AiTextDraft => {
+  serve(app, 'POST /api/v1/ai/text-drafts', { takes: TextDraftRequest }, (request) => {
     const { body, user } = request
     const book = requireMembership(database, user.id, body.book_id)
     assertMay(book, 'view')
@@ -48,11 +41,11 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
   const requireText = (userId: string, id: string) =>
     requireDraft<TextDraft['request'], NonNullable<TextDraft['result']>>(database, userId, 'text', id)
 
-  app.get('/api/v1/ai/text-drafts/:id', names('id'), ({ params, user }): AiTextDraft =>
+  serve(app, 'GET /api/v1/ai/text-drafts/:id', {}, ({ params, user }) =>
     describeTextDraft(database, requireText(user.id, params.id).draft),
   )
 
-  app.patch('/api/v1/ai/text-drafts/:id', takes(TextDraftPatch, 'id'), ({ params, body, user }) => {
+  serve(app, 'PATCH /api/v1/ai/text-drafts/:id', { takes: TextDraftPatch }, ({ params, body, user }) => {
     const { draft, book } = requireText(user.id, params.id)
     const changed = changeDraft(database, draft, body.version, (result) => ({
       ...result,
@@ -61,10 +54,11 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
     return describeTextDraft(database, changed)
   })
 
-  app.post(
-    '/api/v1/ai/text-drafts/:id/commit',
-    takes(TextDraftCommit, 'id'),
-    ({ params, body, user }): DraftCommitted => {
+  serve(
+    app,
+    'POST /api/v1/ai/text-drafts/:id/commit',
+    { takes: TextDraftCommit },
+    ({ params, body, user }) => {
       const own = requireText(user.id, params.id)
       return commitDraft(database, own, body.version, ({ request, result }) => {
         const { book } = own
@@ -81,10 +75,11 @@ export function draftRoutes(app: App, database: Database, model?: Model) {
 }
 
 function jobRoutes(app: App, jobs: Jobs) {
-  app.get('/api/v1/ai/jobs/:id', names('id'), ({ params, user }): AiJob => jobs.find(user.id, params.id))
-  app.post('/api/v1/ai/jobs/:id/retry', names('id'), ({ params, user }) => jobs.retry(user.id, params.id))
-  app.post('/api/v1/ai/jobs/:id/cancel', names('id'), ({ params, user }) => jobs.cancel(user.id, params.id))
+  serve(app, 'GET /api/v1/ai/jobs/:id', {}, ({ params, user }) => jobs.find(user.id, params.id))
+  serve(app, 'POST /api/v1/ai/jobs/:id/retry', {}, ({ params, user }) => jobs.retry(user.id, params.id))
+  serve(app, 'POST /api/v1/ai/jobs/:id/cancel', {}, ({ params, user }) => jobs.cancel(user.id, params.id))
 }
 
 /** By its key a request is known that comes again. One without a key comes once. */
-const keyOf = ({ headers }: FastifyRequest) => String(headers['idempotency-key'] ?? randomUUID())
+const keyOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
+  String(headers['idempotency-key'] ?? randomUUID())

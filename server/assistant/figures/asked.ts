@@ -1,4 +1,4 @@
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 
 /** A message, and the book that it is about. */

@@ -4,7 +4,7 @@ import type { Answer } from '../answers/answer'
 import type { Asked } from './asked'
 import { DETAILS, type Detail } from './details'
 import { ALL, type Period } from './period'
-import { sumUp, type Selection, type Summary } from './summary'
+import { sumUp, sumUpEach, type Selection, type Summary } from './summary'
 
 /** What a question is about beside a period, and what it is called. */
 export interface Subject {
@@ -27,12 +27,14 @@ export const TYPE_NAMES = { EXPENSE: '支出', INCOME: '收入' }
 
 /** Adds up or lists the records of a period. */
 export async function lookUp(asked: Asked, wanted: LookUp): Promise<Answer> {
-  const found = await tellSums(asked, wanted)
+  const read = async (one: LookUp) => {
+    const { database, book } = asked
+    return tellSums(asked, one, await sumUp(database, book, one.period, one.subject?.selection))
+  }
+  const found = await read(wanted)
   if (found) return { content: found }
-  const { period, type, subject, looksBack } = wanted
-  const about = subject ? `「${subject.name}」的` : ''
-  const nothing = `${period.name}没有${about}${type ? TYPE_NAMES[type] : '收支'}记录。`
-  const earlier = looksBack && (await tellSums(asked, { ...wanted, period: ALL, details: ['LATEST'] }))
+  const nothing = tellNothing(wanted)
+  const earlier = wanted.looksBack && (await read({ ...wanted, period: ALL, details: ['LATEST'] }))
   return { content: earlier ? `${nothing}\n${earlier}` : nothing }
 }
 
@@ -43,25 +45,34 @@ export async function lookUpEach(
   subjects: Subject[],
   adds: boolean,
 ): Promise<Answer> {
+  const { database, book } = asked
+  const selections = subjects.map(({ selection }) => selection)
+  const questions = [...selections.map((selection) => [selection]), selections]
+  const summaries = await sumUpEach(database, book, wanted.period, questions)
   const answers: string[] = []
-  for (const subject of subjects) {
-    answers.push((await lookUp(asked, { ...wanted, subject, details: [] })).content)
+  for (const [place, subject] of subjects.entries()) {
+    const one = { ...wanted, subject, details: [] }
+    answers.push((await tellSums(asked, one, summaries[place]!)) ?? tellNothing(one))
   }
   if (adds) {
-    const { database, book } = asked
-    const sums = await sumUp(database, book, wanted.period, ...subjects.map(({ selection }) => selection))
-    answers.push(...tellTypes(sums, book.currency, wanted.type).map((sum) => `一共${sum}。`))
+    const sums = tellTypes(summaries.at(-1)!, book.currency, wanted.type)
+    answers.push(...sums.map((sum) => `一共${sum}。`))
   }
   return { content: answers.join('\n') }
+}
+
+function tellNothing({ period, type, subject }: LookUp): string {
+  const about = subject ? `「${subject.name}」的` : ''
+  return `${period.name}没有${about}${type ? TYPE_NAMES[type] : '收支'}记录。`
 }
 
 /** Nothing where no record is found. */
 async function tellSums(
   { database, book, today }: Asked,
   { period, type, subject, details }: LookUp,
+  summary: Summary,
 ): Promise<string | undefined> {
   const { currency } = book
-  const summary = await sumUp(database, book, period, subject?.selection)
   const types = typesIn(summary, type)
   if (!types.length) return undefined
 

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { shownAmount } from '../../accounting/amounts'
 import { periodBetween } from '../../analytics/period'
-import { buildReport } from '../../analytics/report'
-import { openJournal } from '../../books/journal'
+import { readReport } from '../../analytics/report'
 import { bookWith, type Line } from '../../testing/book-with'
 import { ALL } from './period'
 import { sumUp } from './summary'
@@ -24,11 +23,9 @@ const LINES = Array.from({ length: 300 }, (_, index): Line => {
 
 test('an answer counts what the charts count, to the cent', async () => {
   const { database, book } = bookWith('CNY', LINES)
-  const journal = openJournal(database, book)
   const [first, last] = ['2025-02-11', '2026-10-09']
   const { EXPENSE } = await sumUp(database, book, { first, last, name: '' })
-  const shown = journal.listDays(first, last).filter(({ type }) => type === 'EXPENSE')
-  const chart = buildReport(shown, journal.listLive('category'), periodBetween(first, last), last, 'CNY')
+  const chart = await readReport(database, book, 'EXPENSE', periodBetween(first, last), last)
 
   expect(shownAmount(EXPENSE.amount, 'CNY')).toBe(chart.total_amount)
   expect(EXPENSE.categories.map(({ name, amount }) => [name, shownAmount(amount, 'CNY')])).toEqual(

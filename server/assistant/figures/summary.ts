@@ -1,12 +1,12 @@
-import { setImmediate } from 'node:timers/promises'
 import { matcher } from '@/ledger/search/find-matches'
-import { createEntry, type EntryNames } from '@/ledger/search/search-index'
+import { createEntry, type EntryNames, type SearchEntry } from '@/ledger/search/search-index'
 import { readSearchQuery, type LocalSearchFilters } from '@/ledger/search/search-query'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
-import type { Membership } from '../../books/books'
-import { openJournal, type Journal } from '../../books/journal'
-import { monthsOf } from '../../books/months'
+import type { Membership } from '../../requests/membership'
+import { openJournal, type Journal } from '../../journal/journal'
+import { monthsOf } from '../../journal/months'
 import type { Database } from '../../database/database'
+import { pause } from '../../requests/in-turns'
 import type { Period } from './period'
 
 type Matcher = ReturnType<typeof matcher>
@@ -33,34 +33,51 @@ export interface Side {
 
 export type Summary = Record<CategoryRow['type'], Side>
 
-const TURN_MS = 30
+const TURN_MS = 8
 const MOST_LARGEST = 5
 
-/**
- * Adds up what the charts count: expenses and incomes, no moves between accounts and no opening balances. A long period
- * is read month by month, so that others are heard in between. Of several selections each record counts once.
- */
+/** Adds up what the charts count: expenses and incomes, no moves between accounts and no opening balances. */
 export async function sumUp(
   database: Database,
   book: Membership,
   period: Period,
-  ...selections: (Selection | undefined)[]
+  selection?: Selection,
 ): Promise<Summary> {
+  const [summary] = await sumUpEach(database, book, period, [selection ? [selection] : []])
+  return summary!
+}
+
+/**
+ * Adds up the same for several questions, and reads the records once for all of them. Of the selections in a question each
+ * record counts once; one without any is about all records. A long period is read month by month, so that others are heard
+ * in between.
+ */
+export async function sumUpEach(
+  database: Database,
+  book: Membership,
+  period: Period,
+  questions: Selection[][],
+): Promise<Summary[]> {
   const journal = openJournal(database, book)
   const names = readNames(journal)
-  const wanted = selections.flatMap((selection) => (selection ? matcher(readSearchQuery(selection)) : []))
+  const wanted = questions.map((selections) => selections.map((one) => matcher(readSearchQuery(one))))
   for (let attempt = 1; ; attempt += 1) {
     const seq = journal.latestSeq()
-    const tally = openTally(names)
+    const tallies = wanted.map((matchers) => openTally(matchers, names))
     let begun = performance.now()
     for (const { first, last } of monthsOf(database, book.id, period)) {
-      for (const row of select(journal.listDays(first, last), wanted, names)) tally.add(row)
-      if (performance.now() - begun < TURN_MS) continue
-      await setImmediate()
-      begun = performance.now()
+      for (const row of journal.listDays(first, last)) {
+        if (row.type !== 'TRANSFER' && !row.is_initial) {
+          const entry = createEntry(row, names)
+          for (const tally of tallies) tally.add(entry)
+        }
+        if (performance.now() - begun < TURN_MS) continue
+        await pause()
+        begun = performance.now()
+      }
     }
     // A record that moved to another month meanwhile may have been counted twice, or not at all.
-    if (journal.latestSeq() === seq || attempt === 3) return tally.summary()
+    if (journal.latestSeq() === seq || attempt === 3) return tallies.map((tally) => tally.summary())
   }
 }
 
@@ -70,19 +87,12 @@ function readNames(journal: Journal): EntryNames {
   return { categories: named(journal.listLive('category')), accounts: named(journal.listLive('account')) }
 }
 
-function select(rows: TransactionRow[], wanted: Matcher[], names: EntryNames): TransactionRow[] {
-  const counted = rows.filter(({ type, is_initial }) => type !== 'TRANSFER' && !is_initial)
-  if (!wanted.length) return counted
-  return counted.filter((row) => {
-    const entry = createEntry(row, names)
-    return wanted.some((isWanted) => isWanted(entry))
-  })
-}
-
-function openTally(names: EntryNames) {
+function openTally(wanted: Matcher[], names: EntryNames) {
   const sides = { EXPENSE: openSide(), INCOME: openSide() }
 
-  function add(row: TransactionRow) {
+  function add(entry: SearchEntry) {
+    if (wanted.length && !wanted.some((isWanted) => isWanted(entry))) return
+    const { row } = entry
     const side = sides[row.type as CategoryRow['type']]
     const amount = BigInt(row.amount_minor!)
     const { category_id, account_id, trans_date } = row

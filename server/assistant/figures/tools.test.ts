@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SentenceDraft } from '@/protocol/assistant'
-import { openJournal } from '../../books/journal'
+import { openJournal } from '../../journal/journal'
 import { bookRecords } from '../../records/book-records'
 import { bookWith } from '../../testing/book-with'
 import { recordOf } from '../reading/compose-draft'

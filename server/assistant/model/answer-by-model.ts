@@ -4,7 +4,7 @@ import { callTool, TOOLS, type Tool } from '../figures/tools'
 import { amountsSaid } from '../reading/amounts-said'
 import { askModel, type Call } from './ask-model'
 import type { Task } from './choose-model'
-import type { ModelMessage, ToolCall } from './complete'
+import type { Asking, ModelMessage, ToolCall } from './complete'
 import { composeAnswer, countDrafts, DRAFTS, findDraft, type Found } from './compose-answer'
 import { instruct } from './instructions'
 import { ModelFailure } from './model-failure'
@@ -24,7 +24,7 @@ interface Conversation {
   /** What was said before. */
   before?: ModelMessage[]
   tools?: Tool[]
-  onText?: (text: string) => void
+  onText?: Asking['onText']
 }
 
 /**

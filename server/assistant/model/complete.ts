@@ -18,8 +18,8 @@ export interface Asking {
   messages: ModelMessage[]
   tools: Tool[]
   signal: AbortSignal
-  /** Hears the answer so far whenever it has grown. */
-  onText?: (text: string) => void
+  /** Hears whenever the answer has grown, and may read it. A long one that is read each time takes all the server's time. */
+  onText?: (read: () => string) => void
 }
 
 export interface Completion {
@@ -37,13 +37,13 @@ const THOUGHTS = /^\s*<(?:\w*$|think>[^]*?(?:<\/think>\s*|$))/
 export async function complete(model: Model, asking: Asking): Promise<Completion> {
   const completion: Completion = { content: '', tool_calls: [], input_tokens: 0, output_tokens: 0 }
   let words = ''
+  const readAnswer = () => words.replace(THOUGHTS, '')
   let isFinished = false
   for await (const { choices, usage } of readPieces(await send(model, asking))) {
     const [choice] = choices
     if (choice?.delta?.content) {
       words += choice.delta.content
-      completion.content = words.replace(THOUGHTS, '')
-      asking.onText?.(completion.content)
+      asking.onText?.(readAnswer)
     }
     for (const { id, function: part } of choice?.delta?.tool_calls ?? []) {
       addPart(completion.tool_calls, id, part?.name, part?.arguments)
@@ -53,7 +53,7 @@ export async function complete(model: Model, asking: Asking): Promise<Completion
     completion.output_tokens = usage?.completion_tokens ?? completion.output_tokens
   }
   if (!isFinished) throw new ModelFailure('BROKEN_OFF')
-  return completion
+  return { ...completion, content: readAnswer() }
 }
 
 async function send({ url, name, key }: Model, { messages, tools, signal }: Asking) {

@@ -1,8 +1,9 @@
 import type { ModelMessage } from './complete'
 
-const NUMBER = String.raw`\d[\d,]*(?:\.\d+)?`
+/** From its first figure on, since a model may write a million of them. */
+const NUMBER = String.raw`(?<!\d,?)\d+(?:,\d+)*(?:\.\d+)?`
 const MONEY = new RegExp(
-  `(?:[¥￥$€£₩]|\\b[A-Z]{3})\\s*(${NUMBER})|(${NUMBER})\\s*(万)?\\s*(?:元|块|日元|美元)`,
+  String.raw`(?:[¥￥$€£₩]|\b[A-Z]{3})\s*(${NUMBER})|(${NUMBER})\s{0,3}(万)?\s{0,3}(?:元|块|日元|美元)`,
   'g',
 )
 

@@ -1,5 +1,5 @@
 import { DEFAULT_AI_SYSTEM_PROMPT, fillTemplate } from '@/ledger/assistant/default-prompts'
-import { openJournal } from '../../books/journal'
+import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
 import { readPersonalPrompt } from '../prompts/personal-prompt'
 import { templateValues } from '../prompts/template-values'

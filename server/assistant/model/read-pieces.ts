@@ -35,7 +35,7 @@ export async function* readPieces(body: ReadableStream<Uint8Array>): AsyncGenera
     const lines = (rest + decoder.decode(bytes, { stream: true })).split(/\r?\n/)
     rest = lines.pop()!
     for (const line of lines) {
-      const data = /^data: *(.*)$/.exec(line)?.[1]
+      const data = line.startsWith('data:') && line.slice('data:'.length).trim()
       if (data === '[DONE]') return
       if (data) yield parsePiece(data)
     }

@@ -10,6 +10,8 @@ const household = await startHousehold()
 const picture = (name: string) => readFileSync(new URL(`testing/${name}`, import.meta.url))
 const RECEIPT = picture('receipt.png')
 const PAYMENTS = picture('payments.png')
+/** So many signs that nobody would read them within minutes. */
+const CROWDED = picture('crowded.png')
 
 async function upload({ token, bookId }: Person, ...pictures: Buffer[]): Promise<string[]> {
   const body = new FormData()
@@ -181,4 +183,35 @@ test('a picture that can not be read gets a sentence, and the next one is read',
   const attachment_ids = await upload(person, RECEIPT)
   const foreign = { book_id: stranger.bookId, attachment_ids }
   expect((await stranger.post('/api/v1/ai/receipt-jobs', foreign)).status).toBe(404)
+})
+
+test('what takes too long, or is cancelled, keeps nobody else waiting', async () => {
+  const [person, next] = [await household.register(), await household.register()]
+  const patience = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(patience.signal)
+  const { body: endless } = await request(person, 'receipt', CROWDED)
+  patience.abort()
+  expect(await follow(person, endless.job_id)).toMatchObject({
+    state: 'FAILED',
+    error_code: expect.stringContaining('太久'),
+  })
+
+  const { body: again } = await person.post(`/api/v1/ai/jobs/${endless.job_id}/retry`)
+  const { body: waiting } = await request(next, 'receipt', RECEIPT)
+  const { body: cancelled } = await person.post(`/api/v1/ai/jobs/${again.job_id}/cancel`)
+  expect(cancelled.state).toBe('CANCELLED')
+  expect((await follow(next, waiting.job_id)).state).toBe('SUCCEEDED')
+})
+
+test('what the server was stopped in twice may have stopped it, and waits for somebody to try again', async () => {
+  const person = await household.register()
+  const { body: job } = await request(person, 'receipt', RECEIPT)
+  await household.restart()
+  await household.restart()
+  expect((await person.get(`/api/v1/ai/jobs/${job.job_id}`)).body).toMatchObject({
+    state: 'FAILED',
+    error_code: '这次没有识别成功，请重试',
+  })
+  const { body: again } = await person.post(`/api/v1/ai/jobs/${job.job_id}/retry`)
+  expect((await follow(person, again.job_id)).state).toBe('SUCCEEDED')
 })

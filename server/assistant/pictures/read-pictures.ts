@@ -2,7 +2,8 @@ import { createRequire } from 'node:module'
 import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
 import { Failure } from '@/base/failure'
-import type { App } from '../../requests/routes'
+import { MOST_POINTS } from '@/base/picture-type'
+import type { App } from '../../requests/serve'
 import { tellOrientation } from './orientation'
 import { pictureArea } from './picture-area'
 import { piecesIn, withoutDirt, type Piece } from './pieces'
@@ -37,17 +38,26 @@ export interface Area {
 }
 
 const IDLE = 30_000
-/** More than any phone's photo has. Unpacked, each takes some bytes. */
-const MOST_POINTS = 120_000_000
+/** For each picture. */
+const PATIENCE = 2 * 60_000
+const UNREADABLE = '有一张图片打不开或太大，请换一张再试'
 const WORDS = createRequire(import.meta.url).resolve(
   '@tesseract.js-data/chi_sim/4.0.0_best_int/chi_sim.traineddata.gz',
 )
 
-export type ReadPicture = (picture: Buffer, writing: Writing, area?: Area) => Promise<Piece[][]>
+/** Reads the texts in a picture, or in a part of it. */
+export type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
+
+/** Reads a picture in as many looks as it takes, for as long as anybody waits for it. */
+export type ReadPicture = <Read>(
+  picture: Buffer,
+  cancelled: AbortSignal,
+  read: (look: Look) => Promise<Read>,
+) => Promise<Read>
 
 /**
- * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and some 400 MB,
- * which are given back as soon as nobody needs them.
+ * Reads the texts in pictures, here on this computer, one picture after the other: it takes a whole core and some 400 MB, for
+ * the largest ones 800, which are given back as soon as nobody needs them.
  */
 export function createPictureReader(app: App): ReadPicture {
   let reader: ReturnType<typeof openReader> | undefined
@@ -62,23 +72,40 @@ export function createPictureReader(app: App): ReadPicture {
     await opened?.then(({ terminate }) => terminate()).catch(() => {})
   }
 
-  const read: ReadPicture = async (picture, writing, area) => {
-    if (pictureArea(picture) > MOST_POINTS) throw new Failure('有一张图片太大，请截小一点再试')
+  const readNext: ReadPicture = async (picture, cancelled, read) => {
+    cancelled.throwIfAborted()
+    const area = pictureArea(picture)
+    if (!area) throw new Failure(UNREADABLE)
+    if (area > MOST_POINTS) throw new Failure('有一张图片太大，请截小一点再试')
     clearTimeout(idle)
+    const late = AbortSignal.timeout(PATIENCE)
+    const end = AbortSignal.any([cancelled, late])
+    const upright = tellOrientation(picture)
+    const look: Look = async (...wanted) => {
+      try {
+        end.throwIfAborted()
+        const { recognize } = await (reader ??= openReader())
+        return await recognize(upright, ...wanted)
+      } catch (error) {
+        // After a broken picture the next one may be read wrongly.
+        await close()
+        throw new Failure(late.aborted ? '有一张图片太久没有读完，请截小一点再试' : UNREADABLE, {
+          cause: error,
+        })
+      }
+    }
+    // Nothing else stops the thread amid a look.
+    end.addEventListener('abort', close)
     try {
-      const { recognize } = await (reader ??= openReader())
-      const lines = await recognize(tellOrientation(picture), writing, area)
+      return await read(look)
+    } finally {
+      end.removeEventListener('abort', close)
       idle = setTimeout(close, IDLE).unref()
-      return lines
-    } catch (error) {
-      // After a broken picture the next one may be read wrongly.
-      await close()
-      throw new Failure('有一张图片打不开或太大，请换一张再试', { cause: error })
     }
   }
 
-  return (picture, writing, area) => {
-    const reading = former.then(() => read(picture, writing, area))
+  return (...wanted) => {
+    const reading = former.then(() => readNext(...wanted))
     former = reading.catch(() => {})
     return reading
   }
@@ -86,9 +113,11 @@ export function createPictureReader(app: App): ReadPicture {
 
 async function openReader() {
   const { default: tesseract } = await import('tesseract.js')
+  let thread: Thread
   // Nobody else listens to the thread, and what it dies of would end the server.
   const dying = new Promise<never>((_, reject) => {
-    process.once('worker', (thread: Thread) => {
+    process.once('worker', (started: Thread) => {
+      thread = started
       thread.on('error', reject)
       thread.on('exit', () => reject(new Error('The thread that reads pictures has ended')))
     })
@@ -101,26 +130,29 @@ async function openReader() {
     errorHandler: () => {},
   })
   const worker = await Promise.race([opening, dying])
+
+  async function recognize(picture: Buffer, writing: Writing, rectangle?: Area) {
+    const parameters: object = WRITINGS[writing]
+    await worker.setParameters({
+      tessedit_char_whitelist: '',
+      textord_heavy_nr: '0',
+      ...parameters,
+      // Screenshots say a lower one, and then the first figure of a line passes for dirt: 12月 becomes 2月.
+      user_defined_dpi: '300',
+      debug_file: '/dev/null',
+    })
+    const isPhoto = writing === 'lines' || writing === 'prices'
+    // Nobody holds a phone quite straight.
+    const options = { rectangle, rotateAuto: isPhoto }
+    const { data } = await worker.recognize(picture, options, { blocks: true, text: false })
+    return (data.blocks ?? [])
+      .flatMap(({ paragraphs }) => paragraphs)
+      .flatMap(({ lines }) => lines.map((line) => piecesIn(isPhoto ? withoutDirt(line) : line)))
+  }
+
   return {
-    terminate: () => worker.terminate(),
-    async recognize(picture: Buffer, writing: Writing, rectangle?: Area) {
-      const parameters: object = WRITINGS[writing]
-      await worker.setParameters({
-        tessedit_char_whitelist: '',
-        textord_heavy_nr: '0',
-        ...parameters,
-        // Screenshots say a lower one, and then the first figure of a line passes for dirt: 12月 becomes 2月.
-        user_defined_dpi: '300',
-        debug_file: '/dev/null',
-      })
-      const isPhoto = writing === 'lines' || writing === 'prices'
-      // Nobody holds a phone quite straight.
-      const options = { rectangle, rotateAuto: isPhoto }
-      const reading = worker.recognize(picture, options, { blocks: true, text: false })
-      const { data } = await Promise.race([reading, dying])
-      return (data.blocks ?? [])
-        .flatMap(({ paragraphs }) => paragraphs)
-        .flatMap(({ lines }) => lines.map((line) => piecesIn(isPhoto ? withoutDirt(line) : line)))
-    },
+    // Not by the worker: whatever it is asked for after that would end the server.
+    terminate: () => thread.terminate(),
+    recognize: (...wanted: Parameters<typeof recognize>) => Promise.race([recognize(...wanted), dying]),
   }
 }

@@ -1,23 +1,13 @@
 import { formatLocalDate } from '@/ledger/calendar'
-import type { DraftCommitted } from '@/protocol/ai-drafts'
-import {
-  ImportCommit,
-  PicturesRequest,
-  ReceiptCommit,
-  ReceiptPatch,
-  type ImportBatch,
-  type ImportJob,
-  type ReceiptDraft,
-  type ReceiptJob,
-} from '@/protocol/picture-drafts'
+import { ImportCommit, PicturesRequest, ReceiptCommit, ReceiptPatch } from '@/protocol/picture-drafts'
 import { findAttachment } from '../../attachments/attachments'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
-import type { Database } from '../../database/database'
+import type { Household } from '../../household'
 import { bookRecords } from '../../records/book-records'
 import { Refusal } from '../../requests/refusal'
-import { names, takes, type App } from '../../requests/routes'
+import { serve, type App } from '../../requests/serve'
 import { changeDraft, commitDraft, requireDraft, type DraftKind } from '../drafts/drafts'
 import type { Jobs } from '../drafts/jobs'
 import { readSurroundings } from '../figures/draft-records'
@@ -26,7 +16,7 @@ import { recordsOf as recordsOfReceipt } from './receipts/receipt-records'
 import { requestReading, type Pictures } from './request-reading'
 import { describeBatch, recordsOf as recordsOfPayments, type Payments } from './screenshots/import-batches'
 
-export function pictureRoutes(app: App, database: Database, jobs: Jobs) {
+export function pictureRoutes(app: App, { database }: Household, jobs: Jobs) {
   const request = (kind: 'receipt' | 'screenshot', userId: string, body: PicturesRequest) => {
     const book = requireMembership(database, userId, body.book_id)
     assertMay(book, 'view')
@@ -39,16 +29,16 @@ export function pictureRoutes(app: App, database: Database, jobs: Jobs) {
     return own
   }
 
-  app.post('/api/v1/ai/receipt-jobs', takes(PicturesRequest), ({ body, user }): ReceiptJob => {
+  serve(app, 'POST /api/v1/ai/receipt-jobs', { takes: PicturesRequest }, ({ body, user }) => {
     const { job_id, draft_id } = request('receipt', user.id, body)
     return { job_id, receipt_id: draft_id }
   })
 
-  app.get('/api/v1/ai/receipts/:id', names('id'), ({ params, user }): ReceiptDraft =>
+  serve(app, 'GET /api/v1/ai/receipts/:id', {}, ({ params, user }) =>
     describeReceipt(requireRead<Receipt>(user.id, 'receipt', params.id).draft),
   )
 
-  app.patch('/api/v1/ai/receipts/:id', takes(ReceiptPatch, 'id'), ({ params, body, user }): ReceiptDraft => {
+  serve(app, 'PATCH /api/v1/ai/receipts/:id', { takes: ReceiptPatch }, ({ params, body, user }) => {
     const { draft, book } = requireRead<Receipt>(user.id, 'receipt', params.id)
     const changed = changeDraft(database, draft, body.version, (receipt) => ({
       ...receipt,
@@ -59,25 +49,21 @@ export function pictureRoutes(app: App, database: Database, jobs: Jobs) {
     return describeReceipt(changed)
   })
 
-  app.post(
-    '/api/v1/ai/receipts/:id/commit',
-    takes(ReceiptCommit, 'id'),
-    ({ params, body, user }): DraftCommitted => {
-      const own = requireRead<Receipt>(user.id, 'receipt', params.id)
-      const { book } = own
-      return commitDraft(database, own, body.version, ({ result, request: { attachment_ids } }) => {
-        const receipt = {
-          ...result!,
-          paid_total: readAmount(body.confirmed_paid_total, book.currency),
-          items: changeItems(result!.items, body.items, book.currency),
-        }
-        const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
-        const images = JSON.stringify(addressesOf(book, attachment_ids))
-        const records = recordsOfReceipt(receipt, body, surroundings).map((record) => ({ ...record, images }))
-        return bookRecords(database, book, records)
-      })
-    },
-  )
+  serve(app, 'POST /api/v1/ai/receipts/:id/commit', { takes: ReceiptCommit }, ({ params, body, user }) => {
+    const own = requireRead<Receipt>(user.id, 'receipt', params.id)
+    const { book } = own
+    return commitDraft(database, own, body.version, ({ result, request: { attachment_ids } }) => {
+      const receipt = {
+        ...result!,
+        paid_total: readAmount(body.confirmed_paid_total, book.currency),
+        items: changeItems(result!.items, body.items, book.currency),
+      }
+      const surroundings = readSurroundings({ database, book, today: formatLocalDate() })
+      const images = JSON.stringify(addressesOf(book, attachment_ids))
+      const records = recordsOfReceipt(receipt, body, surroundings).map((record) => ({ ...record, images }))
+      return bookRecords(database, book, records)
+    })
+  })
 
   /** In the form in which devices name the pictures that they keep. */
   const addressesOf = (book: Membership, attachmentIds: string[]) =>
@@ -85,24 +71,20 @@ export function pictureRoutes(app: App, database: Database, jobs: Jobs) {
       .flatMap((id) => findAttachment(database, id)?.sha256 ?? [])
       .map((digest) => `/api/v1/attachments/by-hash/${digest}/content?book_id=${encodeURIComponent(book.id)}`)
 
-  app.post('/api/v1/ai/import-jobs', takes(PicturesRequest), ({ body, user }): ImportJob => {
+  serve(app, 'POST /api/v1/ai/import-jobs', { takes: PicturesRequest }, ({ body, user }) => {
     const { job_id, draft_id } = request('screenshot', user.id, body)
     return { job_id, batch_id: draft_id }
   })
 
-  app.get('/api/v1/import-batches/:id', names('id'), ({ params, user }): ImportBatch => {
+  serve(app, 'GET /api/v1/import-batches/:id', {}, ({ params, user }) => {
     const { draft, book } = requireRead<Payments>(user.id, 'screenshot', params.id)
     return describeBatch(database, book, draft)
   })
 
-  app.post(
-    '/api/v1/import-batches/:id/commit',
-    takes(ImportCommit, 'id'),
-    ({ params, body, user }): DraftCommitted => {
-      const own = requireRead<Payments>(user.id, 'screenshot', params.id)
-      return commitDraft(database, own, body.version, ({ result }) =>
-        bookRecords(database, own.book, recordsOfPayments(database, own.book, result!, body)),
-      )
-    },
-  )
+  serve(app, 'POST /api/v1/import-batches/:id/commit', { takes: ImportCommit }, ({ params, body, user }) => {
+    const own = requireRead<Payments>(user.id, 'screenshot', params.id)
+    return commitDraft(database, own, body.version, ({ result }) =>
+      bookRecords(database, own.book, recordsOfPayments(database, own.book, result!, body)),
+    )
+  })
 }

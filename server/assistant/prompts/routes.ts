@@ -1,34 +1,28 @@
 import { DEFAULT_AI_SYSTEM_PROMPT } from '@/ledger/assistant/default-prompts'
-import {
-  AiPromptChoice,
-  AiPromptsQuestion,
-  type AiAssistantSettings,
-  type AiPrompts,
-  type AiQuota,
-} from '@/protocol/assistant'
+import { AiPromptChoice, AiPromptsQuestion, type AiAssistantSettings } from '@/protocol/assistant'
 import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
-import type { Database } from '../../database/database'
-import { asks, takes, type App } from '../../requests/routes'
-import { chooseModel, type Model } from '../model/choose-model'
+import type { Household } from '../../household'
+import { serve, type App } from '../../requests/serve'
+import { chooseModel } from '../model/choose-model'
 import { aiPointsOf } from '../points/points'
 import { keepPersonalPrompt, readPersonalPrompt } from './personal-prompt'
 import { suggestChips } from './quick-chips'
 import { templateValues } from './template-values'
 
 /** What each person has of the assistant, whatever book is open. */
-export function promptRoutes(app: App, database: Database, model?: Model) {
-  app.get('/api/v1/ai/quota', ({ user }): AiQuota => ({ balance_points: aiPointsOf(database, user.id) }))
+export function promptRoutes(app: App, { database, model }: Household) {
+  serve(app, 'GET /api/v1/ai/quota', {}, ({ user }) => ({ balance_points: aiPointsOf(database, user.id) }))
 
-  app.get('/api/v1/ai/prompts', asks(AiPromptsQuestion), ({ user, query }): AiPrompts => {
+  serve(app, 'GET /api/v1/ai/prompts', { asks: AiPromptsQuestion }, ({ user, query }) => {
     const book = query.book_id ? requireMembership(database, user.id, query.book_id) : undefined
     if (book) assertMay(book, 'view')
     return { quick_chips: suggestChips(templateValues(database, book), query.variant ?? 0) }
   })
 
-  app.get('/api/v1/ai/assistant-settings', ({ user }) => settingsOf(user.id))
+  serve(app, 'GET /api/v1/ai/assistant-settings', {}, ({ user }) => settingsOf(user.id))
 
-  app.put('/api/v1/ai/assistant-settings', takes(AiPromptChoice), ({ user, body }) => {
+  serve(app, 'PUT /api/v1/ai/assistant-settings', { takes: AiPromptChoice }, ({ user, body }) => {
     keepPersonalPrompt(database, user.id, body.custom_prompt)
     return settingsOf(user.id)
   })

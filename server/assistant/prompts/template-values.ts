@@ -2,7 +2,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { monthAfter, monthOf, readMonth } from '@/ledger/dates'
 import { entryTags } from '@/ledger/tags'
 import type { TransactionRow } from '@/ledger/types'
-import type { Membership } from '../../books/books'
+import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 
 /** By name, what prompts and suggestions can mention. What a book lacks is missing. */

@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, reactive, ref, toRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, toRef } from 'vue'
 import { Failure } from '@/base/failure'
 import { ensureAssistantSettingsSynced } from '@/link/assistant/ai-assistant-settings'
 import { fetchAiQuota } from '@/link/assistant/assistant'
@@ -9,20 +9,18 @@ import {
   fetchChatSessions,
   streamAiChat,
 } from '@/link/assistant/chat'
+import { syncNow } from '@/link/sync/sync-engine'
 import type { AiChatMessage } from '@/protocol/assistant'
 import { getActiveBookId } from '@/storage/active-book'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useDeed } from '@/ui/use-deed'
-import { useRequest, type Current } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed, type Current } from '@/ui/use-deed'
 import { findWritten } from './written'
 
 /** What one person and the assistant say about one book. Whoever shows it begins anew for another one. */
-export function useChat(onBooked: () => void) {
-  const history = useRequest()
-  const quota = useRequest()
-  const answer = useRequest()
+export function useChat() {
+  const answer = useDeed({ icon: '⚠️' })
   const card = useDeed({ icon: '⚠️' })
-  const cards = useRequest({ afterSync: refreshCards })
 
   const written = findWritten()
   const input = toRef(written, 'input')
@@ -30,23 +28,21 @@ export function useChat(onBooked: () => void) {
   /** The answer as far as it is written. */
   const preview = ref('')
   const balance = ref<number>()
-  const committing = ref('')
 
   let sessionId = ''
+  let hasLeft = false
 
   const isBegun = () => messages.value.length > 0 || answer.busy.value
 
-  function initChatSession() {
-    void quota.ask(async (current) => {
-      balance.value = (await current(fetchAiQuota()))?.balance_points ?? balance.value
-    })
-    if (!isBegun()) void history.ask(readHistory)
-  }
+  useAnswer(async () => {
+    balance.value = (await fetchAiQuota())?.balance_points ?? balance.value
+  })
+  const history = useAnswer(() => (sessionId ? refreshCards() : readHistory()))
 
-  async function readHistory(current: Current) {
-    const found = await current(findSession())
+  async function readHistory() {
+    const found = await findSession()
     if (!found || isBegun()) return
-    const said = await current(fetchChatMessages(found))
+    const said = await fetchChatMessages(found)
     if (isBegun()) return
     sessionId = found
     messages.value = said
@@ -56,6 +52,13 @@ export function useChat(onBooked: () => void) {
     if (last?.role !== 'user') return
     written.unanswered = { message_id: last.id, content: last.content, session_id: found }
     void send(last.content)
+  }
+
+  /** The review books some cards, and other devices may have booked any. */
+  async function refreshCards() {
+    if (!messages.value.some(waitsForBooking)) return
+    const booked = (await fetchChatMessages(sessionId)).filter(isBooked)
+    messages.value = messages.value.map((shown) => booked.find(({ id }) => id === shown.id) ?? shown)
   }
 
   /** A message may have arrived although no answer came back. Then it no longer waits to be sent. */
@@ -69,18 +72,11 @@ export function useChat(onBooked: () => void) {
   }
 
   /** Whoever leaves before the answer comes may learn later that the message never arrived. */
-  onBeforeUnmount(() => {
+  onScopeDispose(() => {
     if (answer.busy.value) input.value = joinLines(written.unanswered!.content, input.value)
+    answer.giveUp()
+    hasLeft = true
   })
-
-  /** The review books some cards, and other devices may have booked any. */
-  function refreshCards() {
-    if (!messages.value.some(waitsForBooking)) return
-    void cards.ask(async (current) => {
-      const booked = (await current(fetchChatMessages(sessionId))).filter(isBooked)
-      messages.value = messages.value.map((shown) => booked.find(({ id }) => id === shown.id) ?? shown)
-    })
-  }
 
   /** Puts a text under what is typed already. */
   const addToInput = (text: string) => (input.value = joinLines(input.value.trim(), text))
@@ -108,23 +104,21 @@ export function useChat(onBooked: () => void) {
       const created_at = new Date().toISOString()
       messages.value.push({ id: request.message_id, role: 'user', content, created_at })
     }
-    await answer.act(async (current) => {
+    const say = async (current: Current) => {
       await current(ensureAssistantSettingsSynced())
       const reply = await current(streamAiChat(request, (text) => (preview.value = text)))
       written.unanswered = undefined
       sessionId = reply.session_id || sessionId
       if (balance.value !== undefined) balance.value = reply.balance_points ?? balance.value
       messages.value.push(reply)
-    }, '发送失败，请稍后重试')
+    }
+    const isAnswered = await answer.attempt('发送失败', say, '发送失败，请稍后重试')
     preview.value = ''
-    if (!answer.failure.value) return
-    input.value = joinLines(content, input.value)
-    void showAppAlert(answer.failure.value, '发送失败', '⚠️')
+    if (!isAnswered && !hasLeft) input.value = joinLines(content, input.value)
   }
 
   async function commitDraftCard(message: AiChatMessage) {
-    if (card.busy.value || isBooked(message)) return
-    committing.value = message.id
+    if (isBooked(message)) return
     const isDone = await card.attempt(
       '入账失败',
       async () => {
@@ -132,11 +126,12 @@ export function useChat(onBooked: () => void) {
         Object.assign(message, { card_status: 'COMMITTED', committed_transaction_id: transaction_id })
       },
       '入账失败，请重试',
+      message.id,
     )
-    committing.value = ''
     if (!isDone) return
     void showAppAlert('交易已成功记入账本！', '入账成功', '✓')
-    onBooked()
+    // The record is on the server so far.
+    void syncNow()
   }
 
   async function clearChatHistory() {
@@ -164,10 +159,9 @@ export function useChat(onBooked: () => void) {
     input,
     preview,
     balance,
-    committing,
+    isCommitting: ({ id }: AiChatMessage) => card.isBusyWith(id),
     sending: answer.busy,
     historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
-    initChatSession,
     addToInput,
     sendChatMessage,
     sendQuickReply,

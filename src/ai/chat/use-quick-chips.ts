@@ -1,30 +1,25 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 import { aiPromptSuggestions } from '@/ledger/assistant/prompt-suggestions'
 import { formatLocalDate } from '@/ledger/calendar'
 import { fetchAiPrompts } from '@/link/assistant/assistant'
 import { createDisposables } from '@/platform/disposables'
 import { getActiveBookId } from '@/storage/active-book'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 
 const MINUTE = 60_000
 
 /** What the person can ask with a tap: questions that the device knows, until the server has some about the book. */
 export function useQuickChips() {
-  const { busy: loadingChips, ask } = useRequest()
   const quickChips = shallowRef(aiPromptSuggestions())
-  let variant = 0
+  const variant = ref(0)
   let today = formatLocalDate()
 
-  const loadQuickChips = () =>
-    ask(async (current) => {
-      const answer = await current(fetchAiPrompts(getActiveBookId(), variant))
-      if (answer?.quick_chips?.length) quickChips.value = answer.quick_chips
-    })
+  const { busy: loadingChips, again: loadQuickChips } = useAnswer(async () => {
+    const told = await fetchAiPrompts(getActiveBookId(), variant.value)
+    if (told?.quick_chips?.length) quickChips.value = told.quick_chips
+  })
 
-  function changeChips() {
-    variant++
-    void loadQuickChips()
-  }
+  const changeChips = () => variant.value++
 
   /** The page may stay open over midnight, and the questions name months. */
   function watchLocalDate() {

@@ -1,17 +1,16 @@
 import type { Component } from 'vue'
-import type { ReviewMode } from '@/shell/ai-review'
 import InsightsPage from './insights/InsightsPage.vue'
 import ReceiptReview from './receipt/ReceiptReview.vue'
 import ScreenshotImport from './screenshot/ScreenshotImport.vue'
 import TextDrafts from './text/TextDrafts.vue'
 
+/** Where drafts come from that are to become records, or what the month tells. */
+export type ReviewMode = 'text' | 'receipt' | 'screenshot' | 'insights'
+
 interface ModeRow {
   title: string
   subtitle?: string
-  /**
-   * Gets the `review` that all modes share, with the pictures to begin with. It begins anew whenever the page opens and
-   * whenever the book changes; `review.keep` holds what must outlast that.
-   */
+  /** Gets the `review` that all modes share, with the pictures to begin with. */
   screen: Component
 }
 

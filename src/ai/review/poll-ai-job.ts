@@ -1,7 +1,7 @@
 import { Failure } from '@/base/failure'
 import { fetchAiJob } from '@/link/assistant/drafts'
 import type { AiJob, AiJobState } from '@/protocol/ai-drafts'
-import type { Current } from '@/ui/use-request'
+import type { Current } from '@/ui/use-deed'
 
 const BETWEEN_READS = 1_000
 

@@ -1,40 +1,37 @@
-import { onMounted, ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import {
   loadAssistantSettings,
   readAssistantSettings,
   saveAssistantPrompt,
   type AssistantSettings,
 } from '@/link/assistant/ai-assistant-settings'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed } from '@/ui/use-deed'
 
 /** How the person wants to be answered. `initialDraft` is an offer: nothing is saved before they say so. */
 export function usePromptSettings(initialDraft: string | undefined, onSaved: () => void) {
-  const loading = useRequest()
-  const saving = useRequest()
+  const { answer: told } = useAnswer(loadAssistantSettings)
+  const { busy: saving, failure, attempt } = useDeed({ inPlace: true })
   const settings = shallowRef(readAssistantSettings())
   const draft = ref(initialDraft ?? settings.value.custom_prompt)
   const status = ref('')
 
-  const load = () =>
-    loading.ask(async (current) => {
-      const shownFirst = draft.value
-      settings.value = await current(loadAssistantSettings())
-      const isUntouched = !initialDraft && draft.value === shownFirst
-      if (isUntouched) draft.value = settings.value.custom_prompt
-    })
+  watch(told, (now) => {
+    if (!now) return
+    if (draft.value === settings.value.custom_prompt) draft.value = now.custom_prompt
+    settings.value = now
+  })
 
   async function save() {
     status.value = ''
-    const isSaved = await saving.act(async (current) => {
-      settings.value = await current(saveAssistantPrompt(draft.value))
-    }, '保存失败，请重试')
-    status.value = isSaved ? tellWhenItCounts(settings.value) : saving.failure.value
+    const isSaved = await attempt('保存失败，请重试', async () => {
+      settings.value = await saveAssistantPrompt(draft.value)
+    })
+    status.value = isSaved ? tellWhenItCounts(settings.value) : failure.value
     if (isSaved) onSaved()
   }
 
-  onMounted(load)
-
-  return { settings, draft, status, saving: saving.busy, save }
+  return { settings, draft, status, saving, save }
 }
 
 function tellWhenItCounts({ pending, has_model }: AssistantSettings): string {

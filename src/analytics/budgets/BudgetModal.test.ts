@@ -1,5 +1,5 @@
 import { mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { computeBudgetSummary } from '@/ledger/budgets/budget-engine'
 import { chinaToday } from '@/ledger/calendar'
 import { getLocalBudgetSummary } from '@/link/budgets/budgets'
@@ -13,14 +13,18 @@ import {
   type SentRequest,
 } from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { defineLazyPage } from '@/shell/lazy-screen'
 import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
-import BudgetModal from './BudgetModal.vue'
+import { forget } from '@/ui/outlast'
 
 const CHECKPOINT = 'GET /api/sync/financial-checkpoint'
 const SUMMARY = 'GET /api/budgets/summary'
 const SET = 'POST /api/budgets/set'
 const ADJUST = 'POST /api/budgets/adjust'
+
+const BudgetPage = defineLazyPage(() => import('./BudgetModal.vue'))
+beforeAll(BudgetPage.prepare)
 
 const { year, month } = chinaToday()
 
@@ -78,7 +82,8 @@ const shows = (total: string) => until(() => shownTotal() === total)
 
 async function open(answers: Parameters<typeof answerRequests>[0]) {
   const sent = answerRequests(answers)
-  page = mount(BudgetModal, { props: { modelValue: true }, attachTo: document.body })
+  page = mount(BudgetPage, { props: { modelValue: true }, attachTo: document.body })
+  await until(() => page.find('h1').exists())
   return sent
 }
 
@@ -89,6 +94,7 @@ beforeEach(async () => {
 afterEach(() => {
   cancelDialog()
   page.unmount()
+  forget('budget type')
 })
 
 test('a summary that comes after another period was chosen is not shown', async () => {
@@ -125,7 +131,6 @@ test('a changed budget never shows an older figure in between', async () => {
   await until(() => totals.add(shownTotal()).has('900.00'))
   expect([...totals]).toEqual(['800.00', '900.00'])
   expect(sent[0]!.body).toMatchObject({ month, amount: '900.00' })
-  await until(() => page.emitted('budget-updated')?.length === 1)
 })
 
 test('two presses add once, and a refusal leaves what was typed', async () => {
@@ -145,15 +150,16 @@ test('two presses add once, and a refusal leaves what was typed', async () => {
 
 test('a change that was slow to be made leaves the form that was opened since', async () => {
   const reply = later<object>()
-  await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) }, [SET]: () => reply.promise })
+  const sent = await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) }, [SET]: () => reply.promise })
   await shows('800.00')
   await page.get('[title="设置总预算"]').trigger('click')
   await page.get('form').trigger('submit')
   await button('取消').trigger('click')
   await button('+ 追加').trigger('click')
   await page.get('input').setValue('66')
-  reply.settle({ observed_seq: 1 })
-  await until(() => page.emitted('budget-updated') !== undefined)
+  const asked = sent.length
+  reply.settle({ observed_seq: 2 })
+  await until(() => sent.length > asked)
   expect(page.get('input').element.value).toBe('66')
 })
 

@@ -4,7 +4,7 @@ import { moneyText } from '@/ledger/money-text'
 import { adjustBudget, deleteBudget, deleteBudgetAdjustment, setBudget } from '@/link/budgets/budgets'
 import type { BudgetScope } from '@/protocol/budgets'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
 import type { BudgetPage } from './use-budget'
 
@@ -18,15 +18,13 @@ export interface EditedBudget {
 
 export type BudgetForm = { kind: 'set' | 'top-up'; budget: EditedBudget } | { kind: 'add' }
 
-type Alert = [text: string, title?: string, icon?: string]
-
 export type BudgetChanges = ReturnType<typeof useBudgetChanges>
 
 /** What can be changed on the budget page: one form is open at a time, and one change is made at a time. */
-export function useBudgetChanges(page: BudgetPage, onChanged: () => void) {
+export function useBudgetChanges(page: BudgetPage) {
   const { period, subject, summary, currency, load } = page
   const form = shallowRef<BudgetForm>()
-  const { busy, failure, act } = useRequest()
+  const { busy, attempt } = useDeed()
 
   /** Without a category for everything, as far as the page knows that budget. */
   function open(kind: 'set' | 'top-up', category?: BudgetCategoryStatus) {
@@ -54,21 +52,21 @@ export function useBudgetChanges(page: BudgetPage, onChanged: () => void) {
     setBudget({ ...scopeOf(category_id), amount: normalizeBudgetAmount(amount, currency.value) })
 
   const save = ({ category_id }: EditedBudget, amount: AmountInput) =>
-    change(() => write(category_id, amount), ['保存预算失败'])
+    change('保存预算失败', () => write(category_id, amount))
 
   const add = (category_id: string, amount: AmountInput) =>
-    change(() => write(category_id, amount), ['添加分类预算失败', '提示', '⚠️'])
+    change('添加分类预算失败', () => write(category_id, amount))
 
   const topUp = ({ category_id }: EditedBudget, amount: AmountInput, reason: string) =>
-    change(() => {
+    change('追加预算失败', () => {
       const delta = normalizeBudgetAmount(amount, currency.value)
       return adjustBudget({ ...scopeOf(category_id), delta, reason: reason.trim() || undefined })
-    }, ['追加预算失败', '提示', '⚠️'])
+    })
 
   async function remove({ budget_id, category_name }: EditedBudget) {
     const question = `确定移除「${category_name}」的预算设置吗？`
     if (!budget_id || !(await isAgreed(question, '删除预算'))) return
-    await change(() => deleteBudget(budget_id), ['删除失败', '错误', '❌'])
+    await change('删除失败', () => deleteBudget(budget_id))
   }
 
   async function removeAddition({ id, reason, delta }: BudgetAddition) {
@@ -81,18 +79,16 @@ export function useBudgetChanges(page: BudgetPage, onChanged: () => void) {
       '删除后对应预算总额将自动扣减。',
     ].join('\n')
     if (!(await isAgreed(question, '删除追加记录'))) return
-    const isDone = await change(() => deleteBudgetAdjustment(id), ['删除追加记录失败', '提示', '⚠️'])
+    const isDone = await change('删除追加记录失败', () => deleteBudgetAdjustment(id))
     if (isDone) void showAppAlert('追加记录已成功删除，预算额度已自动扣减', '操作成功', '✅')
   }
 
   /** Tells whether the change was made. What was typed stays until it was. */
-  async function change(work: () => Promise<unknown>, [text, ...look]: Alert): Promise<boolean> {
+  async function change(failed: string, deed: () => Promise<unknown>): Promise<boolean> {
     const sent = form.value
-    const isMade = await act(work, text)
-    if (failure.value) void showAppAlert(failure.value, ...look)
-    if (!isMade) return false
+    if (!(await attempt(failed, deed))) return false
     if (form.value === sent) close()
-    void load().then(onChanged)
+    void load()
     return true
   }
 

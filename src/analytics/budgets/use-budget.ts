@@ -1,20 +1,22 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, toRef } from 'vue'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { ensureFinancialProjection } from '@/link/figures/financial-projection'
-import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { useRequest } from '@/ui/use-request'
-import { thisMonth, type ChosenPeriod } from './budget-period'
+import { outlast } from '@/ui/outlast'
+import { useAnswer } from '@/ui/use-answer'
+import { thisMonth } from './budget-period'
 
 export type BudgetPage = ReturnType<typeof useBudget>
 
-/** The budgets of a chosen month or year. */
-export function useBudget(shown: () => boolean) {
-  const period = reactive<ChosenPeriod>({ type: 'MONTH', ...thisMonth() })
+/** The budgets of a chosen month or year. The page opens at the present one. */
+export function useBudget() {
+  const kept = outlast('budget type', () => reactive({ type: 'MONTH' as BudgetPeriodType }))
+  const period = reactive({ type: toRef(kept, 'type'), ...thisMonth() })
   /** Everything on the page begins anew with another one. */
-  const subject = live(() => ({ ...period, isShown: shown(), owner: captureOwner() }))
+  const subject = live(() => ({ ...period }))
 
   const known = live(() => getLocalBudgetSummary(period.type, period.year, period.month))
   const latest = computed<{ subject: object; summary?: BudgetSummary }>((former) => ({
@@ -24,22 +26,16 @@ export function useBudget(shown: () => boolean) {
   const summary = computed(() => latest.value.summary)
   const currency = live(() => summary.value?.currency ?? getCurrentBookCurrency())
 
-  const { busy, failure, ask } = useRequest({ afterSync: load })
+  /** What the server adds is kept on the device, and so arrives in the reading above. */
+  const { busy, failure, again } = useAnswer(async (signal) => {
+    const { type, year, month } = period
+    await ensureFinancialProjection()
+    signal.throwIfAborted()
+    await fetchBudgetSummary(type, year, month)
+  }, '预算暂不可用，请稍后重试')
   const problem = computed(() => failure.value || '预算基线待更新或存在待核对账目；基本记账仍可正常使用。')
 
-  /** What the server adds is kept on the device, and so arrives in the reading above. */
-  async function load() {
-    if (!shown()) return
-    await ask(async (current) => {
-      await current(ensureFinancialProjection())
-      await fetchBudgetSummary(period.type, period.year, period.month)
-    }, '预算暂不可用，请稍后重试')
-  }
-
-  watch(shown, () => Object.assign(period, thisMonth()))
-  watch(subject, load, { immediate: true })
-
-  return { period, subject, summary, currency, loading: busy, problem, load }
+  return { period, subject, summary, currency, loading: busy, problem, load: again }
 }
 
 /** Figures never give way to older ones: until newer ones come, those on the page stay as what they were. */

@@ -27,8 +27,8 @@ const PRESET_OF = {
 const USUAL_RANGE_DAYS = 30
 const NO_RANGE: DateRange = { start: '', end: '' }
 
-/** Which period the charts show, and all ways to another one. Each of them ends with `onChosen`. */
-export function useChartPeriod(onChosen: () => void) {
+/** Which period the charts show, and all ways to another one. */
+export function useChartPeriod() {
   const asked = new URLSearchParams(location.search)
   const strip = useTabStrip()
   const today = live(() => formatLocalDate())
@@ -60,7 +60,6 @@ export function useChartPeriod(onChosen: () => void) {
   function show(kind: ChartPeriod, back = 0) {
     period.value = kind
     select(dateTabs.value.at(-1 - back))
-    onChosen()
   }
 
   function switchPeriod(kind: ChartPeriod) {
@@ -69,9 +68,7 @@ export function useChartPeriod(onChosen: () => void) {
   }
 
   function selectDateTab(tab: DateTab) {
-    if (strip.endsDrag()) return
-    select(tab)
-    onChosen()
+    if (!strip.endsDrag()) select(tab)
   }
 
   function selectChartDatePreset(id: DatePresetId) {

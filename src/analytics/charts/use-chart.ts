@@ -1,13 +1,12 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { moneyText } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchAnalytics, getCachedAnalytics } from '@/link/figures/analytics'
 import { useSyncStatus } from '@/link/sync/sync-status'
-import { listen } from '@/platform/events'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { currentTheme } from '@/ui/skins/worn-skin'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import type { ChartPageActions, ChartPageModel, RankedCategory } from './chart-page'
 import { readChartType, type ChartType } from './chart-settings'
 import { useChartDrawing } from './use-chart-drawing'
@@ -17,10 +16,9 @@ import { useChartPeriod } from './use-chart-period'
 export function useChart() {
   const asked = new URLSearchParams(location.search)
   const { isOnline } = useSyncStatus()
-  const { busy, ask } = useRequest({ afterSync: loadData })
 
   const type = ref(readChartType())
-  const { state, actions: periodActions } = useChartPeriod(loadData)
+  const { state, actions: periodActions } = useChartPeriod()
 
   /** A period is asked for by its first day: so a week that was seen yesterday is known today. */
   const question = computed((): Parameters<typeof fetchAnalytics> => {
@@ -33,12 +31,7 @@ export function useChart() {
   /** What the server sends is kept on the device, and so arrives here. */
   const data = live(() => getCachedAnalytics(...question.value))
 
-  function loadData() {
-    void ask((current) => current(fetchAnalytics(...question.value)))
-  }
-
-  // Another tab has synced.
-  onScopeDispose(listen('sync:delta_applied', loadData))
+  const { busy, again } = useAnswer(() => fetchAnalytics(...question.value))
 
   const openedCategory = shallowRef<RankedCategory>()
   /** As it stands in the ranking now. One that has left it has nothing any more. */
@@ -49,14 +42,11 @@ export function useChart() {
     return ranked ?? { ...opened, total_amount: 0, percentage: 0 }
   })
 
-  watch(
-    live(captureIdentity),
-    () => {
-      openedCategory.value = undefined
-      loadData()
-    },
-    { immediate: true },
-  )
+  watch(live(captureIdentity), closeCategoryDetail)
+
+  function closeCategoryDetail() {
+    openedCategory.value = undefined
+  }
 
   const { drawing, actions: drawingActions } = useChartDrawing(data, () => state.period.value)
 
@@ -76,15 +66,12 @@ export function useChart() {
     ...drawingActions,
     formatMoney: (value) => moneyText(value, m.currency),
     openCategoryDetail: (item) => void (openedCategory.value = item),
-    switchType(chosen: ChartType) {
-      type.value = chosen
-      loadData()
-    },
+    switchType: (chosen: ChartType) => void (type.value = chosen),
     handlePullRefresh(done) {
-      loadData()
+      void again()
       done(isOnline.value ? '本地快照已读取，后台更新' : '离线查看已缓存统计')
     },
   }
 
-  return { m, a, detailCategory, closeCategoryDetail: () => void (openedCategory.value = undefined) }
+  return { m, a, detailCategory, closeCategoryDetail }
 }

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
+import { syncNow } from '@/link/sync/sync-engine'
 import { enqueueMutation } from '@/storage/outbox'
 import { globalDialog } from '@/ui/dialogs/dialogs'
 import ImportModal from './ImportModal.vue'
@@ -40,7 +41,7 @@ test('what an import led to stays until the next one begins', async () => {
   const sent = answerRequests({ [UPLOAD]: DONE })
   await choose()
   await until(() => card.text().includes('新增入库:2 笔'))
-  expect(card.emitted('imported')).toHaveLength(1)
+  expect(syncNow).toHaveBeenCalled()
   expect(sent.at(-1)!.body.get('file').name).toBe('账单.csv')
 
   await choose([])
@@ -49,9 +50,8 @@ test('what an import led to stays until the next one begins', async () => {
   answerRequests({ [UPLOAD]: refusal(422, { detail: '第 3 行：日期无法识别' }) })
   await choose()
   await until(() => globalDialog.visible)
-  expect(globalDialog.message).toBe('导入失败: 第 3 行：日期无法识别')
+  expect(globalDialog).toMatchObject({ title: '导入失败', message: '第 3 行：日期无法识别' })
   expect(card.text()).not.toContain('新增入库')
-  expect(card.emitted('imported')).toHaveLength(1)
 })
 
 test('another file waits until the first one is in the book', async () => {

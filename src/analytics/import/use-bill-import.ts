@@ -1,21 +1,24 @@
 import { shallowRef } from 'vue'
 import { importWorkspaceSample, uploadCsvImport } from '@/link/import/import-bills'
+import { syncNow } from '@/link/sync/sync-engine'
 import type { ImportResult } from '@/protocol/bill-import'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { outlast } from '@/ui/outlast'
+import { useDeed } from '@/ui/use-deed'
 
-export function useBillImport(tellImported: () => void) {
-  const { busy, failure, act } = useRequest()
-  const result = shallowRef<ImportResult>()
+/** What an import led to stays until the next one begins, and that waits for this one: also when the dialog closes. */
+export function useBillImport() {
+  const { result, busy, attempt } = outlast('bill import', () => ({
+    result: shallowRef<ImportResult>(),
+    ...useDeed(),
+  }))
 
-  async function run(bringBills: () => Promise<ImportResult>) {
-    await act(async () => {
+  const run = (bringBills: () => Promise<ImportResult>) =>
+    attempt('导入失败', async () => {
       result.value = undefined
       result.value = await bringBills()
-      tellImported()
+      // The bills are on the server so far.
+      void syncNow()
     })
-    if (failure.value) void showAppAlert(`导入失败: ${failure.value}`, '操作失败', '❌')
-  }
 
   const importSample = () => run(importWorkspaceSample)
 

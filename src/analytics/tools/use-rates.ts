@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import { OFFLINE_RATES, readRates } from '@/ledger/exchange-rates'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
-import { apiUrl } from '@/link/requests/addresses'
-import type { ExchangeRatesReply } from '@/protocol/exchange-rates'
+import { ask } from '@/link/requests/ask'
 
 const CACHE = 'cq_exchange_rates'
 const BENCHMARK = '当前为离线基准参考汇率 (更新于2026-09)'
-const LONGEST_WAIT = 2_500
+/** Anybody may ask, so the request says nothing of who does. */
+const way = { openly: true, patience: 2_500 }
 
 /** The newest exchange rates that can be had: there are always some. */
 export function useRates() {
@@ -23,7 +23,7 @@ export function useRates() {
       rates.value = { ...OFFLINE_RATES, ...known }
       source.value = cached!.time || '本地缓存'
     }
-    const reply = await askServer()
+    const reply = await ask('GET /api/v1/tools/exchange-rates', {}, '', way).catch(() => undefined)
     const received = readRates(reply?.success && reply.rates)
     if (reply && received) {
       isOffline.value = reply.source === 'offline_benchmark'
@@ -37,16 +37,6 @@ export function useRates() {
     loading.value = false
   }
 
+  void loadExchangeRates()
   return { rates, isOffline, loading, source, loadExchangeRates }
-}
-
-/** Anybody may ask, so the request says nothing of who does. */
-async function askServer(): Promise<ExchangeRatesReply | undefined> {
-  try {
-    const signal = AbortSignal.timeout(LONGEST_WAIT)
-    const reply = await fetch(apiUrl('/api/v1/tools/exchange-rates'), { signal, credentials: 'omit' })
-    return reply.ok ? await reply.json() : undefined
-  } catch {
-    return undefined
-  }
 }

@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import { Failure } from '@/base/failure'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { groupEntriesByDay } from '@/ledger/day-groups'
@@ -17,8 +17,8 @@ import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { syncNow } from '@/link/sync/sync-engine'
 import { live } from '@/storage/live'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
-import { useRequest } from '@/ui/use-request'
 
 /** An account as the device knows it, with its records of a month and the log of its corrections. */
 export function useAccount(id: string) {
@@ -33,15 +33,10 @@ export function useAccount(id: string) {
   const isOfAccount = ({ account_id }: { account_id?: string | null }) => account_id === id
 
   /** What the server adds arrives in the readings above. */
-  const { busy: loading, ask } = useRequest({ afterSync: bring })
+  const { busy: loading } = useAnswer(() =>
+    Promise.all([ensureFinancialProjection(), loadMonthBill(month.value), fetchAdjustmentLogs(id)]),
+  )
   const { busy: saving, attempt } = useDeed()
-
-  function bring() {
-    void ask(() =>
-      Promise.all([ensureFinancialProjection(), loadMonthBill(month.value), fetchAdjustmentLogs(id)]),
-    )
-  }
-  watch(month, bring, { immediate: true })
 
   /** The balance that is corrected, as it stands now. Without one, the reason is thrown. */
   function readBalance() {

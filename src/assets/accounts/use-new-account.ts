@@ -1,6 +1,7 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, toRef } from 'vue'
 import { createAccount } from '@/link/metadata/edit-entry-metadata'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { outlast } from '@/ui/outlast'
 import { useDeed } from '@/ui/use-deed'
 import { ACCOUNT_KINDS, type AccountKind } from './account-kinds'
 
@@ -8,8 +9,8 @@ const EMPTY = { name: '', sub_title: '', card_number: '', initial_balance: '' }
 
 /** What is filled in stays for the next time, unless it was saved. */
 export function useNewAccount() {
-  const kind = ref<AccountKind['id']>('DEBIT')
-  const form = reactive({ ...EMPTY })
+  const form = outlast('new account', () => reactive({ kind: 'DEBIT' as AccountKind['id'], ...EMPTY }))
+  const kind = toRef(form, 'kind')
   const { busy, attempt } = useDeed()
   const chosen = computed(() => ACCOUNT_KINDS.find(({ id }) => id === kind.value)!)
 

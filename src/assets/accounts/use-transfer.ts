@@ -1,11 +1,12 @@
 import { computed, ref } from 'vue'
+import { Failure } from '@/base/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
 import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { createTransfer } from '@/link/records/entries'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 
 /** A transfer that is being filled in, for the book that was open when it began. */
 export function useTransfer() {
@@ -17,8 +18,7 @@ export function useTransfer() {
   const toId = ref('')
   const amount = ref('')
   const remark = ref('')
-  const refusal = ref('')
-  const { busy, failure, act } = useRequest()
+  const { busy, failure, attempt } = useDeed({ inPlace: true })
 
   const find = (id: string) => accounts.value.find((account) => account.id === id)
   const from = computed(() => find(fromId.value))
@@ -36,16 +36,16 @@ export function useTransfer() {
   }
 
   /** Tells whether it was saved. */
-  async function save() {
-    refusal.value = isIdentityCurrent(identity) ? '' : '账号或账本已切换，请关闭后重新发起转账'
-    if (refusal.value) return false
-    const transfer = {
+  const save = () => attempt('转账失败', transfer, '未保存，请重试')
+
+  async function transfer() {
+    if (!isIdentityCurrent(identity)) throw new Failure('账号或账本已切换，请关闭后重新发起转账')
+    await createTransfer({
       from_account_id: fromId.value,
       to_account_id: toId.value,
       amount: amount.value,
       remark: remark.value,
-    }
-    return act(() => createTransfer(transfer), '未保存，请重试')
+    })
   }
 
   return {
@@ -59,7 +59,7 @@ export function useTransfer() {
     remark,
     whole,
     saving: busy,
-    error: computed(() => refusal.value || failure.value),
+    error: failure,
     swap,
     save,
   }

@@ -1,23 +1,17 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { deviceTime } from '@/ledger/calendar'
 import { deleteHolding, fetchPortfolioSummary, refreshPortfolioQuotes } from '@/link/vault/portfolio'
-import type { PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
+import type { PortfolioHolding } from '@/protocol/vault'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
-import { useVaultDeed } from './use-vault-deed'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed } from '@/ui/use-deed'
 
 /** What is invested, as long as the screen that asks for it is there. A refusal locks the vault, which takes it away. */
 export function useHoldings() {
-  const summary = shallowRef<PortfolioSummary>()
   const refreshedAt = ref('')
-  const { busy: loading, failure, ask } = useRequest()
-  const quotes = useVaultDeed()
-  const removal = useVaultDeed()
-
-  const load = () =>
-    ask(async (current) => {
-      summary.value = await current(fetchPortfolioSummary())
-    })
+  const { answer: summary, busy: loading, failure, again: load } = useAnswer(fetchPortfolioSummary)
+  const quotes = useDeed()
+  const { attempt } = useDeed()
 
   /** Where the values come from. */
   const source = computed(() => {
@@ -26,7 +20,7 @@ export function useHoldings() {
   })
 
   async function refresh() {
-    const isDone = await quotes.act(() => refreshPortfolioQuotes().then(load), '提示', '刷新行情失败')
+    const isDone = await quotes.attempt('刷新行情失败', () => refreshPortfolioQuotes().then(load))
     if (isDone) refreshedAt.value = deviceTime().slice(0, 5)
   }
 
@@ -34,9 +28,8 @@ export function useHoldings() {
   async function remove({ id, name }: PortfolioHolding): Promise<boolean> {
     const message = `确定清仓或移除标的【${name}】吗？`
     if (!(await showAppConfirm(message, '移除标的确认', '🗑️', '确定移除', '取消'))) return false
-    return removal.act(() => deleteHolding(id), '操作失败', '删除失败')
+    return attempt('删除失败', () => deleteHolding(id), undefined, id)
   }
 
-  void load()
   return { summary, loading, failure, source, refreshing: quotes.busy, load, refresh, remove }
 }

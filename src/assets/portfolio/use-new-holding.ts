@@ -3,15 +3,13 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { createHolding } from '@/link/vault/portfolio'
 import type { AssetClass, HoldingFields } from '@/protocol/vault'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
 import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
 import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
-import { useVaultDeed } from './use-vault-deed'
-import { useOnceKey } from './use-once-key'
-import { useQuote } from './use-quote'
 
-/** A holding that is being entered. What was typed stays until the vault is closed. */
+/** A holding that is being entered. */
 export function useNewHolding() {
   const form = reactive({
     asset_class: 'FUND' as AssetClass,
@@ -28,14 +26,14 @@ export function useNewHolding() {
   const query = ref('')
   const bank = ref<BankFilter>('全部')
   const showsPool = ref(false)
+  /** A product whose latest value is worth asking for, unlike what is still being typed. */
+  const quotedSymbol = ref('')
   /** What the catalogue knows of the product that was picked. */
   const picked = shallowRef<Instrument>()
   /** The name and the figures came with the symbol. */
   let isFilledIn = false
 
-  const { busy, act } = useVaultDeed()
-  const { getKey, renewKey } = useOnceKey(() => [form, picked.value])
-  const { preview, askForQuote, forgetQuote } = useQuote()
+  const { busy, attempt } = useDeed()
 
   const isWealth = computed(() => form.asset_class === 'WEALTH')
   const candidates = computed(() => findInstruments(form.asset_class, bank.value, query.value))
@@ -59,14 +57,14 @@ export function useNewHolding() {
     isFilledIn = !isNowWealth
     query.value = isNowWealth ? '' : titleOf({ symbol, name })
     if (isNowWealth) showsPool.value = true
-    void askForQuote(symbol)
+    quotedSymbol.value = symbol
   }
 
   function search(text: string) {
     query.value = text
     form.symbol = text.trim()
     if (isFilledIn) forgetProduct()
-    forgetQuote()
+    quotedSymbol.value = ''
     showsPool.value = true
   }
 
@@ -82,7 +80,7 @@ export function useNewHolding() {
     isFilledIn = true
     query.value = titleOf(instrument)
     showsPool.value = false
-    void askForQuote(symbol)
+    quotedSymbol.value = symbol
   }
 
   /** Another symbol is another product. */
@@ -105,9 +103,7 @@ export function useNewHolding() {
       void showAppAlert('请完整填写标的代码、名称、有效份额与单价', '参数不完整', '⚠️')
       return false
     }
-    const isBooked = await act(() => createHolding(describe(), getKey()), '录入失败', '录入标的失败')
-    if (isBooked) renewKey()
-    return isBooked
+    return attempt('录入失败', () => createHolding(describe()), '录入标的失败')
   }
 
   function describe(): HoldingFields {
@@ -140,7 +136,7 @@ export function useNewHolding() {
     bank,
     showsPool,
     picked,
-    preview,
+    quotedSymbol,
     busy,
     isWealth,
     candidates,

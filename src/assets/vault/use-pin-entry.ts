@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { sentenceOf } from '@/base/failure'
 import { verifyUserPassword } from '@/link/login/sign-in'
 import { playDeleteSound, playTapSound, triggerHaptic } from '@/ui/feedback'
@@ -9,9 +9,9 @@ const DIGITS = 4
 const ERROR_MS = 600
 
 /** What happens between the fingers and the vault. `finish` hears that the PIN was taken. */
-export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finish: () => void) {
+export function usePinEntry(firstMode: PinMode, finish: () => void) {
   const vault = usePortfolioVault()
-  const mode = ref<PinMode>('verify')
+  const mode = ref(firstMode)
   const place = ref(0)
   const digits = ref('')
   const password = ref('')
@@ -26,26 +26,22 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
 
   let chosen = ''
   let timer: ReturnType<typeof setTimeout> | undefined
-  /** Another one each time that the keypad begins anew: an answer to an earlier one is not for this one. */
+  /** Another one after a turn to the reset, and after leaving: an answer to an earlier one is not for this one. */
   let entry = {}
 
-  watch(
-    shown,
-    (isShown, wasShown) => {
-      begin(firstMode())
-      // Whoever leaves wants no late answer to open the vault.
-      if (!isShown && wasShown && !vault.isUnlocked.value) vault.lockVault()
-    },
-    { immediate: true },
-  )
-  onScopeDispose(() => clearTimeout(timer))
-
-  function begin(newMode: PinMode) {
+  onScopeDispose(() => {
     clearTimeout(timer)
     entry = {}
-    mode.value = newMode
+    // Whoever leaves wants no late answer to open the vault.
+    if (!vault.isUnlocked.value) vault.lockVault()
+  })
+
+  function forget() {
+    clearTimeout(timer)
+    entry = {}
+    mode.value = 'reset'
     place.value = 0
-    digits.value = password.value = message.value = chosen = ''
+    digits.value = message.value = ''
     busy.value = isShaking.value = false
   }
 
@@ -142,8 +138,6 @@ export function usePinEntry(shown: Ref<boolean>, firstMode: () => PinMode, finis
       if (asked === entry) busy.value = false
     }
   }
-
-  const forget = () => begin('reset')
 
   return {
     isUnlocking: computed(() => mode.value === 'verify'),

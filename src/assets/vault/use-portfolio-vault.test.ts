@@ -73,10 +73,9 @@ test('without an answer nobody is asked for a first PIN', async () => {
 
 test('another book has other investments', async () => {
   const vault = await newcomer()
-  vault.unlockVault('token')
   answerRequests({ [SUMMARY]: { total_valuation: 5 } })
-  await vault.refreshVaultSummary()
-  expect(vault.vaultTotalValuation.value).toBe(5)
+  vault.unlockVault('token')
+  await until(() => vault.vaultTotalValuation.value === 5)
   const answer = later<object>()
   answerRequests({ [SUMMARY]: () => answer.promise })
   setActiveBook('book-2')
@@ -89,10 +88,9 @@ test('another book has other investments', async () => {
 
 test('the figures go with the lock, also when the server has locked the vault', async () => {
   const vault = await newcomer()
-  vault.unlockVault('token')
   answerRequests({ [SUMMARY]: { total_valuation: 5, holdings_count: 1 } })
-  await vault.refreshVaultSummary()
-  expect(vault.vaultTotalValuation.value).toBe(5)
+  vault.unlockVault('token')
+  await until(() => vault.vaultTotalValuation.value === 5)
   answerRequests({ [SUMMARY]: refusal(423) })
   await vault.refreshVaultSummary()
   expect([vault.isUnlocked.value, vault.vaultTotalValuation.value]).toEqual([false, 0])

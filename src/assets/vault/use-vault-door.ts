@@ -1,6 +1,5 @@
-import { ref, watch } from 'vue'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { onScopeDispose, ref } from 'vue'
+import { useDeed } from '@/ui/use-deed'
 import { usePortfolioVault } from './use-portfolio-vault'
 
 /** What somebody came for: to see the vault, or to count it in their net worth. */
@@ -9,25 +8,23 @@ type Aim = 'open' | 'include'
 /** The way from the asset tab into the vault. */
 export function useVaultDoor() {
   const vault = usePortfolioVault()
-  const { busy: isOpening, failure, act } = useRequest()
+  const { busy: isOpening, attempt, giveUp } = useDeed({ icon: '🔒' })
+  onScopeDispose(giveUp)
   const showVault = ref(false)
   const showPin = ref(false)
   const pinMode = ref<'verify' | 'setup'>('verify')
   let aim: Aim = 'open'
 
-  watch(vault.isUnlocked, () => vault.refreshVaultSummary(), { immediate: true })
-
   /** Only the server knows whether there is a PIN: nobody is asked for a first one before it has told. */
   async function enter(newAim: Aim) {
     aim = newAim
     if (vault.isUnlocked.value) return arrive()
-    await act(async (current) => {
+    await attempt('金库暂时打不开', async (current) => {
       const hasPin = await current(vault.knowPin())
       if (hasPin && (await current(vault.authenticateBiometrics()))) return arrive()
       pinMode.value = hasPin ? 'verify' : 'setup'
       showPin.value = true
     })
-    if (failure.value) void showAppAlert(failure.value, '金库暂时打不开', '🔒')
   }
 
   function arrive() {

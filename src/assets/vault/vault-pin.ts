@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { Failure, sentenceOf } from '@/base/failure'
+import { codeOf, Failure, sentenceOf } from '@/base/failure'
 import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import { shareInFlight } from '@/link/requests/share-in-flight'
 import { fetchVaultStatus, requestVaultPinSetup, requestVaultPinVerify, WRONG_PIN } from '@/link/vault/vault'
@@ -69,8 +69,7 @@ export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys
       unlockVault(vault_token)
       return true
     } catch (error) {
-      const isWrong = error instanceof Failure && error.code === WRONG_PIN
-      if (isWanted() && !isWrong) pinError.value = sentenceOf(error)
+      if (isWanted() && codeOf(error) !== WRONG_PIN) pinError.value = sentenceOf(error)
       return false
     }
   }

@@ -2,10 +2,12 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
+import { enqueueMutation } from '@/storage/outbox'
 import { globalDialog } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
 import ExportDataModal from './ExportDataModal.vue'
 
+vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
 vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 const EXPORT = 'GET /api/transactions/export/csv'
@@ -31,7 +33,7 @@ beforeEach(async () => {
 })
 
 async function exportNow() {
-  const page = mount(ExportDataModal, { props: { modelValue: true } })
+  const page = mount(ExportDataModal)
   await page.get('.primary-button').trigger('click')
   await page.get('.primary-button').trigger('click')
   await until(() => globalDialog.visible)
@@ -54,10 +56,17 @@ test.each([
   ['选定时间范围内暂无账单数据，无需导出', statement(' \n')],
   ['登录状态已失效，请重新登录后再试', refusal(401)],
   ['请选择真实的日历日期', refusal(422, { detail: '请选择真实的日历日期' })],
-  ['导出失败 (HTTP 502)', refusal(502)],
+  ['导出失败 (HTTP 500)', refusal(500)],
   ['账号或账本已切换，已取消旧账本导出', switching],
 ])('no file is saved when it reads %s', async (message, answer) => {
   answerRequests({ [EXPORT]: answer })
   expect(await exportNow()).toBe(message)
+  expect(saveFile).not.toHaveBeenCalled()
+})
+
+test('no file is saved while it would lack records of this device', async () => {
+  await enqueueMutation('CREATE', { id: 'noodles', type: 'EXPENSE', amount: '12', trans_date: '2026-05-01' })
+  answerRequests({ [EXPORT]: statement('日期') })
+  expect(await exportNow()).toContain('本机还有账目没有同步')
   expect(saveFile).not.toHaveBeenCalled()
 })

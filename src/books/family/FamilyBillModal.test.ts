@@ -60,7 +60,7 @@ let page: VueWrapper
 
 async function open(answers: Parameters<typeof answerRequests>[0]) {
   const sent = answerRequests({ [MEMBERS]: members, ...answers })
-  page = mount(FamilyBillModal, { props: { modelValue: true }, attachTo: document.body })
+  page = mount(FamilyBillModal, { attachTo: document.body })
   return sent
 }
 

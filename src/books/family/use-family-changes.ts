@@ -19,7 +19,7 @@ type Told = [message: string, title: string, icon: string]
 export type FamilyChanges = ReturnType<typeof useFamilyChanges>
 
 /** What can be changed on the page: one form is open at a time, and one change is made at a time. */
-export function useFamilyChanges({ book, month, report, load }: Family, onChanged: () => void) {
+export function useFamilyChanges({ book, month, report, load }: Family) {
   const form = shallowRef<FamilyForm>()
   const { busy, attempt } = useDeed()
 
@@ -47,7 +47,6 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
       const told = await deed(id)
       close()
       void showAppAlert(...told)
-      onChanged()
     })
     load()
   }
@@ -90,7 +89,6 @@ export function useFamilyChanges({ book, month, report, load }: Family, onChange
       const { message } = await joinFamilyBook(code, alias || undefined, emoji)
       close()
       void showAppAlert(message, '加入成功', '🎉')
-      onChanged()
     })
 
   return { form, busy, open, close, switchParticipation, edit, remove, settle, join }

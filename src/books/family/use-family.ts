@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import { moneyWithSign } from '@/ledger/money-text'
@@ -6,55 +6,29 @@ import { getCachedBooks, loadBookList } from '@/link/books/books'
 import { fetchFamilyBookMembers } from '@/link/books/members'
 import { fetchBookSettlement } from '@/link/books/settlement'
 import { storedUserId } from '@/platform/app-storage'
-import { listen } from '@/platform/events'
-import type { BookMember } from '@/protocol/members'
-import type { SettlementReport } from '@/protocol/settlement'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { useShownPeriod } from '@/ui/use-shown-period'
 import type { FamilyMember } from './member-texts'
 
 /** The people of the active book, and how one month stands between them. */
-export function useFamily(isShown: () => boolean) {
-  const bookId = live(getActiveBookId)
-  const book = live(() => getCachedBooks().find(({ id }) => id === bookId.value))
-  const month = useShownPeriod(() => formatLocalMonth(), isShown)
+export function useFamily() {
+  const book = live(() => getCachedBooks().find(({ id }) => id === getActiveBookId()))
+  const month = useShownPeriod('family month', () => formatLocalMonth())
 
-  const members = shallowRef<BookMember[]>()
-  const report = shallowRef<SettlementReport>()
-  const { busy: loading, failure, ask } = useRequest({ afterSync: load })
-
-  // Others record, too, and what could not be read without a network can be read now.
-  for (const event of ['sync:delta_applied', 'online']) onScopeDispose(listen(event, load))
+  const membership = useAnswer(() => ofBook(fetchFamilyBookMembers))
+  const settlement = useAnswer(() => ofBook((id) => fetchBookSettlement(id, month.value)))
+  const { answer: members } = membership
+  const { answer: report } = settlement
 
   function load() {
-    if (!isShown() || !bookId.value) return
-    void ask(async (current) => {
-      const answers = Promise.allSettled([
-        fetchFamilyBookMembers(bookId.value),
-        fetchBookSettlement(bookId.value, month.value),
-      ])
-      const [people, settlement] = await current(answers)
-      if (people.status === 'fulfilled') members.value = people.value
-      // Other pages know from the list of books how many they are.
-      if (members.value?.length !== book.value?.member_count) void loadBookList()
-      if (settlement.status === 'fulfilled') report.value = settlement.value
-      const failed = [people, settlement].find(({ status }) => status === 'rejected')
-      if (failed) throw (failed as PromiseRejectedResult).reason
-    })
+    void membership.again()
+    void settlement.again()
   }
 
-  watch(
-    [isShown, bookId, month],
-    ([, id], [, formerId]) => {
-      // What is known of one book or month never stands under the name of another.
-      report.value = undefined
-      if (id !== formerId) members.value = undefined
-      load()
-    },
-    { immediate: true },
-  )
+  // Other pages know from the list of books how many they are.
+  watch(members, (now) => void (now && now.length !== book.value?.member_count && loadBookList()))
 
   const people = computed<FamilyMember[]>(() => {
     const here = new Map(members.value?.map((member) => [member.user_id, member]))
@@ -86,8 +60,8 @@ export function useFamily(isShown: () => boolean) {
     members,
     report,
     people,
-    loading,
-    failure,
+    loading: computed(() => membership.busy.value || settlement.busy.value),
+    failure: computed(() => membership.failure.value || settlement.failure.value),
     load,
     money,
     stepMonth: (months: 1 | -1) => (month.value = monthAfter(month.value, months)),
@@ -95,3 +69,8 @@ export function useFamily(isShown: () => boolean) {
 }
 
 export type Family = ReturnType<typeof useFamily>
+
+function ofBook<T>(ask: (bookId: string) => Promise<T>) {
+  const id = getActiveBookId()
+  return id ? ask(id) : undefined
+}

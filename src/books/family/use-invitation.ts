@@ -1,36 +1,38 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, reactive, ref } from 'vue'
 import { createBookInvitation } from '@/link/books/members'
 import type { BookInvitation } from '@/protocol/members'
 import { tellNotCopied, writeClipboard } from '@/ui/copy-text'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { outlast } from '@/ui/outlast'
+import { useDeed } from '@/ui/use-deed'
 
 const COPIED_MS = 2500
 
-/** A new code for the family, each time the dialog opens. */
+interface InvitationDialog {
+  shown: boolean
+  invitation?: BookInvitation
+}
+
+/** A new code for the family, each time the dialog opens. Whoever follows a link while it is open finds it again. */
 export function useInvitation() {
-  const shown = ref(false)
-  const invitation = shallowRef<BookInvitation>()
+  const dialog = outlast('invitation', () => reactive<InvitationDialog>({ shown: false }))
   const copied = ref(false)
-  const { failure, ask } = useRequest()
+  const { busy, attempt } = useDeed()
   let timer: ReturnType<typeof setTimeout>
 
   async function invite(bookId: string) {
-    shown.value = true
-    invitation.value = undefined
+    dialog.shown = true
+    if (busy.value) return
+    dialog.invitation = undefined
     copied.value = false
-    await ask(async (current) => {
-      const request = {
+    const isMade = await attempt('生成邀请失败', async () => {
+      dialog.invitation = await createBookInvitation(bookId, {
         default_role: 'editor',
         is_settlement_participant: 1,
         max_uses: 10,
         expire_days: 7,
-      } as const
-      invitation.value = await current(createBookInvitation(bookId, request))
+      })
     })
-    if (!failure.value) return
-    shown.value = false
-    void showAppAlert(failure.value, '生成邀请失败', '❌')
+    if (!isMade) dialog.shown = false
   }
 
   async function copy({ share_text }: BookInvitation) {
@@ -42,5 +44,5 @@ export function useInvitation() {
 
   onScopeDispose(() => clearTimeout(timer))
 
-  return { shown, invitation, copied, invite, copy }
+  return { dialog, copied, invite, copy }
 }

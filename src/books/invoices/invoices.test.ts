@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import type { InvoiceTitle } from '@/protocol/invoices'
@@ -23,12 +23,10 @@ beforeEach(async () => {
   globalDialog.visible = false
 })
 
-afterEach(() => {
-  document.body.innerHTML = ''
-  vi.unstubAllGlobals()
-})
+enableAutoUnmount(afterEach)
+afterEach(() => vi.unstubAllGlobals())
 
-const openTitles = () => mount(InvoiceModal, { props: { modelValue: true }, attachTo: document.body })
+const openTitles = () => mount(InvoiceModal, { attachTo: document.body })
 
 test('a seller gets one line for each thing that there is to say', () => {
   expect(invoicingText(TITLE)).toBe(

@@ -1,4 +1,3 @@
-import { shallowRef } from 'vue'
 import {
   createInvoiceTitle,
   deleteInvoiceTitle,
@@ -8,17 +7,13 @@ import {
 } from '@/link/invoices/invoices'
 import type { InvoiceFields, InvoiceTitle } from '@/protocol/invoices'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 
 /** The person's invoice titles, which only the server keeps. */
 export function useInvoices() {
-  /** Nothing until the server has told. */
-  const titles = shallowRef<InvoiceTitle[]>()
-  const reading = useRequest()
+  const { answer: titles, busy: loading, failure, again: load } = useAnswer(fetchInvoiceTitles)
   const { busy: saving, attempt } = useDeed()
-
-  const load = () => reading.ask(async (current) => (titles.value = await current(fetchInvoiceTitles())))
 
   async function change(failed: string, deed: () => Promise<unknown>, otherwise: string) {
     const isDone = await attempt(failed, deed, otherwise)
@@ -29,7 +24,7 @@ export function useInvoices() {
   /** What was shown before a change is no longer true, also when nothing newer can be read. */
   async function reload() {
     await load()
-    if (reading.failure.value) titles.value = undefined
+    if (failure.value) titles.value = undefined
   }
 
   /** Without an id it is a new one. */
@@ -48,7 +43,5 @@ export function useInvoices() {
   const makeDefault = ({ id }: InvoiceTitle) =>
     change('操作失败', () => setDefaultInvoiceTitle(id), '设置默认抬头失败')
 
-  void load()
-
-  return { titles, loading: reading.busy, saving, load, save, remove, makeDefault }
+  return { titles, loading, failure, saving, load, save, remove, makeDefault }
 }

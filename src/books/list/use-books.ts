@@ -1,42 +1,32 @@
-import { watch } from 'vue'
 import type { Book } from '@/ledger/types'
 import { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
 import { joinFamilyBook } from '@/link/books/members'
+import { show } from '@/shell/navigation'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 
-interface Host {
-  switched: () => void
-  openFamily: () => void
-  close: () => void
-}
-
 /** The books of the person, and the ways from one into another. */
-export function useBooks(isShown: () => boolean, { switched, openFamily, close }: Host) {
+export function useBooks(close: () => void) {
   const books = live(getCachedBooks)
   const { busy, attempt } = useDeed()
 
-  watch(isShown, (shown) => void (shown && loadBookList()), { immediate: true })
+  void loadBookList()
 
   function choose({ id, is_default }: Book) {
     if (is_default) return
     void attempt('切换失败', async () => {
       const { message } = await switchBook(id)
       void showAppAlert(message, '切换成功', '✅')
-      switched()
       close()
     })
   }
 
   function enterFamily({ id, is_default }: Book) {
     void attempt('切换失败', async () => {
-      if (!is_default) {
-        await switchBook(id)
-        switched()
-      }
+      if (!is_default) await switchBook(id)
       close()
-      openFamily()
+      show('family')
     })
   }
 
@@ -52,7 +42,6 @@ export function useBooks(isShown: () => boolean, { switched, openFamily, close }
     if (!name) return
     await attempt('创建失败', async () => {
       const book = await createBook(name)
-      switched()
       void showAppAlert(`已创建新账本「${book.name}」`, '创建成功', '✅')
     })
   }
@@ -70,9 +59,8 @@ export function useBooks(isShown: () => boolean, { switched, openFamily, close }
     await attempt('加入失败', async () => {
       const { message } = await joinFamilyBook(code)
       void showAppAlert(message, '加入成功', '🎉')
-      switched()
       close()
-      openFamily()
+      show('family')
     })
   }
 

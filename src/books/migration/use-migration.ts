@@ -3,21 +3,20 @@ import { fetchAccounts, fetchCategories } from '@/link/metadata/entry-metadata'
 import { batchMigrateTransactions } from '@/link/records/migration'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import { listEntries } from './entries'
 import { firstDayOf, type Scope } from './scope'
 import { TEXTS, type Kind, type Side } from './texts'
 
-/** What goes over to what, and from when on. `tellMigrated` hears that it is done. */
-export function useMigration(tellMigrated: () => void) {
+/** What goes over to what, and from when on. The page closes when it is done. */
+export function useMigration(close: () => void) {
   const kind = ref<Kind>('category')
   const scope = ref<Scope>('ALL')
   /** The ids that were chosen. Each kind keeps its own. */
   const pairs = reactive({ category: { source: '', target: '' }, account: { source: '', target: '' } })
   const pair = computed(() => pairs[kind.value])
   const entries = live(() => listEntries(kind.value))
-  const reading = useRequest()
   const { busy, attempt } = useDeed()
 
   const isReady = computed(() => {
@@ -48,10 +47,10 @@ export function useMigration(tellMigrated: () => void) {
         : { source_account_id: source, target_account_id: target, start_date },
     )
     void showAppAlert(message || '数据平移成功！', '迁移完成', '✅')
-    tellMigrated()
+    close()
   }
 
-  void reading.ask(() => Promise.all([fetchCategories(), fetchAccounts()]))
+  useAnswer(() => Promise.all([fetchCategories(), fetchAccounts()]))
 
   return { kind, scope, entries, busy, isReady, entryOf, choose, migrate }
 }

@@ -5,19 +5,17 @@ import {
   getCachedCategories,
 } from '@/link/metadata/entry-metadata'
 import { live } from '@/storage/live'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { isEligibleAccount, type PlanChoices } from './plan-form'
 
 /** The categories and accounts of the book that a plan may use. */
 export function usePlanChoices() {
-  const { ask } = useRequest()
   const choices = live((): PlanChoices => ({
     categories: getCachedCategories(),
     accounts: getCachedAccounts().filter(isEligibleAccount),
   }))
 
-  const load = () => ask(() => Promise.all([fetchCategories(), fetchAccounts()]))
-  void load()
+  const { again: load } = useAnswer(() => Promise.all([fetchCategories(), fetchAccounts()]))
 
   return { choices, load }
 }

@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { effectScope, type EffectScope } from 'vue'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { runDuePlans } from '@/link/plans/run-plans'
 import { planServer, rent } from '@/link/plans/test-plans'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
@@ -13,18 +13,16 @@ import { usePlans } from './use-plans'
 const STORED = 'cq_scheduled_plans:u:user-1:b:book-1'
 
 let screen: EffectScope
-const booked = vi.fn()
 
 async function open(...listed: ReturnType<typeof rent>[]) {
   answerRequests(planServer(listed).answers)
   screen = effectScope()
-  const page = screen.run(() => usePlans(booked))!
+  const page = screen.run(() => usePlans())!
   await until(() => page.plans.value !== undefined)
   return page
 }
 
 beforeEach(async () => {
-  vi.clearAllMocks()
   emptyDevice()
   await signInHere()
   await cacheEntryMetadata('category', [{ id: 'home', name: '居家', type: 'EXPENSE' }])
@@ -54,10 +52,8 @@ test('two presses book once, and a failure says why', async () => {
   const { runNow } = await open(rent())
   await Promise.all([runNow(rent()), runNow(rent())])
   expect(listBookRows()).toHaveLength(1)
-  expect(booked).toHaveBeenCalledOnce()
   expect(globalDialog.message).toContain('已执行计划【房租】')
 
   await runNow(rent({ category_id: 'gone' }))
   expect(globalDialog.message).toBe('请在计划中重新选择有效分类和账户')
-  expect(booked).toHaveBeenCalledOnce()
 })

@@ -5,22 +5,18 @@ import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
-import { useRequest } from '@/ui/use-request'
 import { replacePlan } from './plan-form'
 
-/** The plans of one book and what can be done with them. `onBooked` hears that a record was made. */
-export function usePlans(onBooked: () => void) {
+/** The plans of one book and what can be done with them. */
+export function usePlans() {
   const bookId = getActiveBookId()
   /** Nothing while neither the device nor the server has told. */
   const plans = live(() => getCachedPlans()?.map((plan) => ({ plan, status: readPlanStatus(plan.id) })))
-  const reading = useRequest({ afterSync: load })
+  const { busy: loading, again: load } = useAnswer(loadScheduledPlans)
   const saving = useDeed()
   const booking = useDeed()
-
-  function load() {
-    void reading.ask(loadScheduledPlans)
-  }
 
   /** Tells whether the change was stored. */
   const save = (change: (plans: ScheduledPlan[]) => ScheduledPlan[]) =>
@@ -49,17 +45,14 @@ export function usePlans(onBooked: () => void) {
         ? '本周期已入账，不会重复执行。'
         : `已执行计划【${plan.title}】，账目已保存到本机。`
       void showAppAlert(outcome, '执行结果', '⚡')
-      onBooked()
     }
     await booking.attempt('错误', run, '定时记账执行失败')
   }
 
-  load()
-
   return {
     bookId,
     plans,
-    loading: reading.busy,
+    loading,
     saving: saving.busy,
     running: booking.busy,
     load,

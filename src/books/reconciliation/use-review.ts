@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef, watch, type Ref } from 'vue'
+import { onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/base/failure'
 import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -6,7 +6,7 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { followRows, isRowCursorCurrent } from '@/storage/views'
 import { saveFile } from '@/ui/save-file'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import { findLedgerCandidates, type MatchScope } from './candidates'
 import { digestLedger } from './ledger-digest'
 import { writeReviewRecord, type Review } from './review-record'
@@ -27,15 +27,20 @@ export function useReview(statement: Ref<Statement | undefined>) {
   const saved = ref(false)
   /** Whether somebody has decided more since the file was begun. */
   let isOutdated = false
-  const listing = useRequest()
-  const saving = useRequest()
+  const listing = useDeed({ inPlace: true })
+  const saving = useDeed({ inPlace: true })
 
   watch(statement, () => Object.assign(columns, NOT_CHOSEN))
   watch([statement, scope, columns], reset)
 
+  function giveUp() {
+    listing.giveUp()
+    saving.giveUp()
+  }
+  onScopeDispose(giveUp)
+
   function reset() {
-    listing.drop()
-    saving.drop()
+    giveUp()
     review.value = undefined
     decisions.clear()
     chosenFor.clear()
@@ -44,7 +49,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
 
   function list() {
     reset()
-    return listing.ask(async (current) => {
+    return listing.attempt('请检查账单', async (current) => {
       const { dateToleranceDays: days } = scope
       if (!Number.isInteger(days) || days < 0 || days > 7) throw new Failure('日期容差应为0至7天')
       await current(ensureRepositoryReady())
@@ -59,7 +64,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
       const rows = await finish(buildStatementRows(table, chosen.mapping))
       const candidates = await finish(findLedgerCandidates(rows, ledger, chosen.scope))
       review.value = { identity, source, ...chosen, ledger, rows, candidates }
-    }, '请检查账单')
+    })
   }
 
   function decide(rowId: string, decision: string) {
@@ -77,20 +82,18 @@ export function useReview(statement: Ref<Statement | undefined>) {
   async function save() {
     const made = review.value
     if (!made || !isIdentityCurrent(made.identity)) return
-    await saving.act(async (_current, signal) => {
-      const digest = await digestLedger(made.ledger)
-      const ledger = await readLedger()
+    await saving.attempt('导出失败', async (current) => {
+      const digest = await current(digestLedger(made.ledger))
+      const ledger = await current(readLedger())
       if (!isUntouched(ledger, made.ledger) && (await digestLedger(ledger)) !== digest) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
       isOutdated = false
-      const file = await finishInSlices(writeReviewRecord(made, new Map(decisions), digest))
-      if (signal.aborted || !isIdentityCurrent(made.identity)) {
-        throw new Failure('账号、账本或审核范围已变化，请重新核对')
-      }
-      const isTaken = await saveFile(`人工对账_${made.identity.bookId}.json`, file)
+      const file = await current(finishInSlices(writeReviewRecord(made, new Map(decisions), digest)))
+      if (!isIdentityCurrent(made.identity)) throw new Failure('账号、账本或审核范围已变化，请重新核对')
+      const isTaken = await current(saveFile(`人工对账_${made.identity.bookId}.json`, file))
       saved.value = isTaken && !isOutdated
-    }, '导出失败')
+    })
   }
 
   return {

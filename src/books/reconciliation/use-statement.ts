@@ -1,9 +1,9 @@
-import { ref, shallowRef, watch } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { decodeCsv } from '@/base/csv'
 import { Failure } from '@/base/failure'
 import { sha256 } from '@/base/sha256'
 import { finishInSlices, nextTurn } from '@/base/slices'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import { LARGEST_FILE, parseStatementCsv, type Delimiter, type StatementTable } from './statement'
 
 export interface Statement {
@@ -17,7 +17,8 @@ export function useStatement() {
   const file = shallowRef<File>()
   const delimiter = ref<Delimiter>(',')
   const statement = shallowRef<Statement>()
-  const { busy: reading, failure, ask } = useRequest()
+  const { busy: reading, failure, attempt, giveUp } = useDeed({ inPlace: true })
+  onScopeDispose(giveUp)
 
   function choose({ target }: Event) {
     const chooser = target as HTMLInputElement
@@ -28,8 +29,9 @@ export function useStatement() {
   }
 
   function read() {
+    giveUp()
     statement.value = undefined
-    return ask(async (current) => {
+    return attempt('读取失败', async (current) => {
       const { name, size } = file.value!
       if (size > LARGEST_FILE) throw new Failure('文件超过5MiB，请拆分后核对')
       const text = decodeCsv(await current(file.value!.arrayBuffer()))
@@ -37,7 +39,7 @@ export function useStatement() {
       const table = await current(finishInSlices(parsing, () => current(nextTurn())))
       const digest = await current(sha256(new TextEncoder().encode(text)))
       statement.value = { source: { name, sha256: digest }, table }
-    }, '读取失败')
+    })
   }
   watch(file, read)
   watch(delimiter, () => file.value && read())

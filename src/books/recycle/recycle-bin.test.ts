@@ -1,5 +1,5 @@
-import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { defineLazyPage } from '@/shell/lazy-screen'
 import { setActiveBook } from '@/storage/active-book'
@@ -22,6 +22,8 @@ beforeEach(async () => {
   await signInHere()
   globalDialog.visible = false
 })
+
+enableAutoUnmount(afterEach)
 
 const openBin = () => mount(DataRecoveryModal)
 
@@ -56,7 +58,6 @@ test('each record is restored by itself, once, and stays listed when that fails'
 
   lunch.settle({})
   await until(() => bin.findAll('li').length === 1)
-  expect(bin.emitted('recovered')).toHaveLength(1)
   expect(sent.filter(({ path }) => path.endsWith('lunch'))).toHaveLength(1)
 })
 

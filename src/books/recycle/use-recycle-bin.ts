@@ -1,5 +1,4 @@
-import { reactive, shallowRef } from 'vue'
-import { sentenceOf } from '@/base/failure'
+import { computed } from 'vue'
 import { entryMoney } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
 import {
@@ -8,62 +7,50 @@ import {
   restoreTransaction,
 } from '@/link/records/recycle-bin'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import { deletedTitle } from './deleted-title'
 
-/** What was deleted in the book, and the ways back. `tellRecovered` hears that something came back. */
-export function useRecycleBin(tellRecovered: () => void) {
-  /** Nothing until the server has told. */
-  const entries = shallowRef<TransactionRow[]>()
-  const reading = useRequest()
-  const { busy: restoringAll, attempt } = useDeed()
-  /** The ids of those on their way back. */
-  const restoring = reactive(new Set<string>())
+/** What was deleted in the book, and the ways back. */
+export function useRecycleBin() {
+  const { answer: deleted, busy: loading, failure, again: load } = useAnswer(fetchDeletedTransactions)
+  const { isBusyWith, attempt } = useDeed()
+  const entries = computed(() => deleted.value?.data)
+  const isRestoringAll = computed(() => isBusyWith('all'))
 
-  const load = () =>
-    reading.ask(async (current) => {
-      entries.value = (await current(fetchDeletedTransactions())).data
-    })
-
-  async function restore(entry: TransactionRow) {
-    if (restoring.has(entry.id)) return
-    restoring.add(entry.id)
-    try {
-      await restoreTransaction(entry.id)
-      entries.value = entries.value?.filter(({ id }) => id !== entry.id)
-      tellRecovered()
-      const name = `${deletedTitle(entry)} ${entryMoney(entry)}`
-      void showAppAlert(`已成功恢复流水【${name}】`, '恢复成功', '✅')
-    } catch (error) {
-      void showAppAlert(sentenceOf(error, '恢复流水失败'), '错误', '❌')
-    } finally {
-      restoring.delete(entry.id)
-    }
-  }
+  const restore = (entry: TransactionRow) =>
+    attempt(
+      '错误',
+      async () => {
+        await restoreTransaction(entry.id)
+        deleted.value = { data: entries.value!.filter(({ id }) => id !== entry.id) }
+        const name = `${deletedTitle(entry)} ${entryMoney(entry)}`
+        void showAppAlert(`已成功恢复流水【${name}】`, '恢复成功', '✅')
+      },
+      '恢复流水失败',
+      entry.id,
+    )
 
   async function restoreAll() {
     const question = `确认一键恢复回收站中的全部 ${entries.value?.length} 笔流水记录吗？`
     if (!(await showAppConfirm(question, '一键恢复', '🔄'))) return
-    const deed = async () => {
-      const { message } = await restoreAllTransactions()
-      // Some may have to stay.
-      entries.value = undefined
-      void load()
-      tellRecovered()
-      void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
-    }
-    await attempt('错误', deed, '批量恢复失败')
+    await attempt('错误', bringAllBack, '批量恢复失败', 'all')
   }
 
-  void load()
+  async function bringAllBack() {
+    const { message } = await restoreAllTransactions()
+    // Some may have to stay.
+    deleted.value = undefined
+    void load()
+    void showAppAlert(message || '已成功批量恢复！', '恢复完成', '✅')
+  }
 
   return {
     entries,
-    loading: reading.busy,
-    failure: reading.failure,
-    restoring,
-    restoringAll,
+    loading,
+    failure,
+    isRestoring: ({ id }: TransactionRow) => isRestoringAll.value || isBusyWith(id),
+    isRestoringAll,
     load,
     restore,
     restoreAll,

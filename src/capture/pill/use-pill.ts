@@ -1,11 +1,11 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
-import { sentenceOf } from '@/base/failure'
-import type { TransactionRow } from '@/ledger/types'
 import { deleteTransaction } from '@/link/records/entries'
 import { announce, listen } from '@/platform/events'
+import { editRecord } from '@/shell/record-entry'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { getActiveRow } from '@/storage/views'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
 import { confirmAutomationEvent } from '../automation-inbox'
 import { moneyOf } from '../describe-payment'
 import { incrementAutoRecordCount } from '../settings/auto-record-count'
@@ -18,14 +18,9 @@ interface Pill {
   dismiss(): void
 }
 
-interface Heard {
-  /** The ledger has another record, or one less. */
-  changed(): void
-  edit(record: TransactionRow): void
-}
-
 /** Decides which payments the pill shows, and does what the person answers. */
-export function usePill(pill: Readonly<Ref<Pill | null>>, heard: Heard) {
+export function usePill(pill: Readonly<Ref<Pill | null>>) {
+  const { attempt } = useDeed({ icon: '⚠️' })
   const mode = ref(loadAutoTrackingSettings().mode)
   /** What the pill has shown last, and to whom. */
   let shown: { outcome: CaptureIngestResult; identity: SessionIdentity } | undefined
@@ -38,7 +33,6 @@ export function usePill(pill: Readonly<Ref<Pill | null>>, heard: Heard) {
     if (state === 'committed' && row) {
       if (!row.replayed) incrementAutoRecordCount()
       show(outcome)
-      heard.changed()
     } else if (isNew && canBeConfirmed(outcome) && !offered.has(event.key)) {
       offered.add(event.key)
       show(outcome)
@@ -69,41 +63,32 @@ export function usePill(pill: Readonly<Ref<Pill | null>>, heard: Heard) {
   }
 
   async function undoAutoRecord({ merchant, transaction_id }: CapturePillData) {
-    const taken = takeShown()
-    if (!taken || !transaction_id) return
-    try {
+    if (!takeShown() || !transaction_id) return
+    const deed = async () => {
       await deleteTransaction(transaction_id)
-      if (!isIdentityCurrent(taken.identity)) return
-      heard.changed()
       void showAppAlert(`已撤销【${merchant}】这一笔自动记账`, '撤销成功', '↩️')
-    } catch (error) {
-      if (isIdentityCurrent(taken.identity))
-        void showAppAlert(sentenceOf(error, '撤销失败，请重试'), '提示', '⚠️')
     }
+    await attempt('提示', deed, '撤销失败，请重试', transaction_id)
   }
 
   async function confirmPillCapture(payment: CapturePillData) {
     const taken = takeShown()
     if (!taken) return
     const { event, category, account } = taken.outcome
-    try {
+    const deed = async () => {
       const record = await confirmAutomationEvent(event!, category!.id, account!.id)
-      if (!isIdentityCurrent(taken.identity)) return
-      if (!record.replayed) incrementAutoRecordCount()
-      heard.changed()
+      if (!record.replayed && isIdentityCurrent(taken.identity)) incrementAutoRecordCount()
       void showAppAlert(`已确认记账 ${moneyOf(payment)}`, '入账成功', '✅')
-    } catch (error) {
-      if (!isIdentityCurrent(taken.identity)) return
-      announce('automation:open-inbox')
-      void showAppAlert(sentenceOf(error, '尚未入账，记录仍保存在本机待办中'), '请核对', '⚠️')
     }
+    const isDone = await attempt('请核对', deed, '尚未入账，记录仍保存在本机待办中', event!.key)
+    if (!isDone && isIdentityCurrent(taken.identity)) announce('automation:open-inbox')
   }
 
   function editAutoRecord({ transaction_id }: CapturePillData) {
     if (!takeShown()) return
     if (!transaction_id) return announce('automation:open-inbox')
     const record = getActiveRow(transaction_id)
-    if (record) heard.edit(record)
+    if (record) void editRecord(record)
   }
 
   for (const event of ['auth:login', 'auth:login-success', 'sync:book_changed']) {

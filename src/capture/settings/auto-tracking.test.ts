@@ -43,7 +43,7 @@ test('the page shows what is stored, and the shell hears what it filters by', as
   const updateAutomationSettings = vi.fn()
   window.AndroidBridge = { updateAutomationSettings }
   answerRequests({ 'GET /api/v1/automation/stats': { auto_count: 12 } })
-  const page = mount(AutoTrackingModal, { props: { modelValue: true } })
+  const page = mount(AutoTrackingModal)
   await until(() => page.text().includes('历史自动入账：12 笔'))
   expect(page.text()).toContain('累计节省约 8 分钟')
 

@@ -1,13 +1,14 @@
 import { Failure } from '@/base/failure'
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, ref, type EffectScope } from 'vue'
+import { effectScope, type EffectScope } from 'vue'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import type { EntryType, MonthView, TransactionRow } from '@/ledger/types'
 import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budgets'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { later } from '@/link/test-household'
 import { tellChange } from '@/storage/live'
+import { forget } from '@/ui/outlast'
 import CalendarGrid from './CalendarGrid.vue'
 import { useCalendar } from './use-calendar'
 
@@ -28,10 +29,11 @@ beforeEach(() => {
 })
 afterEach(() => {
   scope.stop()
+  forget('calendar')
   vi.useRealTimers()
 })
 
-const open = () => scope.run(() => useCalendar(() => ref(true).value))!
+const open = () => scope.run(useCalendar)!
 
 const record = (trans_date: string, amount: number, type: EntryType = 'EXPENSE'): TransactionRow => ({
   id: `${trans_date} ${amount}`,

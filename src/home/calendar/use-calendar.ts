@@ -6,7 +6,7 @@ import { fetchBudgetSummary, getLocalBudgetSummary } from '@/link/budgets/budget
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { live } from '@/storage/live'
 import { calendarGrid, type CalendarDay } from '@/ui/calendar/calendar-grid'
-import { useRequest } from '@/ui/use-request'
+import { outlast } from '@/ui/outlast'
 import type { Swipe } from './calendar-moves'
 
 const MONDAY = 1
@@ -18,11 +18,8 @@ export interface CalendarCell extends CalendarDay {
 }
 
 /** A month, or one week of it, with the sums of each day and the records of the selected one. */
-export function useCalendar(isOpen: () => boolean) {
-  const today = live(() => deviceDate())
-  const selected = ref(today.value)
-  const month = ref(monthOf(selected.value))
-  const isWeek = ref(false)
+export function useCalendar() {
+  const { today, selected, month, isWeek } = outlast('calendar', beginToday)
   /** The grid slides in anew with each turn. */
   const turn = ref({ count: 0, forward: true })
 
@@ -79,18 +76,12 @@ export function useCalendar(isOpen: () => boolean) {
     else if (swipe) isWeek.value = swipe === 'week'
   }
 
-  const { ask } = useRequest()
-
   /** What the server adds arrives in the ledger, and so in the readings above. From then on each sync brings it. */
   function bringMonth() {
-    if (!isOpen()) return
     const { year, month: number } = readMonth(month.value)
-    void ask(() => Promise.all([loadMonthBill(month.value), fetchBudgetSummary('MONTH', year, number)]))
+    void Promise.allSettled([loadMonthBill(month.value), fetchBudgetSummary('MONTH', year, number)])
   }
-
-  watch([isOpen, month], bringMonth, { immediate: true })
-  // Whoever had today selected finds the new day after midnight.
-  watch(today, (_, former) => selected.value === former && selectToday())
+  watch(month, bringMonth, { immediate: true })
 
   return {
     selected,
@@ -107,4 +98,17 @@ export function useCalendar(isOpen: () => boolean) {
     selectToday,
     follow,
   }
+}
+
+/** Where the calendar is opened next time. Whoever had today selected finds the new day after midnight. */
+function beginToday() {
+  const today = live(() => deviceDate())
+  const selected = ref(today.value)
+  const month = ref(monthOf(today.value))
+  watch(today, (day, former) => {
+    if (selected.value !== former) return
+    selected.value = day
+    month.value = monthOf(day)
+  })
+  return { today, selected, month, isWeek: ref(false) }
 }

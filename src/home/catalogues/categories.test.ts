@@ -11,8 +11,7 @@ const PARTY = { id: 'party', name: '蓉城党费', type: 'EXPENSE', icon_key: 'o
 const PAY = { id: 'pay', name: '工资', type: 'INCOME', icon_key: 'salary', sort_order: 1, is_preset: 1 }
 
 let page: ReturnType<typeof open>
-const open = (sub?: string) =>
-  mount(CategorySettingsModal, { props: { modelValue: true, sub }, attachTo: document.body })
+const open = (sub?: string) => mount(CategorySettingsModal, { props: { sub }, attachTo: document.body })
 const press = (name: string, place = 0) =>
   page
     .findAll('button')
@@ -62,7 +61,8 @@ test('an order holds at once, and the standard categories wait until it is sent'
   await flushPromises()
   await press('重置')
   confirmDialog()
-  await told('重置失败: 相关资料或账目尚未同步确认')
+  await told('相关资料或账目尚未同步确认')
+  expect(globalDialog.title).toBe('重置失败')
 })
 
 test('a deletion is asked about first, and a link begins with a new category', async () => {

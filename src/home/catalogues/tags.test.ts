@@ -8,7 +8,7 @@ import TagSettingsModal from './TagSettingsModal.vue'
 const PET = { id: 'pet', name: '仓鼠', type: 'EXPENSE', icon_key: 'pet', sort_order: 1 }
 
 let page: ReturnType<typeof open>
-const open = () => mount(TagSettingsModal, { props: { modelValue: true }, attachTo: document.body })
+const open = () => mount(TagSettingsModal, { attachTo: document.body })
 const names = () => page.findAll('li h2').map((heading) => heading.text().split(' ')[0])
 const ownTags = () => page.findAll('[title=删除此标签]').map((chip) => chip.text())
 

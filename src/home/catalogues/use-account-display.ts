@@ -13,15 +13,16 @@ import {
 } from '@/record/pickers/offered-accounts'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useDeed } from '@/ui/use-deed'
 import { usePreferences } from '@/ui/use-preferences'
-import { orderAfterMove, useChange } from './use-change'
+import { orderAfterMove } from './order-after-move'
 
 export type RecordType = 'EXPENSE' | 'INCOME'
 
 /** Which accounts the keypad offers, in which order, and which of them first. */
 export function useAccountDisplay() {
   const { preferences, change: prefer } = usePreferences()
-  const { busy, reorder } = useChange()
+  const { busy, attempt } = useDeed()
   const currency = live(getCurrentBookCurrency)
   const accounts = live(() => everydayAccounts(listAccountsWithBalance()))
   const hidden = computed(() => hiddenAccountIds(preferences.value))
@@ -66,6 +67,6 @@ export function useAccountDisplay() {
     toggleSelectable: () => void prefer({ enable_account_selection: !isSelectable.value }),
     chooseDefault,
     move: (place: number, step: 1 | -1) =>
-      reorder(() => reorderAccounts(orderAfterMove(accounts.value, place, step))),
+      attempt('排序未保存', () => reorderAccounts(orderAfterMove(accounts.value, place, step))),
   }
 }

@@ -10,8 +10,9 @@ import {
 import { fetchCategories, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
-import { orderAfterMove, useChange } from './use-change'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed } from '@/ui/use-deed'
+import { orderAfterMove } from './order-after-move'
 
 export type CategoryFields = Required<Pick<CategoryRow, 'name' | 'icon_key'>>
 
@@ -19,37 +20,38 @@ export type CategoryFields = Required<Pick<CategoryRow, 'name' | 'icon_key'>>
 export function useCategories() {
   const type = ref<CategoryRow['type']>('EXPENSE')
   const categories = live(() => getCachedCategories(type.value))
-  const reading = useRequest()
-  const { busy, change, reorder } = useChange()
-
-  void reading.ask(() => fetchCategories(), '类别暂时没有读到，请稍后再来看看。')
+  const { busy: loading, failure: unread } = useAnswer(
+    () => fetchCategories(),
+    '类别暂时没有读到，请稍后再来看看。',
+  )
+  const { busy, attempt } = useDeed()
 
   /** Without an `id` the category is a new one. */
   const save = (fields: CategoryFields, id?: string) =>
-    change('添加', async (current) => {
-      await current(id ? updateCategory(id, fields) : createCategory({ ...fields, type: type.value }))
+    attempt(id ? '修改失败' : '添加失败', async () => {
+      await (id ? updateCategory(id, fields) : createCategory({ ...fields, type: type.value }))
       const message = `类别「${fields.name}」已保存到本机，可立即使用，联网后同步。`
       void showAppAlert(message, '本机已保存', '✅')
     })
 
   const remove = ({ id, name }: CategoryRow) =>
-    change('删除', async (current) => {
+    attempt('删除失败', async () => {
       const question = `删除「${name}」后，本机不再提供此分类。账目金额保留，联网确认后解除历史分类关联；仍有预算的分类需先处理预算。`
-      if (!(await current(showAppConfirm(question, '删除类别', '🗑️', '删除', '取消')))) return
-      await current(deleteCategory(id))
+      if (!(await showAppConfirm(question, '删除类别', '🗑️', '删除', '取消'))) return
+      await deleteCategory(id)
       void showAppAlert('分类删除已保存到本机，联网后同步。', '本机已保存', '✅')
     })
 
   const move = (place: number, step: 1 | -1) =>
-    reorder(() => reorderCategories(orderAfterMove(categories.value, place, step)))
+    attempt('排序未保存', () => reorderCategories(orderAfterMove(categories.value, place, step)))
 
   const reset = () =>
-    change('重置', async (current) => {
+    attempt('重置失败', async () => {
       const question = '确定将支出类别重置为官方标准的 24 项主数据吗？（既有记账流水将安全保留）'
-      if (!(await current(showAppConfirm(question, '重置为主数据', '🔄', '确认重置', '取消')))) return
-      const { message } = await current(resetCategoriesToMaster())
+      if (!(await showAppConfirm(question, '重置为主数据', '🔄', '确认重置', '取消'))) return
+      const { message } = await resetCategoriesToMaster()
       void showAppAlert(message, '重置成功', '✅')
     })
 
-  return { type, categories, reading, busy, save, remove, move, reset }
+  return { type, categories, loading, unread, busy, save, remove, move, reset }
 }

@@ -11,7 +11,7 @@ beforeEach(async () => {
   await signInHere()
   answerRequests({ 'GET /api/transactions/search': refusal(400, { detail: '云端正在维护' }) })
   await createTransaction({ type: 'EXPENSE', amount: 68, trans_date: '2027-01-05', notes: '火锅' })
-  screen = mount(SearchModal, { props: { modelValue: true }, attachTo: document.body })
+  screen = mount(SearchModal, { attachTo: document.body })
   await vi.waitFor(() => expect(screen.text()).toContain('1笔支出: 68.00'))
 })
 
@@ -33,9 +33,9 @@ test('Escape leaves the choice of a type first, and the search only then', async
   await vi.waitFor(() => expect(document.activeElement?.getAttribute('aria-pressed')).toBe('true'))
   pressEscape()
   await vi.waitFor(() => expect(screen.text()).not.toContain('仅收入'))
-  expect(screen.emitted('update:modelValue')).toBeUndefined()
+  expect(screen.emitted('back')).toBeUndefined()
   pressEscape()
-  expect(screen.emitted('update:modelValue')).toEqual([[false]])
+  expect(screen.emitted('back')).toHaveLength(1)
 })
 
 test('a failed search is no search without results, and can be tried again', async () => {

@@ -1,14 +1,16 @@
 import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, ref, type EffectScope } from 'vue'
+import { effectScope, type EffectScope } from 'vue'
 import type { TransactionRow } from '@/ledger/types'
 import { searchTransactions, type SearchFilters, type SearchPage } from '@/link/records/search'
 import { tellChange } from '@/storage/live'
+import { forget } from '@/ui/outlast'
 import { useRecordSearch } from './use-record-search'
 
 const ledger = vi.hoisted(() => ({ bookId: 'home', revision: 1 }))
 vi.mock('@/storage/identity', () => ({
   captureIdentity: () => ({ bookId: ledger.bookId }),
+  captureOwner: () => ({ bookId: ledger.bookId }),
   isIdentityCurrent: ({ bookId }: { bookId: string }) => bookId === ledger.bookId,
 }))
 vi.mock('@/storage/session', () => ({ getRepositoryRevision: () => ledger.revision }))
@@ -22,7 +24,6 @@ interface Question {
 }
 
 const questions: Question[] = []
-const isOpen = ref(false)
 let scope: EffectScope
 let search: ReturnType<typeof useRecordSearch>
 
@@ -41,17 +42,19 @@ beforeEach(async () => {
         })
       }),
   )
-  scope = effectScope()
-  search = scope.run(() => useRecordSearch(() => isOpen.value))!
-  isOpen.value = true
-  await nextTick()
+  open()
 })
 
 afterEach(() => {
   scope.stop()
-  isOpen.value = false
+  forget('search')
   vi.useRealTimers()
 })
+
+function open() {
+  scope = effectScope()
+  search = scope.run(useRecordSearch)!
+}
 
 const settled = () => vi.advanceTimersByTimeAsync(0)
 
@@ -91,6 +94,7 @@ const shown = () => search.found.value.days.map(({ items }) => items.map(({ id }
 
 test('only the newest question is answered', async () => {
   search.change({ type: 'INCOME' })
+  await settled()
   const [all, income] = questions
   expect([all!.signal.aborted, income!.filters.type]).toEqual([true, 'INCOME'])
   await income!.answer({ days: daysOf(record('salary')) })
@@ -169,6 +173,7 @@ test('a range of one’s own begins with its first day, and further pages keep t
   search.loadMore()
   expect(last().filters.start_date).toBe('')
   search.change({ start: '2027-01-01' })
+  await settled()
   expect(last().filters).toMatchObject({ start_date: '2027-01-01', page: 1 })
 })
 
@@ -186,11 +191,10 @@ test('a failure is told, keeps what is listed, and ends the paging', async () =>
 
 test('every opening searches the device again, with the former words', async () => {
   search.change({ source: 'cloud', text: '旅行' })
+  await settled()
   const cloud = last()
-  isOpen.value = false
-  await nextTick()
+  scope.stop()
   expect(cloud.signal.aborted).toBe(true)
-  isOpen.value = true
-  await nextTick()
+  open()
   expect(last().filters).toMatchObject({ source: 'local', keyword: '旅行' })
 })

@@ -1,25 +1,50 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { NOTHING_FOUND, withPage, type FoundRecords } from '@/link/records/found-records'
 import { searchTransactions, type SearchFilters } from '@/link/records/search'
-import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { getRepositoryRevision } from '@/storage/session'
-import { useRequest } from '@/ui/use-request'
-import { NOTHING_FOUND, withPage, type FoundRecords } from '@/link/records/found-records'
+import { outlast } from '@/ui/outlast'
+import { useAnswer } from '@/ui/use-answer'
 import { filtersOf, newSearchForm, type SearchForm, type SearchRange } from './search-form'
 
 const TYPING_PAUSE = 250
 
-/** A search that follows what is typed and chosen, and the ledger itself. */
-export function useRecordSearch(isOpen: () => boolean) {
-  const form = reactive(newSearchForm())
-  const found = shallowRef(NOTHING_FOUND)
+/** A search that follows what is typed and chosen, and the ledger itself. The next one begins on the device again. */
+export function useRecordSearch() {
+  const form = outlast('search', () => reactive(newSearchForm()))
+  form.source = 'local'
+  /** Further pages belong to the question that was asked, whatever has been chosen since. */
+  const question = shallowRef(filtersOf(form))
   /** How many records the last search on the device covered. */
   const coverage = ref(0)
-  const { busy, failure, ask, drop } = useRequest({ afterSync: refresh })
-
-  // Further pages belong to the question that was asked, whatever has been chosen since.
-  let question: SearchFilters = {}
   let lastLetterAt = -Infinity
+  /** What the next page is added to. From nothing the search begins anew. */
+  let former = NOTHING_FOUND
+
+  const { answer, busy, failure, again } = useAnswer(async (signal) => {
+    const [filters, list] = [question.value, former]
+    former = NOTHING_FOUND
+    const pause = lastLetterAt + TYPING_PAUSE - performance.now()
+    if (pause > 0) await new Promise((resolve) => setTimeout(resolve, pause))
+    return readPage(filters, list, signal)
+  }, '搜索失败，请重试')
+  const found = computed(() => answer.value ?? NOTHING_FOUND)
+
+  async function readPage(
+    filters: SearchFilters,
+    list: FoundRecords,
+    signal: AbortSignal,
+  ): Promise<FoundRecords> {
+    signal.throwIfAborted()
+    const place = { page: list.pages + 1, cursor: list.next_cursor }
+    const page = await searchTransactions({ ...filters, ...place }, signal)
+    signal.throwIfAborted()
+    if (list.pages && page.revision !== list.revision) return readPage(filters, NOTHING_FOUND, signal)
+    coverage.value = page.coverage_count ?? 0
+    // Many a change touches no record: then the list stays, with its further pages.
+    const isShown = page.revision !== undefined && page.revision === found.value.revision
+    return list.pages || !isShown ? withPage(list, page) : found.value
+  }
 
   const text = computed({
     get: () => form.text,
@@ -42,46 +67,16 @@ export function useRecordSearch(isOpen: () => boolean) {
   }
 
   function restart() {
-    found.value = NOTHING_FOUND
-    question = filtersOf(form)
-    refresh()
-  }
-
-  function refresh() {
-    if (isOpen()) void load(NOTHING_FOUND)
+    question.value = filtersOf(form)
   }
 
   function loadMore() {
-    if (found.value.has_more && !busy.value && !failure.value) void load(found.value)
+    if (!found.value.has_more || busy.value || failure.value) return
+    former = found.value
+    void again()
   }
 
-  /** Goes on from the pages that are there; from none it begins anew. */
-  async function load(former: FoundRecords) {
-    await ask(async (current, signal) => {
-      const pause = lastLetterAt + TYPING_PAUSE - performance.now()
-      if (pause > 0) await current(new Promise((resolve) => setTimeout(resolve, pause)))
-      const place = { page: former.pages + 1, cursor: former.next_cursor }
-      const page = await current(searchTransactions({ ...question, ...place }, signal))
-      if (former.pages && page.revision !== former.revision) return refresh()
-      coverage.value = page.coverage_count ?? 0
-      // Many a change touches no record: then the list stays, with its further pages.
-      const isShown = page.revision !== undefined && page.revision === found.value.revision
-      if (former.pages || !isShown) found.value = withPage(former, page)
-    }, '搜索失败，请重试')
-  }
-
-  watch(
-    isOpen,
-    (opened) => {
-      if (opened) change({ source: 'local' })
-      else drop()
-    },
-    { immediate: true },
-  )
-  watch(live(captureIdentity), restart)
-  watch(live(getRepositoryRevision), () => {
-    if (form.source === 'local') refresh()
-  })
+  watch(live(getRepositoryRevision), () => form.source === 'local' && again())
 
   return { form, text, found, coverage, error: failure, busy, change, chooseRange, restart, loadMore }
 }

@@ -31,7 +31,14 @@ export const isSameMoney = (one: Money, other: Money) => toTenThousandths(one) =
 
 /** Records without a time of day are taken for as old as their entry. */
 function timeOfRecord({ trans_date, trans_time, created_at }: TransactionRow): number {
-  if (trans_time) return Date.parse(`${trans_date}T${trans_time}+08:00`)
-  const created = (created_at ?? '').replace(' ', 'T')
-  return Date.parse(/(?:z|[+-]\d{2}:?\d{2})$/i.test(created) ? created : `${created}Z`)
+  const created = momentOf(created_at ?? '')
+  if (!trans_time) return created
+  // The keypad notes what the clock of the device shows, also abroad.
+  const typed = Date.parse(`${trans_date}T${trans_time}`)
+  return Math.abs(typed - created) < 60_000 ? created : Date.parse(`${trans_date}T${trans_time}+08:00`)
+}
+
+function momentOf(text: string): number {
+  const moment = text.replace(' ', 'T')
+  return Date.parse(/(?:z|[+-]\d{2}:?\d{2})$/i.test(moment) ? moment : `${moment}Z`)
 }

@@ -3,7 +3,7 @@ import type { AccountRow, CategoryRow, TransactionRow } from '../types'
 import { buildSearchIndex, updateSearchIndex, type EntryNames, type SearchIndex } from './search-index'
 
 /** Where the records come from. */
-export interface SearchSource<Cursor> {
+export interface RowSource<Cursor> {
   /** Names the user, the session and the book: under another name lies another ledger. */
   scope(): string
   /**
@@ -11,7 +11,6 @@ export interface SearchSource<Cursor> {
    * `rows` in slices and never changes a row, so a lazy sequence of the rows themselves will do.
    */
   readRowChanges(cursor?: Cursor): RowChanges<Cursor>
-  isRowCursorCurrent(cursor: Cursor): boolean
 }
 
 interface RowChanges<Cursor> {
@@ -41,8 +40,8 @@ interface KeptIndex<Cursor> {
   revision: number
 }
 
-/** Keeps one index and brings it up to date, however many searches ask for it at once. */
-export function createIndexKeeper<Cursor>(source: SearchSource<Cursor>) {
+/** Keeps one index and brings it up to date, however many searches ask for it at once. Others have a turn while it is made. */
+export function createIndexKeeper<Cursor>(source: RowSource<Cursor>, pause = nextTurn) {
   let kept: KeptIndex<Cursor> | undefined
   let revisions = 0
 
@@ -74,7 +73,7 @@ export function createIndexKeeper<Cursor>(source: SearchSource<Cursor>) {
   function startIndex(scope: string, { cursor, rows }: RowChanges<Cursor>, names: EntryNames) {
     const ledger = source.scope()
     const turn = async () => {
-      await nextTurn()
+      await pause()
       if (source.scope() !== ledger) throw searchAborted()
     }
     const ready = finishInSlices(buildSearchIndex(rows, names), turn)

@@ -6,10 +6,14 @@ import {
   searchAborted,
   type CurrentIndex,
   type EntryLists,
-  type SearchSource,
+  type RowSource,
 } from './index-keeper'
 import { readPage, readSearchQuery, type LocalSearchFilters, type SearchQuery } from './search-query'
 import { searchDays, type LocalSearchResult } from './search-result'
+
+interface SearchSource<Cursor> extends RowSource<Cursor> {
+  isRowCursorCurrent(cursor: Cursor): boolean
+}
 
 /** Further pages are cut from the latest matches, and a longer keyword is sought among them. */
 interface LatestMatches extends Matches {

@@ -11,8 +11,7 @@ import {
   getProjectedAssets,
   type ProjectedAssets,
 } from '../figures/financial-projection'
-import { askServer, get, within } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -31,28 +30,32 @@ export function getAssetsSummarySnapshot(): AssetsView | undefined {
 export async function fetchAssetsSummary(): Promise<AssetsView> {
   await ensureFinancialProjection()
   return (
-    getProjectedAssets() ?? fetchCachedView<AssetsView>('assets-summary', '/api/assets/summary', isAssetsView)
+    getProjectedAssets() ??
+    fetchCachedView<AssetsView>('assets-summary', isAssetsView, (book_id) =>
+      ask('GET /api/assets/summary', { book_id }, '资产数据暂时不可用', { patience: 8_000 }),
+    )
   )
 }
 
 export const fetchAssetsChart = () =>
-  fetchCachedView<AssetChart>('assets-chart', '/api/assets/chart', isAssetChart)
+  fetchCachedView<AssetChart>('assets-chart', isAssetChart, (book_id) =>
+    ask('GET /api/assets/chart', { book_id }, '资产数据暂时不可用', { patience: 8_000 }),
+  )
 
 export const getCachedAssetsChart = () => readViewCache<AssetChart>('assets-chart', isAssetChart)
 
 /** What the server shows now, or what it showed last when it can't be asked. */
 export async function fetchCachedView<View>(
   name: string,
-  path: string,
   isValid: (data: any) => boolean,
+  question: (bookId: string) => Promise<View>,
 ): Promise<View> {
   await ensureBookReady()
   const identity = captureIdentity()
 
   async function receive(): Promise<View> {
     if (!navigator.onLine) throw new Failure('离线模式')
-    const request = within(8_000, get(path))
-    const view = await askServer<View>(bookFetch, request, '资产数据暂时不可用', '账号或账本已切换')
+    const view = await question(identity.bookId)
     if (!isValid(view)) throw new Failure('资产响应格式无效')
     writeViewCache(name, view)
     return view

@@ -1,13 +1,12 @@
 import { Failure } from '@/base/failure'
 import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
-import type { AdjustmentLog, AdjustmentLogs } from '@/protocol/adjustment-logs'
+import type { AdjustmentLog } from '@/protocol/adjustment-logs'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
-import { serverPath } from '../requests/addresses'
-import { askServer, get, remove } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -72,17 +71,19 @@ export function getAdjustmentLogs(accountId: string): KnownLog[] {
   return [...logs.values()].sort((a, b) => (a.created_at < b.created_at ? 1 : -1))
 }
 
-export async function fetchAdjustmentLogs(accountId: string) {
-  const request = get(logsPath(accountId))
-  const switched = '账号或账本已切换'
-  const reply = await askServer<AdjustmentLogs>(bookFetch, request, '获取调账留底记录失败', switched)
-  if (Array.isArray(reply.items)) writeViewCache(logsView(accountId), reply.items)
-  return { ...reply, items: getAdjustmentLogs(accountId) }
+export async function fetchAdjustmentLogs(account: string) {
+  const sent = { book_id: getActiveBookId(), account }
+  const reply = await ask('GET /api/accounts/:account/adjustment-logs', sent, '获取调账留底记录失败')
+  if (Array.isArray(reply.items)) writeViewCache(logsView(account), reply.items)
+  return { ...reply, items: getAdjustmentLogs(account) }
 }
 
-export const deleteAdjustmentLog = (accountId: string, logId: string) =>
-  askServer(bookFetch, remove(logsPath(accountId) + serverPath`/${logId}`), '删除调账记录失败')
+export const deleteAdjustmentLog = (account: string, log: string) =>
+  ask(
+    'DELETE /api/accounts/:account/adjustment-logs/:log',
+    { book_id: getActiveBookId(), account, log },
+    '删除调账记录失败',
+  )
 
-const logsPath = (accountId: string) => serverPath`/api/accounts/${accountId}/adjustment-logs`
 const logsView = (accountId: string) => `adjustment-logs:${accountId}`
 const isSafe = (minor: bigint) => Number.isSafeInteger(Number(minor))

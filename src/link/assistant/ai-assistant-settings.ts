@@ -1,10 +1,9 @@
 import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
-import type { AiAssistantSettings, AiPromptChoice } from '@/protocol/assistant'
+import type { AiAssistantSettings } from '@/protocol/assistant'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { makingRoom } from '../copies/making-room'
-import { askServer, get, within, type ServerRequest } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
+import { ask } from '../requests/ask'
 
 /** How a person wants to be answered. It is kept on the device first, and sent to the server when there is a way. */
 export interface AssistantSettings extends AiAssistantSettings {
@@ -14,8 +13,8 @@ export interface AssistantSettings extends AiAssistantSettings {
   revision?: number
 }
 
-const PATH = '/api/v1/ai/assistant-settings'
-const LONGEST_WAIT = 8_000
+const UNSENT = 'AI 偏好暂未同步，请联网后重试'
+const way = { patience: 8_000 }
 const LONGEST_PROMPT = 2000
 
 const NOTHING_YET: AssistantSettings = {
@@ -65,7 +64,7 @@ export async function loadAssistantSettings(): Promise<AssistantSettings> {
   if (userKey === GUEST || !navigator.onLine) return stored
   if (stored.pending) return saveAssistantPrompt(stored.custom_prompt)
   try {
-    const reply = await requestAssistantSettings(get(PATH))
+    const reply = await ask('GET /api/v1/ai/assistant-settings', {}, UNSENT, way)
     if (getUserKey() !== userKey) return NOTHING_YET
     return read(userKey).pending ? read(userKey) : keepReply(userKey, reply, stored.revision ?? 0)
   } catch {
@@ -99,17 +98,10 @@ function queueAssistantPut(userKey: string, custom_prompt: string): Promise<AiAs
     .catch(() => {})
     .then(() => {
       if (getUserKey() !== userKey) throw new Failure('账号已切换')
-      return requestAssistantSettings({
-        path: PATH,
-        method: 'PUT',
-        body: { custom_prompt } satisfies AiPromptChoice,
-      })
+      return ask('PUT /api/v1/ai/assistant-settings', { body: { custom_prompt } }, UNSENT, way)
     })
   lastSent.set(userKey, sending)
   const forget = () => lastSent.get(userKey) === sending && lastSent.delete(userKey)
   sending.then(forget, forget)
   return sending
 }
-
-const requestAssistantSettings = (asked: ServerRequest) =>
-  askServer<AiAssistantSettings>(apiFetch, within(LONGEST_WAIT, asked), 'AI 偏好暂未同步，请联网后重试')

@@ -1,49 +1,34 @@
 import { Failure } from '@/base/failure'
-import type {
-  AiChatCommit,
-  AiChatCommitted,
-  AiChatMessage,
-  AiChatRequest,
-  AiChatResult,
-  AiChatSession,
-} from '@/protocol/assistant'
+import type { AiChatRequest, AiChatResult } from '@/protocol/assistant'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { assertSameBook } from '../books/same-book'
-import { serverPath, withQuery } from '../requests/addresses'
-import { formatApiError } from '../requests/api-errors'
-import { askServer, detailOr, get, messageOr, PATIENCE, post } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { formatApiError, refusalOf } from '../requests/api-errors'
+import { ask, send } from '../requests/ask'
 import { createEventReader } from './event-stream'
 
 const ANSWERS_WITHIN_MS = 65_000
 const MOST_BYTES = 4 * 1024 * 1024
 
+const UNREAD = '对话没有读到，请稍后重试'
 const SWITCHED = '账号或账本已切换，请在原账号核对消息'
 const INTERRUPTED = '连接已中断，请重试核对原消息；不会重复扣费'
 
 /** The person's conversation in the active book, if they have begun one. */
-export const fetchChatSessions = () => readChat<AiChatSession[]>('/api/v1/ai/chat/sessions')
+export const fetchChatSessions = () =>
+  ask('GET /api/v1/ai/chat/sessions', { book_id: getActiveBookId() }, UNREAD)
 
-export const fetchChatMessages = (sessionId: string) =>
-  readChat<AiChatMessage[]>(withQuery('/api/v1/ai/chat/messages', { session_id: sessionId }))
-
-const readChat = <Answer>(path: string) =>
-  askServer<Answer>(bookFetch, get(path), messageOr('对话没有读到，请稍后重试'))
+export const fetchChatMessages = (session_id: string) =>
+  ask('GET /api/v1/ai/chat/messages', { book_id: getActiveBookId(), query: { session_id } }, UNREAD)
 
 /** Tells whether the conversation is gone for good. */
 export async function clearChatSession(id: string): Promise<boolean> {
-  const signal = AbortSignal.timeout(PATIENCE)
-  return (await bookFetch(serverPath`/api/v1/ai/chat/sessions/${id}/clear`, { method: 'DELETE', signal })).ok
+  return (await send('DELETE /api/v1/ai/chat/sessions/:id/clear', { book_id: getActiveBookId(), id })).ok
 }
 
 /** Books the record that the card of an answer shows. */
-export const commitChatCard = (messageId: string) =>
-  askServer<AiChatCommitted>(
-    bookFetch,
-    post<AiChatCommit>('/api/v1/ai/chat/commit-card', { message_id: messageId }),
-    detailOr('入账失败'),
-  )
+export const commitChatCard = (message_id: string) =>
+  ask('POST /api/v1/ai/chat/commit-card', { book_id: getActiveBookId(), body: { message_id } }, '入账失败')
 
 /** Says something to the assistant. While it answers, `onPreview` hears all that it has written so far. */
 export async function streamAiChat(
@@ -51,13 +36,14 @@ export async function streamAiChat(
   onPreview?: (preview: string) => void,
 ): Promise<AiChatResult> {
   const identity = captureIdentity()
-  const options = {
-    method: 'POST',
-    body: JSON.stringify({ book_id: getActiveBookId(), ...request }),
-    signal: AbortSignal.timeout(ANSWERS_WITHIN_MS),
-  }
-  const reply = await bookFetch('/api/v1/ai/chat/stream', options, SWITCHED)
-  if (!reply.ok) throw new Failure(await messageOr('发送失败')(reply))
+  const { book_id = identity.bookId } = request
+  const reply = await send(
+    'POST /api/v1/ai/chat/stream',
+    { book_id, body: { ...request, book_id } },
+    { patience: ANSWERS_WITHIN_MS },
+  )
+  assertSameBook(identity, SWITCHED)
+  if (!reply.ok) throw await refusalOf(reply, '发送失败')
   if (!reply.body) throw new Failure('当前连接不支持流式响应，请重试核对原消息')
 
   const readEvents = createEventReader()

@@ -15,7 +15,7 @@ beforeEach(async () => {
 test('a sentence whose answer was lost comes again with its key, and later with a new one', async () => {
   const answers: unknown[] = [refusal(503), {}, {}]
   const sent = answerRequests({ 'POST /api/v1/ai/text-drafts': () => answers.shift() })
-  await expect(createTextDraft('book-1', '早餐8')).rejects.toThrow('文本识别失败')
+  await expect(createTextDraft('book-1', '早餐8')).rejects.toThrow('服务器没有回应')
   await createTextDraft('book-1', '早餐8')
   await createTextDraft('book-1', '早餐8')
   const [first, again, other] = sent.map(({ headers }) => headers.get('Idempotency-Key'))

@@ -63,7 +63,7 @@ test('a list that was asked for before a book was created does not drop that boo
 test('a book whose creation was never answered is in the list all the same', async () => {
   await signInHere({ bookId: 'home' })
   answerRequests({ 'GET /api/books': [HOME, TRIP], 'POST /api/books': lineCut })
-  await expect(createBook('旅行')).rejects.toThrow('Failed to fetch')
+  await expect(createBook('旅行')).rejects.toThrow('网络连接异常')
   await until(() => getCachedBooks().length === 2)
 })
 

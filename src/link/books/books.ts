@@ -1,18 +1,16 @@
 import { Failure } from '@/base/failure'
 import type { Book } from '@/ledger/types'
 import { announce } from '@/platform/events'
-import type { NewBook } from '@/protocol/books'
 import { forgetActiveBook, getActiveBookId, setActiveBook } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { hasStoredUser } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
-import { serverPath } from '../requests/addresses'
-import { askServer, get, messageOr, post, within } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
-import { sessionFetch } from '../requests/session-fetch'
+import { ask } from '../requests/ask'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
+
+const way = { patience: 8_000 }
 
 const booksKey = () => scopedStorageKey('cq_cached_books', false)
 const currencyKey = (bookId: string) => `${scopedStorageKey('cq_book_currency', false)}:b:${bookId}`
@@ -40,8 +38,7 @@ export async function refreshBooks(): Promise<Book[]> {
   const known = storedBooks()
   if (!hasStoredUser() || !navigator.onLine) return known
   try {
-    const request = within(8_000, get('/api/books'))
-    const received = await askServer<Book[]>(apiFetch, request, '账本列表暂不可用')
+    const received = await ask('GET /api/books', {}, '账本列表暂不可用', way)
     if (!isIdentityCurrent(identity)) return []
     // What has come or gone here while the request was on its way is not in the reply.
     const now = storedBooks()
@@ -63,12 +60,12 @@ export async function refreshBooks(): Promise<Book[]> {
  * after a loss of data, stays with all that was recorded there.
  */
 const askForMembers = ({ id }: Book) =>
-  apiFetch(serverPath`/api/books/${id}/members`, { signal: AbortSignal.timeout(8_000) }).catch(() => {})
+  ask('GET /api/books/:book_id/members', { book_id: id }, '', way).catch(() => {})
 
 export async function createBook(name: string): Promise<Book> {
-  const request = post<NewBook>('/api/books', { name })
-  const refusal = messageOr('创建账本失败')
-  const book = await askServer<Book>(sessionFetch, request, refusal, '账号或账本已切换').catch((error) => {
+  const sent = { once: true, body: { name } } as const
+  const switched = '账号或账本已切换'
+  const book = await ask('POST /api/books', sent, '创建账本失败', { switched }).catch((error) => {
     // Only the answer may be lost: whoever finds the book in the list does not create another one.
     void loadBookList()
     throw error

@@ -3,7 +3,6 @@ import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
 import { countUnsent, type Unsent } from '@/storage/leave-book'
 import { uploadPendingReceipts } from '../sync/receipts'
-import { cycleUnderWay } from '../sync/sync-cycle'
 import { syncNow } from '../sync/sync-engine'
 import { removeBookHere } from './left-book'
 import { removeFamilyBookMember } from './members'
@@ -12,7 +11,6 @@ import { removeFamilyBookMember } from './members'
 export async function leaveFamilyBook(bookId: string): Promise<{ message: string }> {
   if (isAny(await countUnsent(bookId))) {
     await uploadPendingReceipts()
-    await cycleUnderWay()
     await syncNow()
   }
   const unsent = await countUnsent(bookId)

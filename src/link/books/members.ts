@@ -15,7 +15,7 @@ export const fetchFamilyBookMembers = (book_id: string) =>
   ask('GET /api/books/:book_id/members', { book_id }, '获取账本成员失败')
 
 export const createBookInvitation = (book_id: string, body: InvitationRequest) =>
-  ask('POST /api/books/:book_id/invitations', { book_id, body }, '创建邀请码失败')
+  ask('POST /api/books/:book_id/invitations', { once: true, book_id, body }, '创建邀请码失败')
 
 export const updateFamilyBookMember = (book_id: string, member: string, body: MemberPatch) =>
   ask('PUT /api/books/:book_id/members/:member', { book_id, member, body }, '更新成员信息失败')

@@ -149,7 +149,7 @@ describe('a change of a budget', () => {
     ['comes too late', () => Promise.reject(new DOMException('', 'TimeoutError')), '避免重复追加'],
     ['is lost', () => Promise.reject(new TypeError('Failed to fetch')), '避免重复追加'],
     ['breaks off', () => new Response('{"observed'), '避免重复追加'],
-    ['finds another book', () => setActiveBook('book-2'), '请在原账本核对预算结果'],
+    ['finds another book', () => (setActiveBook('book-2'), { observed_seq: 4 }), '请在原账本核对预算结果'],
     ['is a refusal', () => new Response('{"detail":"预算金额不能为负数"}', { status: 422 }), '不能为负数'],
   ])('whose reply %s says what to do', async (_, answer, message) => {
     answerRequests({ 'POST /api/budgets/adjust': answer })

@@ -1,18 +1,17 @@
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { BudgetPeriodType } from '@/ledger/budgets/period'
 import { chinaToday } from '@/ledger/calendar'
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { announce } from '@/platform/events'
 import type {
   AiBudgetApplyRequest,
-  AiBudgetProposal,
   AiBudgetRequest,
   BudgetAdjustRequest,
-  BudgetQuestion,
   BudgetsChanged,
   BudgetSetRequest,
 } from '@/protocol/budgets'
 import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { getSyncCursor } from '@/storage/intake'
 import { getProjectionInputs } from '@/storage/projection-inputs'
@@ -20,10 +19,9 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { assertSameBook } from '../books/same-book'
 import { getProjectedBudgets, loadFinancialProjection } from '../figures/financial-projection'
 import { hasStoredUser } from '../login/credentials'
-import { serverPath, withQuery } from '../requests/addresses'
-import { responseErrorMessage } from '../requests/api-errors'
-import { askServer, get, messageOr, post, remove, within, type ServerRequest } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { NO_ANSWER } from '../requests/api-errors'
+import { ask } from '../requests/ask'
+import { LONGEST_WAIT } from '../requests/request'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 
@@ -31,6 +29,8 @@ import { readViewCache, writeViewCache } from '../copies/view-cache'
 // server alone.
 
 const EXPIRED = '预算请求已过期'
+const UNCHANGED = '预算设置失败'
+const way = { patience: 10_000, switched: '账号或账本已切换，请在原账本核对预算结果' }
 
 /** Counts the changes that were begun or made from here: a summary asked for before one of them is out of date. */
 let changes = 0
@@ -74,35 +74,28 @@ export async function fetchBudgetSummary(
   return known
 }
 
-export const setBudget = (budget: BudgetSetRequest) => change(post('/api/budgets/set', budget))
+export const setBudget = (body: BudgetSetRequest) =>
+  change((book_id) => ask('POST /api/budgets/set', { book_id, body }, UNCHANGED, way))
 
 /** Adds to what may be spent, each time anew. */
-export const adjustBudget = (addition: BudgetAdjustRequest) => change(post('/api/budgets/adjust', addition))
+export const adjustBudget = (body: BudgetAdjustRequest) =>
+  change((book_id) => ask('POST /api/budgets/adjust', { once: true, book_id, body }, UNCHANGED, way))
 
 export const deleteBudgetAdjustment = (id: string) =>
-  change(remove(serverPath`/api/budgets/adjustments/${id}`))
+  change((book_id) => ask('DELETE /api/budgets/adjustments/:id', { book_id, id }, UNCHANGED, way))
 
-export const deleteBudget = (id: string) => change(remove(serverPath`/api/budgets/${id}`))
+export const deleteBudget = (id: string) =>
+  change((book_id) => ask('DELETE /api/budgets/:id', { book_id, id }, UNCHANGED, way))
 
-export const applyAiBudget = (proposal: AiBudgetApplyRequest) =>
-  change(post('/api/budgets/ai-apply', proposal))
+export const applyAiBudget = (body: AiBudgetApplyRequest) =>
+  change((book_id) => ask('POST /api/budgets/ai-apply', { book_id, body }, UNCHANGED, way))
 
 /** A proposal only: nothing changes until it is applied. */
-export async function generateBudgetWithAi(wishes: AiBudgetRequest): Promise<AiBudgetProposal> {
-  const reply = await bookFetch('/api/budgets/ai-generate', { method: 'POST', body: JSON.stringify(wishes) })
-  if (!reply.ok) throw new Failure(await responseErrorMessage(reply, 'AI 智能生成预算失败'))
-  const text = await reply.text()
-  try {
-    return JSON.parse(text)
-  } catch {
-    const isPage = /^\s*<(!DOCTYPE|html)/i.test(text)
-    throw new Failure(
-      isPage
-        ? '服务器接口响应异常 (返回了页面内容而非JSON数据)，请检查网络与服务状态'
-        : 'AI 预算生成返回格式异常',
-    )
-  }
-}
+export const generateBudgetWithAi = (body: AiBudgetRequest) =>
+  ask('POST /api/budgets/ai-generate', { book_id: getActiveBookId(), body }, 'AI 智能生成预算失败', {
+    switched: '账号或账本已切换，已取消旧响应',
+    patience: LONGEST_WAIT,
+  })
 
 async function receiveSummary(type: BudgetPeriodType, year: number, month: number): Promise<BudgetSummary> {
   const identity = captureIdentity()
@@ -111,10 +104,13 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
     if (seen !== changes || !isIdentityCurrent(identity)) throw new Failure(EXPIRED)
   }
 
-  const period = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
-  const request = within(8_000, get(withQuery<BudgetQuestion>('/api/budgets/summary', period)))
-  const refusal = messageOr('获取预算汇总失败')
-  const received = await askServer<BudgetSummary>(bookFetch, request, refusal, EXPIRED)
+  const query = { period_type: type, year, month: type === 'MONTH' ? month : undefined }
+  const received = await ask(
+    'GET /api/budgets/summary',
+    { book_id: identity.bookId, query },
+    '获取预算汇总失败',
+    { patience: 8_000, switched: EXPIRED },
+  )
   check()
   const isAsked = received?.period_type === type && received.year === year
   if (!isBudgetSummary(received) || !isAsked || (type === 'MONTH' && received.month !== month)) {
@@ -134,7 +130,7 @@ async function receiveSummary(type: BudgetPeriodType, year: number, month: numbe
   return getLocalBudgetSummary(type, year, month) ?? summary
 }
 
-async function change(request: ServerRequest) {
+async function change(send: (bookId: string) => Promise<BudgetsChanged>) {
   if (!hasStoredUser()) throw new Failure('请登录后设置预算')
   if (!navigator.onLine) throw new Failure('设置和追加预算需要联网；离线账目仍会即时更新已有预算支出。')
   const identity = captureIdentity()
@@ -142,11 +138,8 @@ async function change(request: ServerRequest) {
   assertSameBook(identity)
 
   changes++
-  const refusal = messageOr('预算设置失败')
-  const switched = '账号或账本已切换，请在原账本核对预算结果'
-  const sent = askServer<BudgetsChanged>(bookFetch, within(10_000, request), refusal, switched)
-  const answer = await sent.catch((error) => {
-    if (error instanceof Failure) throw error
+  const answer = await send(identity.bookId).catch((error) => {
+    if (codeOf(error) !== NO_ANSWER) throw error
     // No answer came, or not all of it. The server may have made the change all the same.
     throw new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。')
   })

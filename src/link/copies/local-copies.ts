@@ -19,15 +19,16 @@ export function readCopiedList<T extends { id: string }>(key: string): T[] | und
 }
 
 /**
- * Most answers of the server are the ones known already: then no screen has to look again. A copy that finds no room is
- * done without: the server has the data.
+ * Most answers of the server are the ones known already: then no screen has to look again. `newsOf` gives the part of the
+ * text that a screen could show. A copy that finds no room is done without: the server has the data.
  */
-export function writeCopy(key: string, value: unknown) {
+export function writeCopy(key: string, value: unknown, newsOf = (text: string) => text) {
   try {
     const text = JSON.stringify(value)
-    if (text === localStorage.getItem(key)) return
+    const former = localStorage.getItem(key) ?? ''
+    if (text === former) return
     makingRoom(() => localStorage.setItem(key, text))
-    tellChange()
+    if (newsOf(text) !== newsOf(former)) tellChange()
   } catch (error) {
     console.warn('[Link] 本机存储已满，未保留离线副本:', key, error)
   }

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { setActiveBook } from '@/storage/active-book'
+import { live } from '@/storage/live'
 import { makingRoom, storedKeys } from './making-room'
 import { emptyDevice, signInHere } from '../test-household'
 import { readViewCache, writeViewCache } from './view-cache'
@@ -18,6 +20,22 @@ test('a view is kept for its book, and only while it still has the right form', 
   expect(readViewCache('assets-summary', Array.isArray)).toBeUndefined()
   setActiveBook('book-2')
   expect(read('assets-summary')).toBeUndefined()
+})
+
+test('an answer that repeats itself wakes nobody', async () => {
+  vi.useFakeTimers()
+  const look = vi.fn(() => read('assets-summary'))
+  const shown = live(look)
+  const looksAfter = async (data: string) => {
+    vi.advanceTimersByTime(1000)
+    writeViewCache('assets-summary', data)
+    await nextTick()
+    return [shown.value, look.mock.calls.length]
+  }
+  expect(await looksAfter('much')).toEqual(['much', 1])
+  expect(await looksAfter('much')).toEqual(['much', 1])
+  expect(await looksAfter('more')).toEqual(['more', 2])
+  vi.useRealTimers()
 })
 
 test('the newest 40 views of each book stay', () => {

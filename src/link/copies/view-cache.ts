@@ -22,7 +22,8 @@ export function readViewCache<T>(name: string, isValid: (data: any) => boolean):
 export function writeViewCache(name: string, data: unknown) {
   const views = viewsOfBook()
   if (!views) return
-  writeCopy(views + name, { version: 1, updatedAt: Date.now(), data } satisfies ViewCacheEntry)
+  const entry: ViewCacheEntry = { version: 1, updatedAt: Date.now(), data }
+  writeCopy(views + name, entry, (text) => text.slice(text.indexOf('"data"')))
   dropOldest(views)
 }
 

@@ -3,6 +3,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import type { AnalyticsQuestion } from '@/protocol/analytics'
 import { fetchCachedView } from '../assets/asset-views'
 import { withQuery } from '../requests/addresses'
+import { ask } from '../requests/ask'
 import { readViewCache } from '../copies/view-cache'
 
 type Question = [
@@ -15,16 +16,22 @@ type Question = [
 
 /** The server's report, or the one that it gave last to the same question. */
 export function fetchAnalytics(...question: Question): Promise<AnalyticsReport> {
-  const path = pathOf(...question)
-  return fetchCachedView(path, path, isReport)
+  const query = queryOf(...question)
+  return fetchCachedView(viewOf(query), isReport, (book_id) =>
+    ask('GET /api/analytics', { book_id, query }, '资产数据暂时不可用', { patience: 8_000 }),
+  )
 }
 
 export const getCachedAnalytics = (...question: Question) =>
-  readViewCache<AnalyticsReport>(pathOf(...question), isReport)
+  readViewCache<AnalyticsReport>(viewOf(queryOf(...question)), isReport)
 
-function pathOf(...[type = 'EXPENSE', period = 'month', targetDate, start_date, end_date]: Question) {
+const viewOf = (query: AnalyticsQuestion) => withQuery('/api/analytics', query)
+
+function queryOf(
+  ...[type = 'EXPENSE', period = 'month', targetDate, start_date, end_date]: Question
+): AnalyticsQuestion {
   const target_date = targetDate ?? (period === 'custom' ? undefined : formatLocalDate())
-  return withQuery<AnalyticsQuestion>('/api/analytics', { type, period, target_date, start_date, end_date })
+  return { type, period, target_date, start_date, end_date }
 }
 
 const isReport = (data: any) =>

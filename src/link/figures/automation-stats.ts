@@ -1,6 +1,5 @@
-import type { AutomationStats } from '@/protocol/automation-stats'
-import { askServer, get, messageOr } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { getActiveBookId } from '@/storage/active-book'
+import { ask } from '../requests/ask'
 
 export const fetchAutomationStats = () =>
-  askServer<AutomationStats>(bookFetch, get('/api/v1/automation/stats'), messageOr('获取自动记账统计失败'))
+  ask('GET /api/v1/automation/stats', { book_id: getActiveBookId() }, '获取自动记账统计失败')

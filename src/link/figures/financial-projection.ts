@@ -12,7 +12,6 @@ import {
 } from '@/ledger/projection/financial-projection'
 import { nextTurn } from '@/base/slices'
 import { announce } from '@/platform/events'
-import type { FinancialCheckpointPage } from '@/protocol/downloads'
 import {
   CHECKPOINT_UNCHANGED,
   downloadFinancialCheckpoint,
@@ -22,9 +21,9 @@ import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/stor
 import { tellChange } from '@/storage/live'
 import { getCheckpointId, getProjectionInputs } from '@/storage/projection-inputs'
 import { ensureRepositoryReady, getRepositoryRevision } from '@/storage/session'
-import { withQuery } from '../requests/addresses'
 import { hasStoredUser } from '../login/credentials'
-import { apiFetch } from '../requests/request'
+import { readJsonResponse } from '../requests/api-errors'
+import { send } from '../requests/ask'
 import { isInFlight, requestKey, shareInFlight } from '../requests/share-in-flight'
 
 // Balances, month totals and budgets of the active book: the server's last checkpoint with the local changes laid
@@ -229,26 +228,19 @@ function isFresh({ checkpoint, refreshedAt }: BookProjection): boolean {
 
 async function fetchPage(book: BookProjection, known: FinancialCheckpoint | null, cursor: string | null) {
   if (!isCurrent(book)) throw new Failure('账号或账本已切换')
-  const { bookId } = book.identity
   const validator = cursor ? undefined : validatorOf(known)
-  const path = withQuery('/api/sync/financial-checkpoint', {
-    book_id: bookId,
-    limit: 500,
-    cursor: cursor ?? undefined,
-  })
-  const reply = await apiFetch(path, {
-    headers: validator ? { 'If-None-Match': validator } : {},
-    signal: AbortSignal.timeout(8_000),
-  })
+  const reply = await send(
+    'GET /api/sync/financial-checkpoint',
+    { book_id: book.identity.bookId, query: { limit: 500, cursor: cursor ?? undefined } },
+    { patience: 8_000, headers: validator ? { 'If-None-Match': validator } : {} },
+  )
   if (reply.status === 304 && !cursor) {
     const isSame =
       validator && isCurrent(book) && book.checkpoint === known && getCheckpointId() === known?.snapshot_id
     if (!isSame) throw new Failure('本地财务基线已变化，请重新核对')
     return CHECKPOINT_UNCHANGED
   }
-  if (!reply.ok) throw new Failure('财务基线暂不可用')
-  const { data }: { data: FinancialCheckpointPage } = await reply.json()
-  return data
+  return (await readJsonResponse(reply, '财务基线暂不可用')).data
 }
 
 /** Lets the server answer that nothing has changed. */

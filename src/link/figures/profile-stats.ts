@@ -6,8 +6,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
-import { askServer, get, within } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
 
 export interface DatedStats extends ProfileStats {
   /** The day on which this device received the figures. */
@@ -42,9 +41,8 @@ export async function fetchProfileStats(): Promise<DatedStats> {
   const identity = captureIdentity()
   if (!hasStoredUser()) return NONE
   try {
-    const request = within(6_000, get('/api/user/profile-stats'))
-    const switched = '账号已切换，取消旧统计响应'
-    const received = await askServer<ProfileStats>(bookFetch, request, '统计暂不可用', switched)
+    const sent = { book_id: identity.bookId }
+    const received = await ask('GET /api/user/profile-stats', sent, '统计暂不可用', { patience: 6_000 })
     if (!received) return statsOfDevice(identity)
     const stats: DatedStats = { ...received, punch_status_date: formatLocalDate() }
     remember(stats, identity)

@@ -1,23 +1,24 @@
-import { Failure } from '@/base/failure'
-import type { ImportResult } from '@/protocol/bill-import'
-import { detailOr } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { getActiveBookId } from '@/storage/active-book'
+import { ask } from '../requests/ask'
+import { LONGEST_WAIT } from '../requests/request'
 import { sendFirst } from '../sync/send-first'
 
-/** Brings a dozen bills that the server keeps for trying it out into the active book. */
-export const importWorkspaceSample = () => importInto('/api/import/workspace-sample', '导入失败')
+// The server knows a bill again only when the record of it has arrived there.
 
-/** Brings the bills of a CSV file into the active book. */
-export function uploadCsvImport(file: File) {
-  const form = new FormData()
-  form.set('file', file)
-  return importInto('/api/import/csv-upload', '上传解析失败', form)
+const way = { patience: LONGEST_WAIT }
+
+/** Brings a dozen bills that the server keeps for trying it out into the active book. */
+export async function importWorkspaceSample() {
+  const book_id = getActiveBookId()
+  await sendFirst('导入')
+  return ask('POST /api/import/workspace-sample', { book_id }, '导入失败', way)
 }
 
-/** The server knows a bill again only when the record of it has arrived there. */
-async function importInto(path: string, otherwise: string, body?: FormData): Promise<ImportResult> {
+/** Brings the bills of a CSV file into the active book. */
+export async function uploadCsvImport(file: File) {
+  const book_id = getActiveBookId()
+  const body = new FormData()
+  body.set('file', file)
   await sendFirst('导入')
-  const reply = await bookFetch(path, { method: 'POST', body })
-  if (!reply.ok) throw new Failure(await detailOr(otherwise)(reply))
-  return reply.json()
+  return ask('POST /api/import/csv-upload', { book_id, body }, '上传解析失败', way)
 }

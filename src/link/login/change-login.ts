@@ -3,7 +3,7 @@ import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import type { StoredUser } from '@/protocol/people'
 import { resetRepositorySession } from '@/storage/session'
-import { apiFetch } from '../requests/request'
+import { send } from '../requests/ask'
 import {
   clearCloudCredential,
   EXPIRED_KEY,
@@ -54,5 +54,5 @@ export function endLogin() {
 
 /** Sent with the token that is about to go. Nobody waits for the answer: without a network one signs out all the same. */
 function endOnServer() {
-  if (getAuthToken()) apiFetch('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
+  if (getAuthToken()) send('POST /api/auth/logout', {}, { keepalive: true }).catch(() => {})
 }

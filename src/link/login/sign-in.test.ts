@@ -51,7 +51,7 @@ test('an account with a second factor is signed in by that factor only', async (
 
 test.each([
   ['a refusal', refusal(400, { detail: '账号或密码不正确' }), '账号或密码不正确'],
-  ['a reply without a reason', refusal(400), '登录失败 (HTTP 400)'],
+  ['a reply without a reason', refusal(400), '登录失败'],
   ['a page instead of data', new Response('<!DOCTYPE html>'), '返回了 HTML 页面，HTTP 200'],
   ['a reply without a user', new Response('{"token":"t"}'), '登录响应数据异常，未获取到有效用户信息'],
 ])('%s is told to the person, and nobody is signed in', async (_, reply, message) => {

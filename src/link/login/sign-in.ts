@@ -1,54 +1,47 @@
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { appStorage } from '@/platform/app-storage'
 import { entryHeaders } from '@/platform/run-mode'
-import type {
-  AuthConfig,
-  LoginResponse,
-  PasswordLogin,
-  PasswordQuestion,
-  Registration,
-  StoredUser,
-} from '@/protocol/people'
+import type { AuthConfig, LoginResponse, Registration, StoredUser } from '@/protocol/people'
+import type { RequestName, Sent } from '@/protocol/requests'
 import { apiUrl } from '../requests/addresses'
-import { readJsonResponse } from '../requests/api-errors'
+import { NO_ANSWER } from '../requests/api-errors'
+import { ask } from '../requests/ask'
+import { LONGEST_WAIT } from '../requests/request'
 import { completeLogin } from './complete-login'
-import { askServer, detailOr, get, post, type ServerRequest } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
 
 const UNENCRYPTED = '这个地址没有加密，不能在这里登录。请改用 https 开头的地址，或在运行服务的电脑上打开。'
 
 export const loginByPassword = (username: string, password: string) =>
-  login(
-    { ...post<PasswordLogin>('/api/auth/login', { username, password }), headers: entryHeaders() },
-    '登录失败',
-    '请检查网络连接或服务器配置',
-  )
+  login('POST /api/auth/login', { body: { username, password } }, '登录失败', {
+    headers: entryHeaders(),
+    advice: '请检查网络连接或服务器配置',
+  })
 
 export const loginByCode = (phone: string, code: string) =>
-  login(post('/api/auth/login-code', { phone, code }), '验证码登录失败')
+  login('POST /api/auth/login-code', { body: { phone, code } }, '验证码登录失败')
 
-export const wechatLogin = () => login(post('/api/auth/wechat-login'), '微信登录失败')
+export const wechatLogin = () => login('POST /api/auth/wechat-login', {}, '微信登录失败')
 
-export const registerAccount = (form: Registration) => login(post('/api/auth/register', form), '注册失败')
+export const registerAccount = (body: Registration) => login('POST /api/auth/register', { body }, '注册失败')
 
 export const sendSmsCode = (phone: string) =>
-  askOpenly<{ debug_code?: string }>(post('/api/auth/send-code', { phone }), '验证码发送失败')
+  askOpenly('POST /api/auth/send-code', { body: { phone } }, '验证码发送失败')
 
 export async function verify2FALogin(temp_token: string, code: string): Promise<LoginResponse> {
-  const request = { ...post('/api/auth/2fa-verify', { temp_token, code }), headers: entryHeaders() }
-  const reply = await askServer<LoginResponse>(apiFetch, request, detailOr('2FA 核验失败'))
+  const sent = { body: { temp_token, code } }
+  const reply = await ask('POST /api/auth/2fa-verify', sent, '2FA 核验失败', { headers: entryHeaders() })
   await completeLogin(reply)
   return reply
 }
 
 /** What the login screen may offer. An unreachable server offers passwords only. */
 export async function fetchAuthConfig(): Promise<AuthConfig> {
-  const reply = await askOpenly<{ data: AuthConfig }>(get('/api/auth/config'), '').catch(() => undefined)
+  const reply = await askOpenly('GET /api/auth/config', {}, '').catch(() => undefined)
   return reply?.data ?? { sms_enabled: false, allow_password_register: true }
 }
 
 export async function fetchCurrentUser(): Promise<{ user: StoredUser }> {
-  const reply = await askServer<{ user: StoredUser }>(apiFetch, get('/api/auth/me'), '获取用户失败')
+  const reply = await ask('GET /api/auth/me', {}, '获取用户失败')
   const stored: StoredUser = JSON.parse(appStorage.getItem('cq_user') ?? '{}')
   const invite_code = reply.user?.invite_code
   if (invite_code && stored.id === reply.user.id && stored.invite_code !== invite_code) {
@@ -62,30 +55,42 @@ export async function verifyUserPassword(
   password: string,
   username = localStorage.getItem('cq_last_phone') ?? '',
 ): Promise<true> {
-  const request = post<PasswordQuestion>('/api/auth/verify-password', { password, username })
-  await askServer(apiFetch, request, detailOr('密码验证失败，请核对密码'))
+  const body = { password, username }
+  await ask('POST /api/auth/verify-password', { body }, '密码验证失败，请核对密码')
   return true
 }
 
-async function login(request: ServerRequest, failure: string, advice?: string): Promise<LoginResponse> {
+type Login = 'register' | 'login' | 'login-code' | 'wechat-login'
+
+async function login<Name extends `POST /api/auth/${Login}`>(
+  name: Name,
+  sent: Sent<Name>,
+  failure: string,
+  way?: OpenWay,
+): Promise<LoginResponse> {
   // Browsers keep their cryptography from such a page, and the ledger needs it.
   if (!crypto.subtle) throw new Failure(UNENCRYPTED)
-  const reply = await askOpenly<LoginResponse>(request, failure, advice)
+  const reply = await askOpenly(name, sent, failure, way)
   if (!reply.require_2fa) await completeLogin(reply)
   return reply
 }
 
+interface OpenWay {
+  headers?: Record<string, string>
+  /** What may help those whom the server does not answer. */
+  advice?: string
+}
+
 /** For those who are not signed in: such a request carries no credentials. */
-async function askOpenly<Answer>(
-  { path, body, ...options }: ServerRequest,
+const askOpenly = <Name extends RequestName>(
+  name: Name,
+  sent: Sent<Name>,
   failure: string,
-  advice = '请检查网络连接',
-): Promise<Answer> {
-  const address = new URL(apiUrl(path), location.href).href
-  const headers = new Headers(options.headers)
-  if (body) headers.set('Content-Type', 'application/json')
-  const reply = await fetch(address, { ...options, headers, body: JSON.stringify(body) }).catch(() => {
+  { headers, advice = '请检查网络连接' }: OpenWay = {},
+) =>
+  ask(name, sent, failure, { openly: true, patience: LONGEST_WAIT, headers }).catch((error) => {
+    // Something may have answered in the server's place, and tells more.
+    if (codeOf(error) !== NO_ANSWER || !error.cause) throw error
+    const address = new URL(apiUrl(name.split(' ')[1]!), location.href).href
     throw new Failure(`无法连接至服务器 (${address})，${advice}`)
   })
-  return readJsonResponse(reply, failure)
-}

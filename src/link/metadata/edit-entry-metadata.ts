@@ -2,6 +2,7 @@ import { metadataBaseFields, normalizeMetadataValue, validateMetadataData } from
 import { Failure } from '@/base/failure'
 import type { EntryChange, EntryFields, OutboxAction } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { enqueueMutation, listOutbox } from '@/storage/outbox'
@@ -10,9 +11,8 @@ import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { ensureFinancialProjection, getLoadedCheckpoint } from '../figures/financial-projection'
-import { askServer, post } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
-import { getCachedAccounts, getCachedCategories } from './entry-metadata'
+import { ask } from '../requests/ask'
+import { changeServerList, getCachedAccounts, getCachedCategories } from './entry-metadata'
 
 // Categories and accounts change on the device first, like records, and the server hears of it later.
 
@@ -39,9 +39,12 @@ export const reorderCategories = (orders: NewOrder[]) => reorder('category', ord
 export const reorderAccounts = (orders: NewOrder[]) => reorder('account', orders)
 
 /** Puts the standard expense categories in the place of the book's own. The server's `message` tells what became of those. */
-export async function resetCategoriesToMaster(): Promise<{ message: string }> {
+export async function resetCategoriesToMaster() {
   assertMetadataResetAllowed('category')
-  return askServer(bookFetch, post('/api/categories/reset-to-master'), '重置主数据失败')
+  const book_id = getActiveBookId()
+  return changeServerList('categories', () =>
+    ask('POST /api/categories/reset-to-master', { book_id }, '重置主数据失败'),
+  )
 }
 
 /** The server may put its own list in place of this one only while nothing waits to be sent that names it. */

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { nextTurn } from '@/base/slices'
 import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
 import {
@@ -6,6 +7,7 @@ import {
   createCategory,
   deleteCategory,
   reorderCategories,
+  resetCategoriesToMaster,
   updateAccount,
   updateCategory,
 } from './edit-entry-metadata'
@@ -53,6 +55,22 @@ test('what was made here is not taken for the whole list', async () => {
     ['宠物', '餐饮'],
     ['现金', '零钱罐'],
   ])
+})
+
+test('whoever hears that the server has put back the standard categories finds them here', async () => {
+  const old = later<object[]>()
+  const lists = [old.promise, [PAY]]
+  answerRequests({
+    'GET /api/categories': () => lists.shift(),
+    'POST /api/categories/reset-to-master': { message: '已恢复' },
+  })
+  const former = fetchCategories()
+  await nextTurn()
+  expect(await resetCategoriesToMaster()).toEqual({ message: '已恢复' })
+  expect(names()).toEqual(['工资'])
+  old.settle([FOOD])
+  await former
+  expect(names()).toEqual(['工资'])
 })
 
 describe('a list is not taken in', () => {

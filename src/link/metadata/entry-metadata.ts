@@ -8,11 +8,13 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, hasEntryList, listEntryMetadata } from '@/storage/views'
 import { isRemoteAuthRequired } from '../login/credentials'
 import { readCopiedList, writeCopy } from '../copies/local-copies'
-import { bookFetch, metadataMutationCounters, type MetadataList } from '../requests/book-fetch'
+import { readJsonResponse } from '../requests/api-errors'
+import { send } from '../requests/ask'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
 type EntryRow = CategoryRow | AccountRow
+type MetadataList = 'categories' | 'accounts'
 
 const KINDS: Record<MetadataList, MetadataKind> = { categories: 'category', accounts: 'account' }
 
@@ -67,8 +69,26 @@ export async function completeEntryList(kind: MetadataKind): Promise<boolean> {
   return hasEntryList(kind)
 }
 
-const writesSeen = ({ userId, bookId }: SessionIdentity, list: MetadataList) =>
-  metadataMutationCounters.get(`${userId}:${bookId}:${list}`) ?? 0
+/** Whoever hears that the server has changed a list by itself finds the new one on the device. */
+export async function changeServerList<T>(list: MetadataList, change: () => Promise<T>): Promise<T> {
+  const identity = captureIdentity()
+  countWrite(identity, list)
+  const outcome = await change()
+  countWrite(identity, list)
+  await refreshEntryMetadata(list)
+  return outcome
+}
+
+/** Counts this page's writes to the server's lists: a list that was asked for before one of them is out of date. */
+const metadataMutationCounters = new Map<string, number>()
+
+const countWrite = (identity: SessionIdentity, list: MetadataList) =>
+  metadataMutationCounters.set(counterOf(identity, list), writesSeen(identity, list) + 1)
+
+const writesSeen = (identity: SessionIdentity, list: MetadataList) =>
+  metadataMutationCounters.get(counterOf(identity, list)) ?? 0
+
+const counterOf = ({ userId, bookId }: SessionIdentity, list: MetadataList) => `${userId}:${bookId}:${list}`
 
 /**
  * The server's list with the sequence that it reflects: at least what the device had seen when it asked. Nothing when the
@@ -76,11 +96,10 @@ const writesSeen = ({ userId, bookId }: SessionIdentity, list: MetadataList) =>
  */
 async function receiveList(list: MetadataList, bookId: string) {
   const cursor = getSyncCursor(bookId)
-  const reply = await bookFetch(`/api/${list}`, { signal: AbortSignal.timeout(5_000) })
-  if (!reply.ok) return undefined
+  const reply = await send(`GET /api/${list}`, { book_id: bookId }, { patience: 5_000 })
   const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
   const seq = header === null ? cursor : Number(header || NaN)
-  const rows: EntryRow[] = await reply.json()
+  const rows: EntryRow[] = await readJsonResponse(reply, '')
   const isValid =
     Number.isSafeInteger(seq) &&
     seq >= 0 &&

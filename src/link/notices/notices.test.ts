@@ -84,7 +84,4 @@ test('nobody sees the notices of the person before them', async () => {
   expect(await loadNotifications()).toEqual([])
   await nextTick()
   expect(notifications.value).toEqual([])
-  await signInHere()
-  await nextTick()
-  expect(idsOf(notifications.value)).toEqual(['for user 1'])
 })

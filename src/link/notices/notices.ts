@@ -1,13 +1,11 @@
 import { computed } from 'vue'
 import { deepEqual } from '@/base/deep-equal'
-import type { AppNotification, NoticeClaimed, NoticesQuestion } from '@/protocol/notices'
+import type { AppNotification, NoticeClaimed } from '@/protocol/notices'
 import { live } from '@/storage/live'
 import { readCopiedList, readCopy, writeCopy } from '../copies/local-copies'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { getAuthToken } from '../login/credentials'
-import { serverPath, withQuery } from '../requests/addresses'
-import { askServer, get, messageOr, post, within } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
+import { ask } from '../requests/ask'
 
 // The notices that this device has received, newest first, and which of them were read. Some are for one person only:
 // each has a list of their own.
@@ -43,9 +41,8 @@ export async function loadNotifications(limit = 50): Promise<AppNotification[]> 
   const key = listKey()
   if (getAuthToken()) {
     try {
-      const path = withQuery<NoticesQuestion>('/api/notifications/active', { limit })
-      const request = within(10_000, get(path))
-      keep(key, await askServer<AppNotification[]>(apiFetch, request, '获取通知失败'))
+      const way = { patience: 10_000 }
+      keep(key, await ask('GET /api/notifications/active', { query: { limit } }, '获取通知失败', way))
     } catch (error) {
       console.debug('Failed to fetch active notifications:', error)
     }
@@ -56,8 +53,7 @@ export async function loadNotifications(limit = 50): Promise<AppNotification[]> 
 /** Takes the gift of a notice. The reply has a sentence for the person. */
 export async function claimNotificationBenefit(id: string): Promise<NoticeClaimed> {
   const key = listKey()
-  const request = post(serverPath`/api/notifications/${id}/claim`)
-  const reply = await askServer<NoticeClaimed>(apiFetch, request, messageOr('领取专属福利失败'))
+  const reply = await ask('POST /api/notifications/:id/claim', { id }, '领取专属福利失败')
   const claimed = readList(key).filter((notice) => notice.id === id && notice.reward)
   keep(
     key,

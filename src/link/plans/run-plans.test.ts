@@ -1,13 +1,15 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { nextTurn } from '@/base/slices'
 import { formatLocalDate } from '@/ledger/calendar'
 import { listen } from '@/platform/events'
 import type { CategoryRow } from '@/ledger/types'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
+import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
 import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
 import { listBookRows } from '@/storage/views'
 import { deleteTransaction } from '../records/entries'
-import { answerRequests, emptyDevice, signInHere } from '../test-household'
+import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '../test-household'
 import { planStatusKey, readPlanStatus } from './plan-status'
 import { runDuePlans, runScheduledPlan } from './run-plans'
 import { loadScheduledPlans } from './scheduled-plans'
@@ -23,6 +25,7 @@ async function openTwinTab() {
   return { ...(await import('./run-plans')), ...(await import('@/storage/views')) }
 }
 
+const PLANS = 'GET /api/preferences/scheduled-plans'
 const givePlans = (...plans: ScheduledPlan[]) => answerRequests(planServer(plans).answers)
 
 beforeEach(async () => {
@@ -98,6 +101,31 @@ test('a plan is booked as another device has changed it, and not at all when it 
   server.plans = [rent({ amount: '5000' }), rent({ id: 'paused', enabled: false })]
 
   await runDuePlans()
+  expect(listBookRows()).toMatchObject([{ amount: 5000 }])
+})
+
+test('whoever opens another book meanwhile gets what is due there, as the server has it now', async () => {
+  const server = planServer()
+  const line = later()
+  const answer = async (request: SentRequest) => {
+    if (request.query.book_id === 'book-1') await line.promise
+    return server.answers[PLANS]!(request)
+  }
+  answerRequests({ [PLANS]: answer })
+  setActiveBook('book-2')
+  await cacheEntryMetadata('category', [{ id: 'home', name: '居家', type: 'EXPENSE' }], 0, 0)
+  await cacheEntryMetadata('account', [{ id: 'card', name: '银行卡' }], 0, 0)
+  server.plans = [rent({ book_id: 'book-2' }), rent({ id: 'stopped', book_id: 'book-2' })]
+  await loadScheduledPlans()
+  server.plans = [rent({ book_id: 'book-2', amount: '5000' })]
+
+  setActiveBook('book-1')
+  const former = runDuePlans()
+  await nextTurn()
+  setActiveBook('book-2')
+  const present = runDuePlans()
+  line.settle()
+  expect([await former, (await present).length]).toEqual([[], 1])
   expect(listBookRows()).toMatchObject([{ amount: 5000 }])
 })
 

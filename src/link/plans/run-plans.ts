@@ -4,12 +4,13 @@ import { scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
-import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
+import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getCurrentBookCurrency } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { createTransaction } from '../records/entries'
 import { completeEntryList, getEntryMetadata } from '../metadata/entry-metadata'
+import { isInFlight, requestKey, shareInFlight } from '../requests/share-in-flight'
 import { dueDateOfPlan, periodKey } from './due-dates'
 import { readPlanStatus, writePlanStatus } from './plan-status'
 import { refreshScheduledPlans } from './scheduled-plans'
@@ -17,17 +18,11 @@ import { refreshScheduledPlans } from './scheduled-plans'
 // A period of a plan is booked once, however often and on however many devices it is run: the record's id follows from
 // the plan and the period, and the ledger gives back the record that stands.
 
-let isRunning = false
-
-/** Books what is due, and gives the plans that made a new record. A second call meanwhile does nothing. */
+/** Books what is due in the open book, and gives the plans that made a new record. Does nothing during another run. */
 export async function runDuePlans(): Promise<ScheduledPlan[]> {
-  if (isRunning) return []
-  isRunning = true
-  try {
-    return await bookDuePlans()
-  } finally {
-    isRunning = false
-  }
+  const identity = captureIdentity()
+  const run = requestKey('due-plans', identity)
+  return isInFlight(run) ? [] : shareInFlight(run, () => bookDuePlans(identity))
 }
 
 /** Books the present period of one plan, switched on or not. When that was done before, the record is `replayed`. */
@@ -63,10 +58,9 @@ export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
   return record
 }
 
-async function bookDuePlans(): Promise<ScheduledPlan[]> {
+async function bookDuePlans(identity: SessionIdentity): Promise<ScheduledPlan[]> {
   // What is booked stays booked: a plan changed or stopped on another device must not run as it was.
   const plans = (await refreshScheduledPlans()) ?? []
-  const identity = captureIdentity()
   const booked: ScheduledPlan[] = []
   for (const plan of plans) {
     if (!isIdentityCurrent(identity)) break

@@ -2,11 +2,11 @@ import { Failure } from '@/base/failure'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
-import { serverPath } from '../requests/addresses'
 import { ensureBookReady } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
-import { bookFetch } from '../requests/book-fetch'
+import { readJsonResponse } from '../requests/api-errors'
+import { send } from '../requests/ask'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { changePlans, mergePlans, NO_PLANS, readPlans, realPlans, takeConfirmedPlans } from './stored-plans'
 
@@ -65,19 +65,18 @@ async function syncPlans() {
  * other device was quicker. Tells whether there is more to send.
  */
 async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
-  const path = serverPath`/api/preferences/scheduled-plans?book_id=${identity.bookId}`
-  const ask = (options: RequestInit) => bookFetch(path, { ...options, signal: AbortSignal.timeout(8_000) })
-
+  const { bookId: book_id } = identity
+  const way = { patience: 8_000 }
   const sent = readPlans() ?? NO_PLANS
-  const reply = await ask({})
+  const reply = await send('GET /api/preferences/scheduled-plans', { book_id }, way)
   let confirmed = await readReply(reply, identity)
   if (sent.changed.length) {
     const version = reply.headers.get('ETag')
-    const answer = await ask({
-      method: 'PUT',
-      headers: version ? { 'If-Match': version } : {},
-      body: JSON.stringify(mergePlans(confirmed, sent)),
-    })
+    const answer = await send(
+      'PUT /api/preferences/scheduled-plans',
+      { book_id, body: mergePlans(confirmed, sent) },
+      { ...way, headers: version ? { 'If-Match': version } : {} },
+    )
     if (answer.status === REPLACED_MEANWHILE) return true
     confirmed = await readReply(answer, identity)
   }
@@ -86,8 +85,7 @@ async function exchangePlans(identity: SessionIdentity): Promise<boolean> {
 }
 
 async function readReply(reply: Response, identity: SessionIdentity): Promise<ScheduledPlan[]> {
-  if (!reply.ok) throw new Failure(`定时计划未能同步 (HTTP ${reply.status})`)
-  const plans = await reply.json()
+  const plans = await readJsonResponse(reply, '定时计划未能同步')
   assertSameBook(identity)
   if (!Array.isArray(plans)) throw new Failure('定时计划响应无效')
   return realPlans(plans)

@@ -2,8 +2,7 @@ import { formatLocalDate } from '@/ledger/calendar'
 import type { PointsCenter } from '@/protocol/points'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { scopedStorageKey } from '../copies/scoped-keys'
-import { askServer, get, messageOr, post } from '../requests/ask-server'
-import { sessionFetch } from '../requests/session-fetch'
+import { ask } from '../requests/ask'
 
 interface DatedCenter extends PointsCenter {
   /** The day of the answer: what it says about today's check-in holds for that day only. */
@@ -28,11 +27,9 @@ export function getPointsCenter(today = formatLocalDate()): PointsCenter {
 export const keepPointsCenter = (center: PointsCenter) =>
   writeCopy(centerKey(), { ...center, punch_status_date: formatLocalDate() } satisfies DatedCenter)
 
-export async function fetchPointsCenter(): Promise<PointsCenter> {
-  const request = get('/api/points/center')
-  return (await askServer<{ data: PointsCenter }>(sessionFetch, request, '积分暂不可用')).data
-}
+export const fetchPointsCenter = async (): Promise<PointsCenter> =>
+  (await ask('GET /api/points/center', {}, '积分暂不可用')).data
 
 /** The daily check-in. The server knows the streak and what it is worth. */
 export const signInForPoints = () =>
-  askServer<{ message?: string }>(sessionFetch, post('/api/points/sign-in'), messageOr('签到失败'))
+  ask('POST /api/points/sign-in', {}, '签到失败', { switched: '账号已切换，请在原账号核对签到结果' })

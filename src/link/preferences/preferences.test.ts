@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { logout } from '../login/change-login'
 import { askForPreferences, fetchPreferences, getCachedPreferences, updatePreferences } from './preferences'
+import { CONFLICT } from '../requests/api-errors'
 import { answerRequests, emptyDevice, later, refusal, signInHere } from '../test-household'
 
 beforeEach(async () => {
@@ -23,11 +24,10 @@ test('the last known preferences stand in for a server that is away, each book i
 })
 
 test('a refused change says why and changes nothing here', async () => {
-  answerRequests({ 'PUT /api/preferences': refusal(409, { detail: { message: '徽章已变化', revision: 3 } }) })
+  answerRequests({ 'PUT /api/preferences': refusal(409, { detail: '徽章已变化' }) })
   await expect(updatePreferences({ hide_amount: true })).rejects.toMatchObject({
     message: '徽章已变化',
-    status: 409,
-    details: { revision: 3 },
+    code: CONFLICT,
   })
   expect(getCachedPreferences()).not.toHaveProperty('hide_amount')
 })

@@ -1,12 +1,10 @@
-import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import type { UserPreferences } from '@/protocol/preferences'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
-import { formatApiError } from '../requests/api-errors'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
-import { askServer, get, PATIENCE, within } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { scopedStorageKey } from '../copies/scoped-keys'
 
@@ -44,8 +42,8 @@ export const askForPreferences = async (): Promise<UserPreferences | undefined> 
 async function receivePreferences(): Promise<UserPreferences | undefined> {
   const before = changes
   try {
-    const request = within(5_000, get('/api/preferences'))
-    const received = await askServer<UserPreferences | null>(bookFetch, request, '设置暂不可用')
+    const sent = { book_id: getActiveBookId() }
+    const received = await ask('GET /api/preferences', sent, '设置暂不可用', { patience: 5_000 })
     if (!received || before !== changes) return undefined
     writeCopy(preferencesKey(), received)
     return received
@@ -54,17 +52,11 @@ async function receivePreferences(): Promise<UserPreferences | undefined> {
   }
 }
 
-/** Throws an error with the reply's `status` and its `details` when the server refuses. */
-export async function updatePreferences(patch: UserPreferences): Promise<UserPreferences> {
-  const request = { method: 'PUT', body: JSON.stringify(patch), signal: AbortSignal.timeout(PATIENCE) }
+export async function updatePreferences(body: UserPreferences): Promise<UserPreferences> {
   changes++
-  const reply = await bookFetch('/api/preferences', request, '账号或账本已切换，取消旧设置响应')
-  if (!reply.ok) {
-    const body = await reply.json().catch(() => ({}))
-    const refusal = new Failure(formatApiError(body, '更新设置失败'))
-    throw Object.assign(refusal, { status: reply.status, details: body?.detail ?? body?.error })
-  }
-  const updated: UserPreferences = await reply.json()
+  const sent = { book_id: getActiveBookId(), body }
+  const switched = '账号或账本已切换，取消旧设置响应'
+  const updated = await ask('PUT /api/preferences', sent, '更新设置失败', { switched })
   changes++
   if (updated) writeCopy(preferencesKey(), updated)
   return updated

@@ -1,28 +1,29 @@
 import { Failure } from '@/base/failure'
-import type { PasswordQuestion } from '@/protocol/people'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'
 import { assertSameBook } from '../books/same-book'
 import { verifyUserPassword } from '../login/sign-in'
-import { askServer, detailOr, patiently, post } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
+import { LONGEST_WAIT } from '../requests/request'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { syncNow } from '../sync/sync-engine'
 
 const lastPhone = () => localStorage.getItem('cq_last_phone') ?? ''
 
 export const clearAllTransactions = (password: string, username = lastPhone()) =>
-  askServer<{ message?: string }>(
-    bookFetch,
-    patiently(post<PasswordQuestion>('/api/transactions/action/clear-all', { password, username })),
-    detailOr('清空失败'),
+  ask(
+    'POST /api/transactions/action/clear-all',
+    { book_id: getActiveBookId(), body: { password, username } },
+    '清空失败',
+    { patience: LONGEST_WAIT },
   )
 
 /**
  * Clears the active book on the server and here, and gives what the server says. Changes that wait on this device would
  * bring records back to life, so they have to be settled before.
  */
-export async function clearRecords(password: string, username?: string): Promise<string | undefined> {
+export async function clearRecords(password: string, username?: string): Promise<string> {
   const identity = captureIdentity()
   await verifyUserPassword(password, username)
   await syncNow()

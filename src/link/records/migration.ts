@@ -1,14 +1,17 @@
-import type { Migration, Outcome } from '@/protocol/records'
-import { askServer, messageOr, patiently, post } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import type { Migration } from '@/protocol/records'
+import { getActiveBookId } from '@/storage/active-book'
+import { ask } from '../requests/ask'
+import { LONGEST_WAIT } from '../requests/request'
 import { pullDeltaChanges } from '../sync/pull-changes'
 import { sendFirst } from '../sync/send-first'
 
 /** Gives the records of a category or an account of the active book to another. */
-export async function batchMigrateTransactions(migration: Migration) {
+export async function batchMigrateTransactions(body: Migration) {
+  const book_id = getActiveBookId()
   await sendFirst('平移')
-  const request = patiently(post<Migration>('/api/transactions/batch-migrate', migration))
-  const outcome = await askServer<Outcome>(bookFetch, request, messageOr('数据迁移失败'))
+  const outcome = await ask('POST /api/transactions/batch-migrate', { book_id, body }, '数据迁移失败', {
+    patience: LONGEST_WAIT,
+  })
   void pullDeltaChanges()
   return outcome
 }

@@ -4,19 +4,17 @@ import { showDay, sumByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
 import { finishInSlices, finishNow } from '@/base/slices'
 import type { MonthView, TransactionRow } from '@/ledger/types'
-import type { MonthAnswer, MonthQuestion } from '@/protocol/records'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
 import { copyRow, readRecordsOf } from '@/storage/views'
-import { withQuery } from '../requests/addresses'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
 import { getCachedAccounts, getCachedCategories } from '../metadata/entry-metadata'
 import { monthTotals, type MonthTotal } from './month-totals'
-import { bookFetch } from '../requests/book-fetch'
+import { ask } from '../requests/ask'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
 export interface MonthSummaryRow extends MonthSummary {
@@ -71,11 +69,9 @@ export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
   return totals.map(summarize)
 }
 
-async function bringMonth(month: string, { bookId }: SessionIdentity) {
-  const path = withQuery<MonthQuestion>('/api/transactions/month', { year_month: month })
-  const reply = await bookFetch(path, { signal: AbortSignal.timeout(10_000) })
-  if (!reply.ok) return
-  const { days }: MonthAnswer = await reply.json()
+async function bringMonth(year_month: string, { bookId }: SessionIdentity) {
+  const sent = { book_id: bookId, query: { year_month } }
+  const { days } = await ask('GET /api/transactions/month', sent, '', { patience: 10_000 })
   await cacheServerRows(
     days.flatMap((day) => day.items),
     bookId,

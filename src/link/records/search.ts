@@ -3,15 +3,15 @@ import { createLocalSearch } from '@/ledger/search/local-search'
 import type { LocalSearchFilters } from '@/ledger/search/search-query'
 import type { LocalSearchResult } from '@/ledger/search/search-result'
 import { listen } from '@/platform/events'
-import type { SearchAnswer, SearchQuestion } from '@/protocol/records'
+import type { SearchQuestion } from '@/protocol/records'
+import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { followRows, isRowCursorCurrent, type RowChangeCursor } from '@/storage/views'
-import { withQuery } from '../requests/addresses'
 import { getCurrentBookCurrency } from '../books/books'
 import { getEntryMetadata } from '../metadata/entry-metadata'
-import { askServer, messageOr } from '../requests/ask-server'
-import { bookFetch } from '../requests/book-fetch'
+import { NO_ANSWER } from '../requests/api-errors'
+import { ask } from '../requests/ask'
 
 export interface SearchFilters extends LocalSearchFilters, SearchQuestion {
   /** The records on the device, or those that the server has. */
@@ -56,7 +56,7 @@ function openLocalSearch() {
 
 async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promise<SearchPage> {
   const asked = Object.entries(filters).filter(([name, value]) => value && !['source', 'page'].includes(name))
-  const path = withQuery('/api/transactions/search', { cursor_mode: 'true', ...Object.fromEntries(asked) })
+  const query: SearchQuestion = { ...Object.fromEntries(asked), cursor_mode: 'true' }
 
   // Ends with the caller's wish or with the time, whichever comes first, also while the answer is still arriving.
   const request = new AbortController()
@@ -65,9 +65,12 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
   signal?.addEventListener('abort', abort)
   if (signal?.aborted) abort()
   try {
-    const question = { path, signal: request.signal }
-    const refusal = messageOr(CLOUD_UNREACHABLE)
-    const { data } = await askServer<{ data: SearchAnswer }>(bookFetch, question, refusal)
+    const { data } = await ask(
+      'GET /api/transactions/search',
+      { book_id: getActiveBookId(), query },
+      CLOUD_UNREACHABLE,
+      { signal: request.signal },
+    )
     return {
       ...data,
       total_expense: data.total_expense_decimal ?? data.total_expense,
@@ -75,7 +78,8 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
       source: 'cloud',
     }
   } catch (error) {
-    if (error instanceof Failure || signal?.aborted) throw error
+    const isRefused = error instanceof Failure && error.code !== NO_ANSWER
+    if (isRefused || signal?.aborted) throw error
     throw new Failure(CLOUD_UNREACHABLE, { cause: error })
   } finally {
     clearTimeout(timer)

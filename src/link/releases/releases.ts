@@ -1,29 +1,31 @@
 import { getClientPlatform, getClientVersionCode } from '@/platform/run-mode'
 import type { AppVersionRecord, DownloadReport, VersionAnswer } from '@/protocol/releases'
-import { resolveServerUrl, withQuery } from '../requests/addresses'
-import { askServer, get, post } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
+import { resolveServerUrl } from '../requests/addresses'
+import { ask } from '../requests/ask'
 
 /** Asks for the newest release, and whether it is an update for this device. */
 export async function checkAppVersion(
   current_code = getClientVersionCode(),
   platform = getClientPlatform(),
 ): Promise<VersionAnswer> {
-  const path = withQuery('/api/system/version/check', { current_code, platform })
-  const answer = await askServer<VersionAnswer>(apiFetch, get(path), '检查版本更新失败')
+  const query = { current_code, platform }
+  const answer = await ask('GET /api/system/version/check', { query }, '检查版本更新失败')
   return { ...answer, latest_version: answer.latest_version && withAddresses(answer.latest_version) }
 }
 
 export async function fetchVersionHistory(platform?: string): Promise<AppVersionRecord[]> {
-  const path = withQuery('/api/system/version/history', { platform })
-  const releases = await askServer<AppVersionRecord[]>(apiFetch, get(path), '获取版本历史记录失败')
+  const releases = await ask(
+    'GET /api/system/version/history',
+    { query: { platform } },
+    '获取版本历史记录失败',
+  )
   return releases.map(withAddresses)
 }
 
 /** Lets the server count the download, which goes on whatever comes of it. */
-export async function trackDownload(report: DownloadReport): Promise<{ status: string }> {
+export async function trackDownload(body: DownloadReport): Promise<{ status: string }> {
   try {
-    return await askServer(apiFetch, post('/api/system/version/download-track', report), '下载打点失败')
+    return await ask('POST /api/system/version/download-track', { body }, '下载打点失败')
   } catch (error) {
     console.warn('下载打点失败:', error)
     return { status: 'error' }

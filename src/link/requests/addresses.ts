@@ -33,11 +33,6 @@ export function resolveServerUrl(url?: string | null): string {
   return address.replace(/^https?:\/\/localhost(:\d+)?/, base)
 }
 
-/** Writes ids and values into a path: serverPath`/api/skins/${id}/apply`. */
-export function serverPath(texts: TemplateStringsArray, ...values: (string | number)[]): string {
-  return String.raw({ raw: texts }, ...values.map(encodeURIComponent))
-}
-
 /** Adds the values that there are to a path as its query. */
 export function withQuery<Query extends Record<string, string | number | undefined>>(
   path: string,

@@ -35,11 +35,12 @@ describe('a reply of the server', () => {
     [400, '{"detail":"不行"}', '不行'],
     [404, 'no page', '没有成功'],
     [500, 'disk on fire', 'disk on fire'],
-    [500, '', '后端服务内部异常 (HTTP 500)'],
+    [500, '', '没有成功'],
+    [500, '<html><h1>Error</h1></html>', '没有成功'],
     [500, '{"detail":"不行"}', '不行'],
     [500, 'connect ECONNREFUSED', down],
     [503, '{"detail":"不行"}', down],
-  ])('%i with %j reads %s', async (status, body, message) => {
-    expect(await responseErrorMessage(new Response(body, { status }), '没有成功')).toContain(message)
+  ])('%i with %j reads %s', (status, body, message) => {
+    expect(responseErrorMessage(status, body, '没有成功')).toContain(message)
   })
 })

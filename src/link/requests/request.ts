@@ -3,13 +3,10 @@ import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { getAuthToken, isRemoteAuthRequired, markLoginExpired } from '../login/credentials'
 import { setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
-import { BOOK_LEFT } from './api-errors'
+import { BOOK_LEFT, LOGIN_ENDED } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
 
-/**
- * A line may be dead without anybody saying so. Most requests have a shorter limit of their own; what the server works on
- * for a while it finishes by itself.
- */
+/** For what the server works on for a while. Nobody waits for ever: a line may be dead without anybody saying so. */
 export const LONGEST_WAIT = 3 * 60_000
 
 let leaveBook: (bookId: string) => Promise<unknown> = async () => {}
@@ -20,14 +17,14 @@ export function setBookLeftHandler(handler: typeof leaveBook) {
 }
 
 /**
- * The road to the server. It knows who is signed in and nothing of a ledger: `bookFetch` does. A refusal is returned as
- * the reply it is; what throws is a missing network.
+ * The road to the server. It knows who is signed in. A refusal is returned as the reply it is; what throws is a missing
+ * network.
  */
 export async function apiFetch(path: string, options: RequestInit = {}): Promise<Response> {
   if (isRemoteAuthRequired() && !path.startsWith('/api/auth/')) return expiredLoginReply()
 
   const token = getAuthToken()
-  const headers = requestHeaders(options)
+  const headers = buildAuthHeaders(options.headers)
   const signal = options.signal ?? AbortSignal.timeout(LONGEST_WAIT)
   const reply = await fetch(apiUrl(path), { ...options, headers, signal })
 
@@ -43,16 +40,9 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
   return reply
 }
 
-function requestHeaders({ body, headers }: RequestInit): Headers {
-  const isJson = typeof body === 'string' && /^[{[]/.test(body)
-  const own = new Headers(headers)
-  if (isJson && !own.has('Content-Type')) own.set('Content-Type', 'application/json')
-  return buildAuthHeaders(own)
-}
-
 function expiredLoginReply(): Response {
   const problem = {
-    code: 'REMOTE_AUTH_REQUIRED',
+    code: LOGIN_ENDED,
     message: '云端登录已过期，本机仍可记账；请重新登录后继续同步',
   }
   const headers = { 'Content-Type': 'application/json' }
@@ -68,7 +58,7 @@ async function saysLoginExpired(path: string, reply: Response): Promise<boolean>
 }
 
 /** The id of the book. Some things are asked for by an id of their own, so the server names it. */
-export async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
+async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
   if (reply.status !== 403) return undefined
   const { code, book_id } = (await readCopyOf(reply))?.detail ?? {}
   return code === BOOK_LEFT ? book_id : undefined

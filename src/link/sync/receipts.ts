@@ -1,7 +1,6 @@
-import { Failure } from '@/base/failure'
+import { codeOf, Failure, sentenceOf } from '@/base/failure'
 import { sha256 } from '@/base/sha256'
 import { announce } from '@/platform/events'
-import type { UploadedAttachments } from '@/protocol/attachments'
 import { getActiveBookId } from '@/storage/active-book'
 import {
   acknowledgeAttachment,
@@ -16,11 +15,11 @@ import type { LocalAttachment } from '@/storage/store/schema'
 import { LocalStore } from '@/storage/store/store'
 import { getCachedBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
-import { getApiBase, serverPath } from '../requests/addresses'
+import { getApiBase } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
-import { bookFetch } from '../requests/book-fetch'
-import { responseErrorMessage } from '../requests/api-errors'
-import { apiFetch, bookLeftSaidBy } from '../requests/request'
+import { REFUSED } from '../requests/api-errors'
+import { addressOf, ask } from '../requests/ask'
+import { apiFetch } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 
 // Receipt pictures are kept on the device first. A record names a picture by the digest of its bytes, so that saving
@@ -42,8 +41,8 @@ const PICTURE_OF_DEVICE = /^\/api\/v1\/attachments\/by-hash\/([0-9a-f]{64})\/con
 const OLD_FOLDER = '/uploads/receipts/'
 const OLD_ROUTE = '/api/assets/receipts/'
 
-export const receiptAttachmentUrl = (bookId: string, digest: string) =>
-  serverPath`/api/v1/attachments/by-hash/${digest}/content?book_id=${bookId}`
+export const receiptAttachmentUrl = (book_id: string, digest: string) =>
+  addressOf('GET /api/v1/attachments/by-hash/:digest/content', { book_id, digest })
 
 /** Keeps the pictures on the device and gives their addresses, in order. */
 export async function saveReceiptAttachments(images: PickedImage[], identity: SessionIdentity) {
@@ -75,7 +74,7 @@ export const uploadPendingReceipts = () =>
       for (const picture of await pendingAttachments(store)) {
         guard()
         if (!mayUpload()) return
-        const { status, refusal } = await upload(picture).catch((): Outcome => ({}))
+        const { status, refusal } = await upload(picture).catch(judgeRefusal)
         if (!status) continue
         await acknowledgeAttachment(store, picture.book_id, picture.digest, guard, status)
         notifyAttachmentsChanged()
@@ -122,22 +121,16 @@ async function upload({ book_id, digest, blob, filename }: LocalAttachment): Pro
   const form = new FormData()
   form.set('book_id', book_id)
   form.set('files', blob, filename)
-  const signal = AbortSignal.timeout(15_000)
-  const reply = await apiFetch('/api/v1/attachments', { method: 'POST', body: form, signal })
-  // The picture has gone with its book.
-  if (await bookLeftSaidBy(reply)) return {}
-  if (isFinal(reply)) return { status: 'REFUSED', refusal: await responseErrorMessage(reply, '图片无法上传') }
-  if (!reply.ok) return {}
-  const { items }: UploadedAttachments = await reply.json()
+  const { items } = await ask('POST /api/v1/attachments', { body: form }, '图片无法上传')
   const isStored = items.some(
     (item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY',
   )
   return isStored ? { status: 'READY' } : {}
 }
 
-/** A login that has ended, an older server without this request, and a busy one may all be better next time. */
-const isFinal = ({ status }: Response) =>
-  status >= 400 && status < 500 && ![401, 404, 408, 429].includes(status)
+/** Everything else may be better next time, or the picture has gone with its book. */
+const judgeRefusal = (error: unknown): Outcome =>
+  codeOf(error) === REFUSED ? { status: 'REFUSED', refusal: sentenceOf(error) } : {}
 
 async function storedImage(address: URL, identity: SessionIdentity): Promise<Blob | undefined> {
   const digest = PICTURE_OF_DEVICE.exec(address.pathname)?.[1]
@@ -152,7 +145,7 @@ async function fetchImage(address: URL, signal?: AbortSignal): Promise<Blob> {
   const pathname = address.pathname.replace(OLD_FOLDER, OLD_ROUTE)
   const isOld = pathname.startsWith(OLD_ROUTE)
   if (isOld) address.searchParams.set('book_id', getActiveBookId())
-  const reply = await (isOld ? bookFetch : apiFetch)(pathname + address.search, { signal, cache: 'no-store' })
+  const reply = await apiFetch(pathname + address.search, { signal, cache: 'no-store' })
   if (!reply.ok) throw new Failure('凭证暂不可用，账单仍保存在本机')
   const blob = await reply.blob()
   if (!blob.type.startsWith('image/')) throw new Failure('凭证响应不是图片')

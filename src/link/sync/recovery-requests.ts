@@ -1,9 +1,7 @@
 import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
-import type { StoredUser } from '@/protocol/people'
-import type { RecoveryQuestion, RecoverySnapshot } from '@/protocol/recovery-snapshot'
-import { askServer, get, messageOr, post, within } from '../requests/ask-server'
-import { sessionFetch } from '../requests/session-fetch'
+import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import { ask } from '../requests/ask'
 
 // What a repair of the local ledger asks the server before it changes anything.
 
@@ -21,14 +19,15 @@ export async function fetchRecoverySnapshot(
   if (getUserKey() === 'guest') throw new Failure('请先登录后核对恢复数据')
 
   const batches = batchIds.length ? { batch_ids: batchIds } : {}
-  const question: RecoveryQuestion = { book_id: bookId, transaction_ids: transactionIds, ...batches }
-  const reply = await askServer<{ data: RecoverySnapshot }>(
-    sessionFetch,
-    within(15_000, post('/api/sync/recovery-snapshot', question)),
-    messageOr('无法核对云端流水，请联网后重试'),
-    '账号或账本已切换，请重新核对恢复数据',
+  const body = { book_id: bookId, transaction_ids: transactionIds, ...batches }
+  const reply = await ask(
+    'POST /api/sync/recovery-snapshot',
+    { book_id: bookId, body },
+    '无法核对云端流水，请联网后重试',
+    { switched: '账号或账本已切换，请重新核对恢复数据' },
   ).catch((error) => {
-    throw error?.name === 'TimeoutError' ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
+    const isLate = error.cause?.name === 'TimeoutError'
+    throw isLate ? new Failure('核对云端数据超时，请重试；尚未修改本地账目') : error
   })
   if (!isSnapshotOf(bookId, reply.data)) throw new Failure('云端恢复快照无效，尚未修改本地数据')
   return reply.data
@@ -39,9 +38,8 @@ export async function verifyCloudAccount(): Promise<string> {
   const userId = getUserKey()
   if (userId === 'guest') throw new Failure('请登录原账号并选择原账本后核验')
   const mismatch = '云端账号与本机会话不一致，已取消恢复'
-  const request = within(15_000, get('/api/auth/me'))
   const refusal = '无法验证当前云端账号，请重新登录后重试'
-  const { user } = await askServer<{ user: StoredUser }>(sessionFetch, request, refusal, mismatch)
+  const { user } = await ask('GET /api/auth/me', {}, refusal, { switched: mismatch })
   if (String(user?.id) !== userId) throw new Failure(mismatch)
   return userId
 }

@@ -31,16 +31,22 @@ const MOST_BYTES = 2 * 1024 * 1024
 
 export const backoff = createBackoff()
 
-let underWay: Promise<boolean> | undefined
+let latestCycle = Promise.resolve(false)
 
-/** Ends with the cycle that is running, if there is one. */
-export const cycleUnderWay = () => underWay
-
-/** Sends what waits and brings what changed. True when the device and the server hold the same afterwards. */
+/**
+ * Sends what waits and brings what changed. True when the device and the server hold the same afterwards. Those who ask
+ * during a cycle hear how it ends.
+ */
 export async function runSyncCycle(): Promise<boolean> {
-  if (progress.inCycle || getUserKey() === 'guest') return false
-  underWay = runCycle()
-  return underWay
+  if (getUserKey() === 'guest') return false
+  if (!progress.inCycle) latestCycle = runCycle()
+  return latestCycle
+}
+
+/** The same in a cycle that begins from now on: the one that is running may have passed over the latest change. */
+export async function runNextCycle(): Promise<boolean> {
+  await latestCycle
+  return runSyncCycle()
 }
 
 async function runCycle(): Promise<boolean> {

@@ -7,7 +7,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { getAuthToken } from '../login/credentials'
 import { uploadPendingReceipts } from './receipts'
 import { reconcileBookSync } from './reconcile-book'
-import { backoff, pullAndConfirm, runSyncCycle } from './sync-cycle'
+import { backoff, pullAndConfirm, runNextCycle, runSyncCycle } from './sync-cycle'
 import {
   invalidateSyncCounts,
   isOnline,
@@ -27,6 +27,7 @@ const PULL_EVERY_MS = 15_000
 const RECEIPTS_EVERY_MS = 30_000
 const PUSH_AFTER_MS = 3_000
 const MANY_EVENTS = 10
+const LONGEST_WAIT_MS = 60_000
 
 let started = false
 let lastPullAt = -Infinity
@@ -115,12 +116,13 @@ export function startSyncEngine(): () => void {
   return dispose
 }
 
-/** Syncs because the person asked for it. True when nothing is left to do. */
+/** Syncs because the person waits for it, but not for ever. True when nothing is left to do. */
 export function syncNow(): Promise<boolean> {
   nextPush.clear()
   backoff.reset()
   uploadPendingReceipts().catch(() => {})
-  return runSyncCycle()
+  const tooLate = new Promise<boolean>((resolve) => setTimeout(resolve, LONGEST_WAIT_MS, false))
+  return Promise.race([runNextCycle(), tooLate])
 }
 
 /** Looks after everything that waits. Calls made meanwhile are served by one more look. */

@@ -1,75 +1,62 @@
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import type { PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey } from '@/platform/app-storage'
-import type { BootstrapPage } from '@/protocol/downloads'
-import type { DeltaPage } from '@/protocol/feed'
-import type { MutationQuestion, MutationStatusReply, SyncPushBatch, SyncPushResult } from '@/protocol/push'
-import { withQuery } from '../requests/addresses'
-import {
-  askServer,
-  get,
-  messageOr,
-  post,
-  within,
-  type Refusal,
-  type ServerRequest,
-} from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
-import { sessionFetch } from '../requests/session-fetch'
+import { NOT_FOUND } from '../requests/api-errors'
+import { ask, send } from '../requests/ask'
 
 const MOST_EVENTS = 500
+const UNSENT = '批量同步请求失败'
+const FAILED = '同步核对失败'
+const way = { patience: 30_000, switched: '账号或账本已切换，同步响应未应用' }
 
 export async function pushEventBatch(events: PushedEvent[]) {
   if (events.length > MOST_EVENTS) throw new Failure(`每批同步最多 ${MOST_EVENTS} 个操作`)
+  const sent = { body: { events } }
   const isConditional = events.some((event) => event.entity_type === 'account_adjust')
-  const path = isConditional ? '/api/sync/batch-push-conditional' : '/api/sync/batch-push'
-  const refusal = (reply: Response) =>
-    isConditional && [404, 405].includes(reply.status)
-      ? '云端尚不支持安全调账，请升级服务端；调账与后续账目继续保留在本机'
-      : messageOr('批量同步请求失败')(reply)
-  const { data } = await ask<{ data: SyncPushResult }>(post<SyncPushBatch>(path, { events }), refusal)
-  return data
+  const reply = isConditional
+    ? await ask('POST /api/sync/batch-push-conditional', sent, UNSENT, way).catch(explainOldServer)
+    : await ask('POST /api/sync/batch-push', sent, UNSENT, way)
+  return reply.data
+}
+
+function explainOldServer(error: unknown): never {
+  if (codeOf(error) !== NOT_FOUND) throw error
+  throw new Failure('云端尚不支持安全调账，请升级服务端；调账与后续账目继续保留在本机')
 }
 
 /** What changed on the server after `sinceSeq`. The page is the reply's `data`. */
-export function fetchDeltaPage(bookId: string, sinceSeq = 0, limit = 500) {
-  const query = { since_seq: sinceSeq, limit, book_id: bookId || undefined }
-  return ask<{ data: DeltaPage }>(get(withQuery('/api/sync/delta', query)), '拉取增量差量失败')
-}
+export const fetchDeltaPage = (book_id: string, since_seq = 0, limit = 500) =>
+  ask('GET /api/sync/delta', { book_id, query: { since_seq, limit } }, '拉取增量差量失败', way)
 
-export function fetchBootstrapPage(bookId: string, cursor?: string, limit = 500) {
-  const query = { book_id: bookId, limit, cursor }
-  return checkBook<BootstrapPage>(bookId, get(withQuery('/api/sync/bootstrap', query)))
-}
+export const fetchBootstrapPage = (book_id: string, cursor?: string, limit = 500) =>
+  checkBook(book_id, () => ask('GET /api/sync/bootstrap', { book_id, query: { limit, cursor } }, FAILED, way))
 
 /** Asks what became of events whose reply never came. */
-export function fetchMutationStatus(bookId: string, events: PushedEvent[], includeTransferHistory = false) {
+export function fetchMutationStatus(book_id: string, events: PushedEvent[], includeTransferHistory = false) {
   const history = includeTransferHistory ? { include_transfer_history: true } : {}
-  const question: MutationQuestion = { book_id: bookId, events, ...history }
-  return checkBook<MutationStatusReply>(bookId, post('/api/sync/mutation-status', question))
+  const body = { book_id, events, ...history }
+  return checkBook(book_id, () => ask('POST /api/sync/mutation-status', { book_id, body }, FAILED, way))
 }
 
 /** Asks the server to refuse these events should they still arrive. */
-export function cancelMutations(bookId: string, events: PushedEvent[]) {
-  const question: MutationQuestion = { book_id: bookId, events }
-  return checkBook<MutationStatusReply>(bookId, post('/api/sync/cancel-mutations', question))
-}
+export const cancelMutations = (book_id: string, events: PushedEvent[]) =>
+  checkBook(book_id, () =>
+    ask('POST /api/sync/cancel-mutations', { book_id, body: { book_id, events } }, FAILED, way),
+  )
 
-export async function checkServerHealth(): Promise<boolean> {
-  try {
-    return (await apiFetch('/api/health', { signal: AbortSignal.timeout(2_500) })).ok
-  } catch {
-    return false
-  }
-}
+export const checkServerHealth = () =>
+  send('GET /api/health', {}, { patience: 2_500 }).then(
+    ({ ok }) => ok,
+    () => false,
+  )
 
-async function checkBook<Answer extends { book_id: string }>(bookId: string, request: ServerRequest) {
+async function checkBook<Answer extends { book_id: string }>(
+  bookId: string,
+  question: () => Promise<Answer>,
+) {
   if (getUserKey() === 'guest' || !bookId) throw new Failure('请先登录并选择账本')
-  const reply = await ask<Answer & { data?: Answer }>(request, messageOr('同步核对失败'))
+  const reply: Answer & { data?: Answer } = await question()
   const answer = reply.data ?? reply
   if (answer.book_id !== bookId) throw new Failure('同步响应不属于指定账本')
   return answer
 }
-
-const ask = <Answer>(request: ServerRequest, refusal: Refusal) =>
-  askServer<Answer>(sessionFetch, within(30_000, request), refusal, '账号或账本已切换，同步响应未应用')

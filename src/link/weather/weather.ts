@@ -1,10 +1,7 @@
-import type { CurrentWeather, WeatherQuestion } from '@/protocol/weather'
 import { remember } from '@/platform/remember'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { getAuthToken } from '../login/credentials'
-import { withQuery } from '../requests/addresses'
-import { askServer, get, within } from '../requests/ask-server'
-import { apiFetch } from '../requests/request'
+import { ask } from '../requests/ask'
 import { saveWidgetSnapshot } from '../widgets/widget-snapshot'
 import { readWeatherPlace } from './weather-place'
 
@@ -18,10 +15,9 @@ export async function refreshWeather(force = false): Promise<boolean> {
   if ((isFresh && !force) || !getAuthToken()) return false
 
   const { city, district } = readWeatherPlace()
-  const question = { city, district, force_refresh: force ? 'true' : undefined }
-  const request = within(10_000, get(withQuery<WeatherQuestion>('/api/v1/weather/current', question)))
+  const query = { city, district, force_refresh: force ? 'true' : undefined }
   try {
-    const weather = await askServer<CurrentWeather>(apiFetch, request, '获取天气失败')
+    const weather = await ask('GET /api/v1/weather/current', { query }, '获取天气失败', { patience: 10_000 })
     if (!weather.success || !weather.weather_temp) return false
     saveWidgetSnapshot({
       weather_temp: weather.weather_temp,

@@ -1,11 +1,10 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { checkAppVersion, trackDownload } from '@/link/releases/releases'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { getClientPlatform, isNativeRuntime, isPlainWeb } from '@/platform/run-mode'
-import type { VersionAnswer } from '@/protocol/releases'
 import { useAppVersion } from '@/shell/app-version'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
 import { isWebAddress } from './web-address'
 
 /** The browser tells nothing of a download: it counts as begun for so long. */
@@ -17,23 +16,27 @@ export function useAppUpdate() {
   const platform = getClientPlatform()
   const { clientVersionName, clientVersionCode } = useAppVersion()
 
-  const answer = shallowRef<VersionAnswer>()
+  const { answer, failure, again } = useAnswer(askForRelease, '检查版本更新失败')
   const latest = computed(() => answer.value?.latest_version ?? undefined)
   const isForced = computed(() => !isWeb && Boolean(latest.value?.is_force))
   const downloading = ref(false)
-  const { busy: checking, failure, ask } = useRequest()
 
   let downloadEnds: ReturnType<typeof setTimeout>
   onScopeDispose(() => clearTimeout(downloadEnds))
 
+  async function askForRelease() {
+    if (!isWeb) return checkAppVersion()
+    const found = await checkAppVersion(0, 'all')
+    const { version_name, version_code } = found.latest_version ?? {}
+    if (version_name) clientVersionName.value = version_name
+    if (version_name && version_code) clientVersionCode.value = version_code
+    return found
+  }
+
   function check() {
     downloading.value = false
-    return ask(async (current) => {
-      answer.value = await current(isWeb ? checkAppVersion(0, 'all') : checkAppVersion())
-      if (!isWeb || !latest.value?.version_name) return
-      clientVersionName.value = latest.value.version_name
-      clientVersionCode.value = latest.value.version_code || clientVersionCode.value
-    }, '检查版本更新失败')
+    answer.value = undefined
+    void again()
   }
 
   /** The shell fetches the package and offers to install it; a browser downloads a file. */
@@ -81,7 +84,6 @@ export function useAppUpdate() {
     answer,
     latest,
     isForced,
-    checking,
     failure,
     downloading,
     check,

@@ -1,6 +1,7 @@
 import { deepEqual } from '@/base/deep-equal'
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { askForPreferences, updatePreferences } from '@/link/preferences/preferences'
+import { CONFLICT } from '@/link/requests/api-errors'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
@@ -39,7 +40,7 @@ export const syncBadgesWithCloud = coalesceRuns(async () => {
     if (isCurrent()) await bringTogether(cloud, isCurrent)
   } catch (error) {
     if (!isCurrent() || !loadBadgeSlotState().pending) return
-    if ((error as { status?: number }).status === 409) {
+    if (codeOf(error) === CONFLICT) {
       tellOfSlots('云端佩戴版本已变化，本机草稿保留。请重新核对后选择。', 'conflict')
     } else {
       tellOfSlots('本机佩戴已保存，联网后可重试同步。', 'error')

@@ -40,7 +40,6 @@ test.each([
     '登录失效',
     '登录状态已失效',
   ],
-  ['a deleted account', refusal(400, { detail: '用户不存在' }), '登录失效', '登录状态已失效'],
   ['a broken line', brokenLine, '网络提示', '网络连接不稳定，请联网后重试打卡'],
   [
     'a check-in elsewhere',

@@ -40,7 +40,7 @@ test('a notice is read by opening it, and its gift is asked for once', async () 
     'GET /api/notifications/active': [notice('a', { reward }), notice('b', { category: 'REMINDER' })],
     'POST /api/notifications/a/claim': () => answer.promise,
   })
-  const page = mount(NotificationCenterModal, { props: { modelValue: true }, attachTo: document.body })
+  const page = mount(NotificationCenterModal, { attachTo: document.body })
   await vi.waitFor(() => expect(page.text()).toContain('2未读'))
 
   await page.get('#notification-toggle-a').trigger('click')

@@ -1,19 +1,14 @@
-import { onMounted, ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import { fetchPatStatus, generatePat, revokePat } from '@/link/programs/access-token'
-import type { PatStatus } from '@/protocol/programs'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
-import { useRequest } from '@/ui/use-request'
 
 /** The person's access token. A new one is known in full for as long as the page is open, and never again. */
 export function useAccessToken() {
-  const { ask, failure } = useRequest()
+  const { answer: status, failure, again: load } = useAnswer(fetchPatStatus)
   const { busy, attempt } = useDeed()
-  const status = shallowRef<PatStatus>()
   const newToken = ref('')
-
-  /** Without an answer the last one stands. */
-  const load = () => ask(async (current) => (status.value = await current(fetchPatStatus())))
 
   async function generate() {
     const question = '重新生成 Token 将使已配置的旧快捷指令失效，确定继续生成吗？'
@@ -36,8 +31,6 @@ export function useAccessToken() {
     void load()
     void showAppAlert('PAT 令牌已成功吊销')
   }
-
-  onMounted(load)
 
   return { status, failure, newToken, busy, load, generate, revoke }
 }

@@ -1,5 +1,6 @@
 import { Failure, sentenceOf } from '@/base/failure'
 import { endLogin } from '@/link/login/change-login'
+import { addressOf } from '@/link/requests/ask'
 import { desktopBridge } from '@/platform/bridges'
 
 const SERVER_KEY = 'cq_server_api_url'
@@ -28,20 +29,23 @@ export function readAddress(typed: string): string {
 
 /** What answers there, with its name and version when it tells them. */
 export async function askServerName(address: string): Promise<string> {
-  const { service = '禾禾记账', version = 'v2.0.13' } = await checkServer(address)
+  const { service = '禾禾记账', version = 'v2.0.13' } = await checkServer(address).catch((error) => {
+    throw new Failure(explainFailure(error))
+  })
   return `服务名: ${service} (版本: ${version})`
 }
 
 async function checkServer(address: string): Promise<{ service?: string; version?: string }> {
   const check = desktopBridge()?.checkBackend
   if (check) return check(address)
-  const reply = await fetch(`${address}/api/system/health`, { signal: AbortSignal.timeout(LONGEST_TEST) })
+  const health = address + addressOf('GET /api/system/health', {})
+  const reply = await fetch(health, { signal: AbortSignal.timeout(LONGEST_TEST) })
   if (!reply.ok) throw new Failure(`HTTP ${reply.status}`)
   return reply.json()
 }
 
 /** Why it failed, and what may help when the address is right. */
-export const explainFailure = (error: unknown) =>
+const explainFailure = (error: unknown) =>
   `❌ 连接失败: 无法访问该服务器，请检查网络或端口是否开放 (${sentenceOf(error, '没有收到答复')})。` +
   '地址没有错的话，请在两台服务器的 HEHE_ORIGINS 里写上对方的地址。'
 

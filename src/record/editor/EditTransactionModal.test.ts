@@ -38,6 +38,8 @@ async function open(row: TransactionRow) {
   await flushPromises()
 }
 
+const isClosed = () => !sheet.find('[role=dialog]').exists()
+
 const press = (text: string) =>
   sheet
     .findAll('button')
@@ -61,9 +63,8 @@ test('who corrects a typo moves no money, though the account has been deleted', 
   expect(sheet.text()).toContain('工资卡')
   await notes().setValue('午饭')
   await press('保存修改')
-  await until(() => Boolean(sheet.emitted('saved')))
-  expect(sheet.emitted('saved')).toMatchObject([[{ notes: '午饭', account_id: 'card', amount: 30 }]])
-  expect(sheet.find('[role=dialog]').exists()).toBe(false)
+  await until(isClosed)
+  expect(getActiveRow(row.id)).toMatchObject({ notes: '午饭', account_id: 'card', amount: 30 })
   const [, change] = await listOutbox()
   expect(change).toMatchObject({ action: 'UPDATE', intent: { notes: '午饭' } })
   expect(change!.intent).not.toHaveProperty('account_id')
@@ -83,7 +84,7 @@ test('another type takes its first category, and the way back leads to the own o
   await press('支出')
   expect(category()).toBe('餐饮')
   await press('保存修改')
-  await until(() => Boolean(sheet.emitted('saved')))
+  await until(isClosed)
   expect(await listOutbox()).toHaveLength(1)
 })
 
@@ -98,7 +99,7 @@ test('the calculator adds to the amount', async () => {
       .trigger('click')
   }
   await press('保存修改')
-  await until(() => Boolean(sheet.emitted('saved')))
+  await until(isClosed)
   expect(getActiveRow(row.id)).toMatchObject({ amount: 35, amount_minor: 3500 })
 })
 
@@ -108,7 +109,10 @@ test('a refused change keeps what was typed', async () => {
   await notes().setValue('午饭')
   await press('保存修改')
   await until(() => globalDialog.visible)
-  expect(globalDialog.message).toBe('修改流水失败: 流水尚未加载，请刷新当前账本后重试')
+  expect(globalDialog).toMatchObject({
+    title: '修改流水失败',
+    message: '流水尚未加载，请刷新当前账本后重试',
+  })
   expect(notes().element.value).toBe('午饭')
   globalDialog.resolve?.(true)
 })
@@ -119,8 +123,8 @@ test('who saves a record that was deleted meanwhile reads that it is gone', asyn
   await deleteTransaction(row.id)
   await press('保存修改')
   await until(() => globalDialog.visible)
-  expect(globalDialog.message).toBe('修改流水失败: 这笔流水已在别处删除')
-  expect(sheet.emitted('saved')).toBeUndefined()
+  expect(globalDialog.message).toBe('这笔流水已在别处删除')
+  expect(isClosed()).toBe(false)
   globalDialog.resolve?.(true)
 })
 
@@ -130,7 +134,7 @@ test('a press on the sheet as it fades away changes nothing more', async () => {
   await notes().setValue('午饭')
   const save = sheet.findAll('button').find((button) => button.text() === '保存修改')!.element
   save.click()
-  await until(() => !sheet.find('[role=dialog]').exists())
+  await until(isClosed)
   save.click()
   // Whatever that press might have changed would be queued before this.
   await createTransaction({ type: 'EXPENSE', amount: 5, trans_date: '2027-01-05' })

@@ -1,5 +1,6 @@
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TransactionRow } from '@/ledger/types'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { ensureRepositoryReady } from '@/storage/session'
 import { listBookRows } from '@/storage/views'
@@ -7,27 +8,34 @@ import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import KeypadModal from './KeypadModal.vue'
 
 let keypad: VueWrapper
+let saved: TransactionRow[]
 
 beforeEach(async () => {
   emptyDevice()
   cancelDialog()
   answerRequests({})
   await signInHere()
+  saved = []
+  await open()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  if (isOpen()) keypad.unmount()
+})
+
+async function open() {
   keypad = mount(KeypadModal, {
     props: {
       modelValue: true,
-      'onUpdate:modelValue': (modelValue: boolean) => keypad.setProps({ modelValue }),
+      'onUpdate:modelValue': () => keypad.unmount(),
+      onSaved: (record) => void saved.push(record),
     },
     attachTo: document.body,
   })
   await flushPromises()
-})
-afterEach(() => {
-  vi.useRealTimers()
-  keypad.unmount()
-})
+}
 
-const isOpen = () => keypad.find('[aria-label=记一笔]').exists()
+const isOpen = () => document.querySelector('[aria-label=记一笔]') !== null
 const amount = () => keypad.get('output').text().replaceAll(/\s/g, '')
 const button = (text: string) => keypad.findAll('button').find((one) => one.text() === text)!.element
 const booked = () => listBookRows().map((row) => row.amount)
@@ -48,20 +56,19 @@ test('the keys of a keyboard do what the keys on the screen do', async () => {
   expect(amount()).toBe('¥16.50')
   await press('Enter')
   await until(() => !isOpen())
-  expect(keypad.emitted('saved')).toMatchObject([[{ amount: 16.5 }]])
+  expect(saved).toMatchObject([{ amount: 16.5 }])
 })
 
 test('on a keypad that was left open over midnight, today is the new day', async () => {
   vi.setSystemTime(new Date(2027, 11, 31, 23, 59))
-  await keypad.setProps({ modelValue: false })
-  await keypad.setProps({ modelValue: true })
-  await flushPromises()
+  keypad.unmount()
+  await open()
   vi.setSystemTime(new Date(2028, 0, 1, 0, 1))
   await press('7')
   expect(keypad.get('[title=选择记账日期]').text()).toBe('今天')
   await press('Enter')
   await until(() => !isOpen())
-  expect(keypad.emitted('saved')).toMatchObject([[{ trans_date: '2028-01-01', trans_time: '00:01:00' }]])
+  expect(saved).toMatchObject([{ trans_date: '2028-01-01', trans_time: '00:01:00' }])
 })
 
 test('while notes are written, the keyboard belongs to them', async () => {
@@ -88,8 +95,7 @@ test('many presses book one record, also on the sheet as it slides away', async 
   save.click()
   await until(() => !isOpen())
   save.click()
-  await keypad.setProps({ modelValue: true })
-  await flushPromises()
+  await open()
   await press('7', 'Enter')
   await until(() => !isOpen())
   expect(booked()).toEqual([7, 5])
@@ -98,23 +104,21 @@ test('many presses book one record, also on the sheet as it slides away', async 
 test('what is typed while a record is being saved begins the next one, on the same keypad', async () => {
   await press('5', 'Enter', '7')
   expect(amount()).toBe('¥7')
-  await until(() => keypad.emitted('saved')?.length === 1)
+  await until(() => saved.length === 1)
   expect(amount()).toBe('¥7')
   await press('Enter', '8', '9', 'Enter', 'Enter')
-  await until(() => keypad.emitted('saved')?.length === 3)
+  await until(() => saved.length === 3)
   await press('6', 'Enter')
   await until(() => !isOpen())
   expect(booked()).toEqual([6, 89, 7, 5])
 })
 
-test('a sheet closed from outside opens fresh, also while a record is still being saved', async () => {
+test('a record that was being saved when the keypad closed is told of, and the next one begins fresh', async () => {
   await press('5', 'Enter')
-  await keypad.get('[title="点击切换扣款账户"]').trigger('click')
-  await keypad.setProps({ modelValue: false })
-  await keypad.setProps({ modelValue: true })
+  keypad.unmount()
+  await open()
   expect(amount()).toBe('¥0.00')
-  expect(keypad.find('[aria-label="选择扣款账户"]').exists()).toBe(false)
-  await until(() => keypad.emitted('saved')?.length === 1)
+  await until(() => saved.length === 1)
   expect(isOpen()).toBe(true)
 })
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { saveReceiptAttachments } from '@/link/sync/receipts'
-import { compressReceiptImage, prepareReceiptAttachments } from './prepare-receipts'
+import { compressReceiptImage, makeReadable, prepareReceiptAttachments } from './prepare-receipts'
 
 vi.mock('@/link/sync/receipts', () => ({
   saveReceiptAttachments: vi.fn(async (images: { filename: string }[]) => images.map((one) => one.filename)),
@@ -101,6 +101,18 @@ test('a picture stays as it is when it is small, when drawing saves nothing, or 
 test('what the server would not take is drawn anew, also when it only calls itself a small JPEG', async () => {
   const result = await compressReceiptImage(picture('a.jpeg', 5 * KIB, 1000, 800, 0, 'heic'))
   expect([result.type, result.size]).toEqual(['image/jpeg', encodedSize])
+})
+
+test('only what has more points than the server reads is drawn smaller', async () => {
+  const [usual, large] = [picture('a.jpeg', 5 * KIB, 5000, 5000), picture('b.jpeg', 9 * KIB, 8000, 6000)]
+  const broken = picture('c.jpeg', 5 * KIB, 0)
+  const readable = await makeReadable([usual, large, broken])
+  expect(readable.map(({ name, size }) => [name, size])).toEqual([
+    ['a.jpeg', 5 * KIB],
+    ['b.jpeg', encodedSize],
+    ['c.jpeg', 5 * KIB],
+  ])
+  expect(drawn).toEqual(['#fff', 'paper', '4619×3464'])
 })
 
 test('pictures keep their order, and no more than three are in memory', async () => {

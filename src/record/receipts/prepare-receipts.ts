@@ -1,5 +1,5 @@
 import { Failure } from '@/base/failure'
-import { pictureType } from '@/base/picture-type'
+import { MOST_POINTS, pictureType } from '@/base/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -8,7 +8,8 @@ export const MOST_RECEIPTS = 10
 
 const ACCEPTED = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const LARGEST_FILE = 10 * 1024 * 1024
-const MOST_PIXELS = 25_000_000
+/** On a larger canvas Safari draws nothing. */
+const MOST_DRAWN = 16_000_000
 const SMALL_ENOUGH = 150 * 1024
 const LOAD_WITHIN_MS = 10_000
 /** More would fill the memory of an old phone. */
@@ -38,6 +39,23 @@ export async function compressReceiptImage(file: Blob, longestSide = 1280, quali
   }
 }
 
+/** Pictures that the server can read: some phones take more points than that. */
+export async function makeReadable(files: readonly File[]): Promise<File[]> {
+  const readable: File[] = []
+  // One by one, since each of them fills the memory of an old phone.
+  for (const file of files) readable.push(await shrink(file).catch(() => file))
+  return readable
+}
+
+const shrink = (file: File) =>
+  withPicture(file, async (picture) => {
+    const { naturalWidth: width, naturalHeight: height } = picture
+    if (width * height <= MOST_POINTS) return file
+    const side = Math.max(width, height) * Math.sqrt(MOST_DRAWN / (width * height))
+    const drawn = await drawAsJpeg(picture, side, 0.9)
+    return drawn ? new File([drawn], file.name, { type: drawn.type }) : file
+  })
+
 async function prepareAll(files: readonly File[]): Promise<PickedImage[]> {
   const images: PickedImage[] = []
   const waiting = files.entries()
@@ -54,7 +72,7 @@ async function prepare(file: File, index: number): Promise<PickedImage> {
     file,
     ({ naturalWidth, naturalHeight }) => naturalWidth * naturalHeight,
   ).catch(() => Infinity)
-  if (pixels > MOST_PIXELS) throw new Failure('图片无法读取或像素过大，请重新选择')
+  if (pixels > MOST_POINTS) throw new Failure('图片无法读取或像素过大，请重新选择')
   return { blob: await compressReceiptImage(file), filename: file.name || `receipt_${index}.jpg` }
 }
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useDeed } from '@/ui/use-deed'
 import { MOST_RECEIPTS, prepareReceiptAttachments } from './prepare-receipts'
 
 /** A record that is being written, as far as its receipts go. */
@@ -10,7 +10,7 @@ export interface WithReceipts {
 }
 
 export function useReceipts(record: WithReceipts) {
-  const { busy: keeping, failure, act } = useRequest()
+  const { busy: keeping, attempt } = useDeed()
 
   async function add(files: readonly File[]) {
     const present = record.receipts.length
@@ -18,11 +18,11 @@ export function useReceipts(record: WithReceipts) {
       const message = `单笔明细最多支持上传 ${MOST_RECEIPTS} 张凭证图片 (当前已有 ${present} 张)`
       return showAppAlert(message, '提示', '⚠️')
     }
-    await act(async () => {
+    const keep = async () => {
       const added = await prepareReceiptAttachments(files)
       record.receipts = [...new Set([...record.receipts, ...added])]
-    }, '凭证尚未保存到本机')
-    if (failure.value) void showAppAlert(failure.value, '保存失败', '❌')
+    }
+    await attempt('保存失败', keep, '凭证尚未保存到本机')
   }
 
   function remove(receipt: string) {

@@ -1,5 +1,6 @@
-import { Failure } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { createCategoryTag, deleteCategoryTag, resetDefaultTags } from '@/link/metadata/category-tag-requests'
+import { REFUSED } from '@/link/requests/api-errors'
 import { coalesceRuns } from '@/link/sync/sync-timing'
 import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
@@ -62,7 +63,7 @@ async function isSettled(change: TagChange): Promise<boolean> {
     await send(change)
     return true
   } catch (error) {
-    const isRefused = error instanceof Failure && error.code === 'REFUSED'
+    const isRefused = codeOf(error) === REFUSED
     if (isRefused) console.warn('[Tags] 服务器不接受这项标签修改:', change)
     return isRefused
   }

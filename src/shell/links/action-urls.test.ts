@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { activeTab, closeAllLayers, open, tabHistory } from '../navigation'
-import { initialCategory, initialType } from '../record-entry'
+import { activeTab, closeAllLayers, details, open, show, tabHistory } from '../navigation'
 import { openActionUrl } from './action-urls'
 
 const openWindow = vi.spyOn(window, 'open').mockReturnValue(null)
@@ -9,7 +8,7 @@ beforeEach(() => {
   closeAllLayers()
   openWindow.mockClear()
   activeTab.value = 'detail'
-  open.review = true
+  show('review')
 })
 
 const shown = () => [
@@ -45,7 +44,7 @@ test.each([
   ['?modal=keypad&category=a?b', 'EXPENSE', 'a?b'],
 ])('%s begins a record of type %s and category "%s"', (url, type, category) => {
   openActionUrl(url)
-  expect([initialType.value, initialCategory.value]).toEqual([type, category])
+  expect(details.keypad).toMatchObject({ initialType: type, initialCategory: category })
 })
 
 test('an address outside opens on its own, and learns nothing of this page', () => {

@@ -2,7 +2,7 @@ import { dispatchPendingAppEvent, subscribeAppEvents, type AppEventHandlers } fr
 import { notifyNativeAppReady } from '@/platform/bridges'
 import type { Disposables } from '@/platform/disposables'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { closeAllLayers, open, selectTab } from '../navigation'
+import { closeAllLayers, selectTab, show } from '../navigation'
 import { beginRecord } from '../record-entry'
 import { openActionUrl } from './action-urls'
 import { openScreen } from './linked-screens'
@@ -22,7 +22,7 @@ const handlers: AppEventHandlers = {
     selectTab(detail)
   },
   'app:action_url': ({ detail }) => openActionUrl(detail),
-  'app:show_welcome_intro': () => (open.welcomeIntro = true),
+  'app:show_welcome_intro': () => show('welcomeIntro'),
 }
 
 /** Does what the shell asks from now on, what it asked while the page was not ready, and what the address asked. */

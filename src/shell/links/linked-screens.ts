@@ -1,16 +1,18 @@
-import { activeTab, closeAllLayers, open, show, type LayerKey, type TabName } from '../navigation'
+import { getAssetsSummarySnapshot } from '@/link/assets/asset-views'
+import { activeTab, closeAllLayers, show, type PlainLayer, type TabName } from '../navigation'
 import { beginRecord } from '../record-entry'
-
-import { openSettingsSection, resolveSettingsSection } from '../settings-sections'
+import { resolveSettingsSection } from '../settings-sections'
 
 type Details = URLSearchParams
 
+const firstAccount = () => getAssetsSummarySnapshot()?.groups.find(({ items }) => items.length)?.items[0]?.id
+
 // A link shows its tab without a step in the history: back leads to where one was.
 const tab = (name: TabName) => () => (activeTab.value = name)
-const layer = (name: LayerKey) => () => (open[name] = true)
-const ofMine = (name: LayerKey) => () => {
+const layer = (name: PlainLayer) => () => show(name)
+const ofMine = (name: PlainLayer) => () => {
   activeTab.value = 'mine'
-  open[name] = true
+  show(name)
 }
 
 const keypad = (details: Details) =>
@@ -31,7 +33,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
 
   account_detail: (details) => {
     activeTab.value = 'asset'
-    show('account', { accountId: details.get('account_id') ?? '' })
+    const accountId = details.get('account_id') || firstAccount()
+    if (accountId) show('account', { accountId })
   },
   badges: ofMine('badges'),
   books: ofMine('books'),
@@ -81,7 +84,7 @@ export function openScreen(name: string | null | undefined, details: Details = n
   const screen = name && Object.hasOwn(SCREENS, name) ? SCREENS[name] : undefined
   if (!section && !screen) return false
   closeAllLayers()
-  if (section) openSettingsSection(section, details.get('sub') ?? undefined)
+  if (section) show('settings', { section, sub: details.get('sub') ?? undefined })
   else screen!(details)
   return true
 }

@@ -10,7 +10,6 @@ import { isNativeShell } from '@/platform/run-mode'
 import { getActiveBookId } from '@/storage/active-book'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from '../login-state'
-import { refreshAllViews } from '../refresh-views'
 
 interface QuickTemplate {
   id: string
@@ -38,7 +37,6 @@ export async function quickRecordFromTemplate(id: string | null) {
     if (!ledgerUsable.value) return
     const message = `已通过桌面小组件极速入账【${template.name}】${entryMoney(record)}！`
     void showAppAlert(message, '⚡ 闪电入账成功', '⚡')
-    refreshAllViews()
   } catch (error) {
     console.warn('Widget quick record error:', error)
     if (asks) void showAppAlert(sentenceOf(error), '入账失败', '❌')

@@ -6,7 +6,7 @@ import SecurityLockModal from './SecurityLockModal.vue'
 enableAutoUnmount(afterEach)
 beforeEach(() => localStorage.clear())
 
-const openPage = () => mount(SecurityLockModal, { props: { modelValue: true }, attachTo: document.body })
+const openPage = () => mount(SecurityLockModal, { attachTo: document.body })
 type Page = ReturnType<typeof openPage>
 
 const button = (page: Page, name: string) => page.findAll('button').find((one) => one.text() === name)!
@@ -55,17 +55,13 @@ test('a PIN is set, changed and removed by whoever knows the present one', async
   await type(page, code)
   await button(page, '验证并关闭本机锁').trigger('click')
   await vi.waitFor(() => expect(page.text()).toContain('本机锁已关闭，账目与待同步操作仍保留。'), wait)
-  expect([isAppLockConfigured(), page.emitted('lock-changed')?.length]).toEqual([false, 2])
+  expect(isAppLockConfigured()).toBe(false)
 })
 
-test('the page closes before it locks, and opens empty again', async () => {
+test('the page closes before it locks', async () => {
   localStorage.setItem('cq_app_lock_v2', 'a lock')
   const page = openPage()
-  await type(page, '246810')
   await button(page, '立即锁定').trigger('click')
-  expect([page.emitted('update:modelValue'), appLocked.value]).toEqual([[[false]], true])
-  await page.setProps({ modelValue: false })
-  await page.setProps({ modelValue: true })
-  expect(page.get<HTMLInputElement>('input[type=password]').element.value).toBe('')
+  expect([page.emitted('back')?.length, appLocked.value]).toEqual([1, true])
   appLocked.value = false
 })

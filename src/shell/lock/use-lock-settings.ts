@@ -2,11 +2,11 @@ import { reactive, ref } from 'vue'
 import { Failure } from '@/base/failure'
 import { isAppLockConfigured } from '@/platform/app-lock'
 import { disableAppLock, generateLockRecoveryCode, setAppLockPin } from '@/platform/app-lock/unlock'
-import { useLockCheck } from './use-lock-check'
+import { useDeed } from '@/ui/use-deed'
 
 /** The lock as its owner sets, changes and removes it. */
-export function useLockSettings(lockChanged: () => void) {
-  const { busy, failure, check } = useLockCheck()
+export function useLockSettings() {
+  const { busy, failure, attempt } = useDeed({ inPlace: true })
   const configured = ref(isAppLockConfigured())
   const success = ref('')
   const current = ref('')
@@ -30,12 +30,11 @@ export function useLockSettings(lockChanged: () => void) {
 
   async function change(work: () => Promise<void>, done: string) {
     success.value = ''
-    const isChanged = await check(work, '设置失败，原锁保持')
+    const isChanged = await attempt('设置失败，原锁保持', work)
     current.value = ''
     if (!isChanged) return false
     success.value = done
     configured.value = isAppLockConfigured()
-    lockChanged()
     return true
   }
 

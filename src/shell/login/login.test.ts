@@ -2,6 +2,7 @@ import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
+import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { keepInvitation } from './invitation'
@@ -157,7 +158,7 @@ describe('registration', () => {
     ['13800138000', '123456', ' ', '请填写短信验证码'],
   ])('of "%s" with "%s" and code "%s" says %s', async (phone, password, code, message) => {
     const { sheet, registration } = login()
-    await sheet.refresh()
+    await until(() => sheet.offers.value.sms_enabled)
     registration.phone.value = phone
     registration.password.value = password
     registration.code.value = code
@@ -169,7 +170,6 @@ describe('registration', () => {
   test('takes the invitation that waits and uses it up', async () => {
     keepInvitation(' ab12')
     const { sheet, registration } = login()
-    registration.pickUpInvite()
     expect(sheet.screen.value).toBe('register')
     expect(localStorage.getItem('cq_pending_invite')).toBe('AB12')
 

@@ -1,8 +1,9 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { fetchAuthConfig } from '@/link/login/sign-in'
 import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed } from '@/ui/use-deed'
 import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */
@@ -18,33 +19,30 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
   const lastAccount = ref(readLastAccount())
   const screen = ref<LoginScreen>(firstScreen())
   const agreed = ref(true)
-  const { busy, failure, act } = useRequest()
-  const offers = ref<Offers>({ sms_enabled: false, allow_password_register: true })
-
-  async function refresh() {
-    lastAccount.value = readLastAccount()
-    if (!lastAccount.value) screen.value = 'custom_login'
-    offers.value = await fetchAuthConfig()
-  }
+  const { busy, failure, attempt } = useDeed({ inPlace: true })
+  const { answer } = useAnswer(fetchAuthConfig)
+  const offers = computed<Offers>(() => answer.value ?? { sms_enabled: false, allow_password_register: true })
 
   function firstScreen(): LoginScreen {
     return lastAccount.value ? 'password' : 'custom_login'
   }
 
-  /** While one screen's request runs, no other is sent. `otherwise` is told of a failure without words of its own. */
-  const onlyOnce =
-    (submit: () => Promise<void>, failed: (sentence: string) => void, otherwise?: string) => async () => {
-      await act(submit, otherwise)
-      if (failure.value) failed(failure.value)
-    }
+  /**
+   * While one screen's request runs, no other is sent. `title` heads the notice of a failure, and `otherwise` is for one
+   * without words of its own.
+   */
+  const onlyOnce = (title: string, submit: () => Promise<void>, otherwise?: string) => async () => {
+    await attempt(title, submit, otherwise)
+    if (failure.value) tell(failure.value, title, '❌')
+  }
 
   return {
     lastAccount,
     screen,
     agreed,
     busy,
+    failure,
     offers,
-    refresh,
     onlyOnce,
     signedIn,
     goTo: (next: LoginScreen) => (screen.value = next),

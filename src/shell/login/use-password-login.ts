@@ -19,19 +19,10 @@ export function usePasswordLogin(sheet: LoginSheet) {
 
   watch([account, password, sheet.screen], () => (error.value = ''), { flush: 'sync' })
 
-  function startAfresh() {
-    account.value = sheet.lastAccount.value
-    secondFactorToken.value = ''
-    secondFactorCode.value = ''
+  const byPassword = (submit: () => Promise<void>) => async () => {
+    await sheet.onlyOnce('登录失败', submit, '登录失败，密码错误或账号不存在')()
+    error.value ||= sheet.failure.value
   }
-
-  function clear() {
-    password.value = ''
-    error.value = ''
-  }
-
-  const byPassword = (submit: () => Promise<void>) =>
-    sheet.onlyOnce(submit, loginFailed, '登录失败，密码错误或账号不存在')
 
   const submitLastAccount = byPassword(async () => {
     error.value = ''
@@ -57,14 +48,11 @@ export function usePasswordLogin(sheet: LoginSheet) {
     tell(`登录成功！当前身份: ${roleOf(user)}`, '成功', '✅')
   })
 
-  const submitWechat = sheet.onlyOnce(
-    async () => {
-      const { user } = await wechatLogin()
-      sheet.signedIn(user!)
-      tell('微信授权成功，已同步您的记账账本！', '登录成功', '💚')
-    },
-    (sentence) => tell(sentence, '微信登录失败', '❌'),
-  )
+  const submitWechat = sheet.onlyOnce('微信登录失败', async () => {
+    const { user } = await wechatLogin()
+    sheet.signedIn(user!)
+    tell('微信授权成功，已同步您的记账账本！', '登录成功', '💚')
+  })
 
   /** Gives the signed-in user, or nothing while the account's second factor is missing. */
   async function signIn(username: string) {
@@ -95,7 +83,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
     }
     try {
       const { user } = await verify2FALogin(secondFactorToken.value, code)
-      startAfresh()
+      secondFactorToken.value = ''
       sheet.signedIn(user!)
     } catch (failure) {
       error.value = sentenceOf(failure, '验证失败，请重新输入')
@@ -108,19 +96,12 @@ export function usePasswordLogin(sheet: LoginSheet) {
     tell(shorter, '提示', '⚠️')
   }
 
-  function loginFailed(sentence: string) {
-    error.value = sentence
-    tell(sentence, '登录失败', '❌')
-  }
-
   return {
     account,
     password,
     error,
     secondFactorToken,
     secondFactorCode,
-    startAfresh,
-    clear,
     submitLastAccount,
     submitAccount,
     submitWechat,

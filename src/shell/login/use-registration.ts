@@ -15,14 +15,9 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
   const phone = ref('')
   const password = ref('')
   const code = ref('')
-  const inviteCode = ref('')
+  const inviteCode = ref(waitingInvitation())
 
-  function pickUpInvite() {
-    const invite = waitingInvitation()
-    if (!invite) return
-    inviteCode.value = invite
-    if (!appStorage.getItem('cq_token')) sheet.goTo('register')
-  }
+  if (inviteCode.value && !appStorage.getItem('cq_token')) sheet.goTo('register')
 
   async function requestCode() {
     if (sms.isResting()) return
@@ -31,27 +26,24 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     await sms.send(number, (toldCode) => (code.value = toldCode || code.value), '失败')
   }
 
-  const submit = sheet.onlyOnce(
-    async () => {
-      const number = normalizePhone(phone.value)
-      const withCode = sheet.offers.value.sms_enabled
-      const invite = inviteCode.value.trim().toUpperCase()
-      const missing = whatIsMissing(number, withCode)
-      if (missing) return tell(...missing)
+  const submit = sheet.onlyOnce('注册失败', async () => {
+    const number = normalizePhone(phone.value)
+    const withCode = sheet.offers.value.sms_enabled
+    const invite = inviteCode.value.trim().toUpperCase()
+    const missing = whatIsMissing(number, withCode)
+    if (missing) return tell(...missing)
 
-      const { user, message } = await registerAccount({
-        phone: number,
-        password: password.value,
-        ...(withCode && { code: code.value.trim() }),
-        ...(invite && { invite_code: invite }),
-      })
-      rememberAccount(number)
-      if (invite) forgetInvitation()
-      sheet.signedIn(user!)
-      tell(message || '注册成功并已为您创建独立专属账本！', '注册成功', '🎉')
-    },
-    (sentence) => tell(sentence, '注册失败', '❌'),
-  )
+    const { user, message } = await registerAccount({
+      phone: number,
+      password: password.value,
+      ...(withCode && { code: code.value.trim() }),
+      ...(invite && { invite_code: invite }),
+    })
+    rememberAccount(number)
+    if (invite) forgetInvitation()
+    sheet.signedIn(user!)
+    tell(message || '注册成功并已为您创建独立专属账本！', '注册成功', '🎉')
+  })
 
   function whatIsMissing(number: string, withCode: boolean): Parameters<typeof tell> | undefined {
     const chosen = password.value.trim()
@@ -65,5 +57,5 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     return undefined
   }
 
-  return { phone, password, code, inviteCode, pickUpInvite, requestCode, submit }
+  return { phone, password, code, inviteCode, requestCode, submit }
 }

@@ -22,17 +22,14 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
     tell(toldCode ? `验证码已发送！测试验证码为: ${toldCode}` : '验证码已发送！', '发送成功', '📨')
   }
 
-  const submit = sheet.onlyOnce(
-    async () => {
-      const number = normalizePhone(phone.value)
-      if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
-      if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
-      const { user } = await loginByCode(number, code.value.trim())
-      sheet.signedIn(user!)
-      tell('登录成功，欢迎使用！', '登录成功', '🎉')
-    },
-    (sentence) => tell(sentence, '登录失败', '❌'),
-  )
+  const submit = sheet.onlyOnce('登录失败', async () => {
+    const number = normalizePhone(phone.value)
+    if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
+    if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
+    const { user } = await loginByCode(number, code.value.trim())
+    sheet.signedIn(user!)
+    tell('登录成功，欢迎使用！', '登录成功', '🎉')
+  })
 
   return { phone, code, requestCode, submit }
 }

@@ -50,8 +50,17 @@ test.each([
   await applyDelta(store, BOOK, [fed(2, { id: 'a', version: 1, notes: '更早' }), said], 3)
   await acknowledge(store, ids)
   expect(await rows()).toEqual(expected)
-  const settled = { state: 'RESOLVED_BY_SYNC', resolution_sync_id: ids[0] }
-  expect(await conflicts(store)).toMatchObject([settled, settled])
+  expect(await conflicts(store)).toEqual([])
+})
+
+test('reviews that were settled long ago do not pile up, and open ones stay', async () => {
+  const reviews = { 'remote:1': 'RESOLVED_BY_SYNC', 'rejected:1': 'REVIEW_REQUIRED' } as const
+  await store.trackedTransaction(['conflicts'], 'readwrite', async (transaction) => {
+    for (const [id, state] of Object.entries(reviews))
+      transaction.put('conflicts', { id, book_id: BOOK, state })
+  })
+  await acknowledge(store, await make(edit('我的')))
+  expect((await conflicts(store)).map(({ id }) => id)).toEqual(['rejected:1'])
 })
 
 test('nothing older brings a deleted record back', async () => {

@@ -76,14 +76,7 @@ async function settleRow(
   const remote = newestRemote(reviews)
   if (remote && (isDeletion(remote) || remote.payload)) row = takeChange(row, remote)
   writeMirrorRow(transaction, row)
-  for (const review of reviews) {
-    transaction.put('conflicts', {
-      ...review,
-      state: 'RESOLVED_BY_SYNC',
-      resolved_at: Date.now(),
-      resolution_sync_id: event.sync_id,
-    })
-  }
+  for (const review of reviews) transaction.delete('conflicts', review.id)
 }
 
 /** A deletion counts as a version, so that no older state of the row brings it back. */
@@ -93,11 +86,13 @@ function rememberDeletion(row: MirrorRow, { version = 0 }: TransactionPayload): 
   return { ...row, observed: { value: 0, ...observed, key: observedKey(book_id, id), row_version } }
 }
 
+/** By row. What was settled says nothing any more, and would be read with each save: it goes, wherever it is found. */
 async function openRemoteReviews(transaction: StoreTransaction, events: OutboxEvent[]) {
   const books = [...new Set(events.map((event) => event.book_id))]
   const reviews = await Promise.all(books.map((id) => transaction.allBy('conflicts', 'book_id', id)))
   const byRow = new Map<string, ConflictReview[]>()
   for (const review of reviews.flat()) {
+    if (review.state === 'RESOLVED_BY_SYNC') transaction.delete('conflicts', review.id)
     if (!review.remote || review.state !== 'REVIEW_REQUIRED') continue
     const row = `${review.book_id}:${review.remote.entity_id}`
     byRow.set(row, [...(byRow.get(row) ?? []), review])

@@ -30,3 +30,10 @@ test('what two photos of a long receipt show is there once, though it is cut and
 test('what only costs the same is not the same', () => {
   expect(join('可乐 3.00\n雪碧 3.00', '牛奶 3.00\n面包 3.00')).toHaveLength(4)
 })
+
+test('ten photos with thousands of lines hold nobody up', () => {
+  const photos = [...'0123456789'].map((photo) =>
+    Array.from({ length: 3_000 }, (_, line) => `牛奶 ${photo}${line}.00`).join('\n'),
+  )
+  expect(join(...photos)).toHaveLength(30_000)
+})

@@ -2,6 +2,9 @@ import type { Piece } from '../pieces'
 
 type Line = Piece[]
 
+/** Nobody photographs more lines twice, and thousands would take long to compare. */
+const MOST_SHARED = 100
+
 /** A long receipt takes several photos, and the next one begins with what the former one ends with. */
 export const joinPhotos = (photos: Line[][]): Line[] =>
   photos.reduce((former, next) => {
@@ -16,7 +19,7 @@ export const joinPhotos = (photos: Line[][]): Line[] =>
 /** How many lines stand at the end of one photo and at the beginning of the other. Some of them are misread. */
 function findShared(whole: Line[], next: Line[]) {
   let best = { whole, count: 0, score: 0 }
-  for (let count = 2; count <= Math.min(whole.length, next.length); count++) {
+  for (let count = 2; count <= Math.min(whole.length, next.length, MOST_SHARED); count++) {
     const alike = whole.slice(-count).filter((line, place) => isAlike(line, next[place]!)).length
     const score = 2 * alike - count
     if (alike > 1 && score > best.score) best = { whole, count, score }

@@ -21,17 +21,21 @@ const MOST_DOUBTS = 12
 export function proveAmounts({ items, total, discount, hasPoints }: Sums): Proven {
   const all = total ? [...items, total] : items
   const isKnown = ({ isClear, isDoubtful }: AmountRead) => isClear || !(hasPoints || isDoubtful)
-  const doubts = all.filter((amount) => !isKnown(amount))
-  const known = (amount: AmountRead) => (isKnown(amount) ? first(amount) : null)
-  const unproven = { items: items.map(known), total: total ? known(total) : null }
-  if (!total || !doubts.length || doubts.length > MOST_DOUBTS) return unproven
+  const [known, doubts] = [all.filter(isKnown), all.filter((amount) => !isKnown(amount))]
+  const tell = (proven: number[] = []): Proven => {
+    const valueOf = (amount: AmountRead) =>
+      isKnown(amount) ? first(amount) : (proven[doubts.indexOf(amount)] ?? null)
+    return { items: items.map(valueOf), total: total ? valueOf(total) : null }
+  }
+  if (!total || !doubts.length || doubts.length > MOST_DOUBTS) return tell()
 
-  const fitting = combine(all.map(({ meanings }) => meanings)).filter((amounts) => {
-    const sum = amounts.slice(0, -1).reduce((so, amount) => so + amount, 0)
-    return [sum, sum - discount].includes(amounts.at(-1)!)
+  const signed = (amount: AmountRead, minor: number) => (amount === total ? -minor : minor)
+  const ofKnown = known.reduce((sum, amount) => sum + signed(amount, first(amount)), 0)
+  const fitting = combine(doubts.map(({ meanings }) => meanings)).filter((chosen) => {
+    const rest = chosen.reduce((sum, minor, place) => sum + signed(doubts[place]!, minor), ofKnown)
+    return rest === 0 || rest === discount
   })
-  if (fitting.length !== 1) return unproven
-  return { items: fitting[0]!.slice(0, -1), total: fitting[0]!.at(-1)! }
+  return tell(fitting.length === 1 ? fitting[0] : [])
 }
 
 const first = ({ meanings }: AmountRead) => meanings[0]!

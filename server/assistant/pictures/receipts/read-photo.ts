@@ -1,8 +1,6 @@
 import type { Piece } from '../pieces'
-import type { Area, Writing } from '../read-pictures'
+import type { Look } from '../read-pictures'
 import { columnOf, proveAmount } from '../sure-amounts'
-
-type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
 
 /** Not the end of a day or a time. Behind it may stand 元, or what the edge of the paper was taken for. */
 const NUMBER = /(?<![\d:/-])[-+]?\d[\d.,]*(?= ?\p{Script=Han}?$)/u

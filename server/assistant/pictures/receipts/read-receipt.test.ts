@@ -90,6 +90,10 @@ test('a doubtful price counts where the total proves it, and one without a name 
   expect(read('牛奶 13.00\n合计 18.00?').paid_total).toBeNull()
 })
 
+/** 26 things for 100 yuan and more, and the first price is blurred. */
+const prices = Array.from({ length: 26 }, (_, place) => 10_000 + 100 * place)
+const dear = prices.map((price, place) => `商品 ${price / 100}${place ? '' : '?'}`).join('\n')
+
 test.each([
   ['proven by the total', '牛奶 13.00\n面包 1337\n合计 26.37', 2637, [1300, 1337]],
   ['proven after a discount', '牛奶 13.00\n面包 1337\n合计 26.37\n优惠 6.37\n实付 20.00', 2000, [1300, 1337]],
@@ -101,9 +105,14 @@ test.each([
   ['two ways to add up', '牛奶 1300\n面包 1300\n水 1.00\n合计 1314.00', 131400, [null, null, 100]],
   ['in doubt where nobody writes points', '牛肉面 118\n米饭 2\n合计 150?', null, [11800, 200]],
   ['nobody writes points there', '牛肉面 118\n米饭 2\n合计 120', 12000, [11800, 200]],
+  ['one blurred among many in whole yuan', `${dear}\n合计 2925`, 292500, prices],
 ])('a price that lost its point: %s', (_, text, total, amounts) => {
   const { paid_total, items } = read(text)
   expect([paid_total, items.map(([, amount]) => amount)]).toEqual([total, amounts])
+})
+
+test('a long table of figures holds nobody up', () => {
+  expect(read(`${'1  '.repeat(28)}A\n合计 5.00`).paid_total).toBe(500)
 })
 
 test('what can not be read stays empty, and yen have no point to lose', () => {

@@ -138,9 +138,12 @@ function itemsIn(texts: string[], currency: string) {
   return items
 }
 
+/** There is one way only to part them: with two for each blank, a long table would take for ever. */
+const FIGURES = /(?:(?:^| {1,3})(?:[x*×¥Y#@]{1,2} ?)?-?[\d,.]+\??(?: ?元)?)+$/
+
 /** 全麦面包 2 6.50 13.00: what is bought, and its figures. Numbers and codes before the name are none of either. */
 function splitLine(text: string) {
-  const figures = /(?:(?:^| )(?:[x*×¥Y#@]{0,2} ?-?[\d,.]+\?? ?元?))+$/.exec(text)?.[0] ?? ''
+  const figures = FIGURES.exec(text)?.[0] ?? ''
   const columns = text
     .slice(0, text.length - figures.length)
     .split(COLUMN)

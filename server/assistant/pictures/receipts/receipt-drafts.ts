@@ -17,10 +17,8 @@ export type Receipt = Pick<ReceiptDraft, 'merchant_name' | 'occurred_at_local' |
 
 export const receiptWorker =
   (database: Database, read: ReadPicture): Worker =>
-  async (draft: Draft<Pictures>) => {
-    const pictures = await readEach(database, draft, (picture) =>
-      readPhoto((writing, area) => read(picture, writing, area)),
-    )
+  async (draft: Draft<Pictures>, cancelled) => {
+    const pictures = await readEach(database, draft, (picture) => read(picture, cancelled, readPhoto))
     const { currency } = requireOwnersBook(database, draft)
     const receipt = readReceipt(joinPhotos(pictures), draft.request.today, currency)
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)

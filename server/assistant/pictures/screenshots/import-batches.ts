@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { Failure } from '@/base/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import type { ImportBatch, ImportCommit } from '@/protocol/picture-drafts'
-import type { Membership } from '../../../books/books'
-import { openJournal } from '../../../books/journal'
+import type { Membership } from '../../../requests/membership'
+import { openJournal } from '../../../journal/journal'
 import type { Database } from '../../../database/database'
 import { findBillCategory } from '../../../import/import-bills'
 import type { Draft as RecordDraft } from '../../../records/book-records'
@@ -22,9 +22,9 @@ export type Payments = (PaymentRead & { id: string })[]
 
 export const screenshotWorker =
   (database: Database, read: ReadPicture): Worker =>
-  async (draft: Draft<Pictures>) => {
+  async (draft: Draft<Pictures>, cancelled) => {
     const pictures = await readEach(database, draft, (picture, currency) =>
-      readScreenshot((writing, area) => read(picture, writing, area), draft.request.today, currency),
+      read(picture, cancelled, (look) => readScreenshot(look, draft.request.today, currency)),
     )
     const payments = mergePayments(pictures)
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')

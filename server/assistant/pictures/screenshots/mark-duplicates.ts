@@ -1,6 +1,6 @@
 import type { TransactionRow } from '@/ledger/types'
 import type { ImportState } from '@/protocol/picture-drafts'
-import type { Journal } from '../../../books/journal'
+import type { Journal } from '../../../journal/journal'
 import { paymentKey } from './merge-payments'
 import type { PaymentRead } from './read-payments'
 

@@ -1,9 +1,7 @@
 import type { Piece } from '../pieces'
-import type { Area, Writing } from '../read-pictures'
+import type { Look } from '../read-pictures'
 import { findAmounts, readPayments, type PaymentRead } from './read-payments'
 import { columnOf } from '../sure-amounts'
-
-type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
 
 /** Reads the payments in a screenshot. One figure in fifty is misread, so that the amounts get a look of their own. */
 export async function readScreenshot(look: Look, today: string, currency: string): Promise<PaymentRead[]> {

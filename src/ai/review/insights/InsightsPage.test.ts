@@ -1,10 +1,11 @@
-import { mount, type VueWrapper } from '@vue/test-utils'
+import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import type { RecurringBill } from '@/protocol/recurring-bills'
 import { setActiveBook } from '@/storage/active-book'
-import AIReviewModal from '../AIReviewModal.vue'
+import { closeAllLayers, show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 
 const BILLS = '/api/v1/subscriptions'
 
@@ -21,7 +22,7 @@ const video: RecurringBill = {
 
 let screen: VueWrapper
 
-function open(answers: Parameters<typeof answerRequests>[0] = {}) {
+async function open(answers: Parameters<typeof answerRequests>[0] = {}) {
   const sent = answerRequests({
     'GET /api/books': [{ id: 'book-1' }, { id: 'book-2' }],
     'GET /api/v1/insights': { items: [] },
@@ -29,10 +30,8 @@ function open(answers: Parameters<typeof answerRequests>[0] = {}) {
     [`GET ${BILLS}/quota`]: { monthly_limit: 5, used_this_month: 5, remaining: 0 },
     ...answers,
   })
-  screen = mount(AIReviewModal, {
-    props: { modelValue: true, initialMode: 'insights' },
-    attachTo: document.body,
-  })
+  show('aiReview', { initialMode: 'insights' })
+  screen = await mountLayer('aiReview')
   return sent
 }
 
@@ -47,11 +46,14 @@ beforeEach(async () => {
   emptyDevice()
   await signInHere()
 })
-afterEach(() => screen.unmount())
+afterEach(() => {
+  closeAllLayers()
+  screen.unmount()
+})
 
 test('a read that failed is no empty list, and another book has other bills', async () => {
   let bills: unknown = refusal(500)
-  open({ [`GET ${BILLS}`]: () => bills })
+  await open({ [`GET ${BILLS}`]: () => bills })
   await sees('还没有读到')
   bills = { items: [video], total: 1 }
   await press('重新读取')
@@ -63,7 +65,7 @@ test('a read that failed is no empty list, and another book has other bills', as
 
 test('the server hears of what was recorded a moment ago before it is asked', async () => {
   await createTransaction({ type: 'EXPENSE', amount: '25', trans_date: '2027-01-01' })
-  const sent = open()
+  const sent = await open()
   await sees('视频会员')
   const paths = sent.map(({ path }) => path)
   const synced = paths.findIndex((path) => path.startsWith('/api/sync/'))
@@ -76,7 +78,7 @@ test('a bill is changed as it stands now, and what the server refuses is taken b
     { data: { ...video, amount_median: 30, version: 2 } },
     refusal(409, { detail: '账单已改变' }),
   ]
-  const sent = open({ [`PATCH ${BILLS}/video`]: () => answers.shift() })
+  const sent = await open({ [`PATCH ${BILLS}/video`]: () => answers.shift() })
   await sees('视频会员')
   await press('视频会员')
   await screen.get('[aria-label=编辑]').trigger('click')
@@ -93,9 +95,20 @@ test('a bill is changed as it stands now, and what the server refuses is taken b
 })
 
 test('nothing is looked for any more when the month has no attempts left', async () => {
-  const sent = open()
+  const sent = await open()
   await sees('视频会员')
   await press('AI 智能挖掘')
   await sees('本月 AI 智能挖掘额度已用完（每月限 5 次）')
   expect(sent.some(({ method }) => method === 'POST')).toBe(false)
+})
+
+test('what was looked for among the bills is still looked for at the next opening', async () => {
+  await open()
+  await sees('视频会员')
+  await screen.get('[aria-label=搜索商户]').setValue('宽带')
+  expect(screen.text()).toContain('未找到与“宽带”匹配的周期账单')
+  closeAllLayers()
+  await until(() => !screen.text())
+  show('aiReview', { initialMode: 'insights' })
+  await sees('未找到与“宽带”匹配的周期账单')
 })

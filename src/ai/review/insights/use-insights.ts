@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { Failure } from '@/base/failure'
 import {
   createRecurringBill,
@@ -10,60 +10,65 @@ import {
   updateRecurringBill,
 } from '@/link/assistant/insights'
 import { sendWaiting } from '@/link/sync/send-first'
-import type { SpendingInsights } from '@/protocol/insights'
 import type { RecurringBill, RecurringBillQuota } from '@/protocol/recurring-bills'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { useAnswer } from '@/ui/use-answer'
 import { resolveReviewBook, type Review } from '../use-review'
 import { readBillForm, type BillForm } from './bill-form'
 import { isMonitored } from './bills'
 
 /** What the month tells, and the charges that return in it. */
 export function useInsights(review: Review) {
-  const { run } = review
-  const insights = shallowRef<SpendingInsights>()
-  const bills = shallowRef<RecurringBill[]>([])
+  const { change } = review
+  const {
+    answer: told,
+    failure,
+    again: loadInsightsMode,
+  } = useAnswer(ask, '没有读到本月的消费节律与周期账单')
+  const insights = computed(() => told.value?.insights)
+  const bills = computed(() => told.value?.bills ?? [])
   const quota = shallowRef<RecurringBillQuota>({ monthly_limit: 5, used_this_month: 0, remaining: 5 })
   const detecting = ref(false)
 
-  const loadInsightsMode = () =>
-    run(async (current) => {
-      const { id } = await current(resolveReviewBook())
-      await current(sendWaiting())
-      const left = fetchRecurringBillQuota().catch(() => quota.value)
-      const found = await current(Promise.all([fetchInsights(id), fetchRecurringBills(id), left]))
-      insights.value = found[0]
-      bills.value = found[1].items
-      quota.value = found[2]
-    }, '没有读到本月的消费节律与周期账单')
+  async function ask() {
+    const { id } = await resolveReviewBook()
+    await sendWaiting()
+    const left = fetchRecurringBillQuota().catch(() => undefined)
+    const found = await Promise.all([fetchInsights(id), fetchRecurringBills(id), left])
+    quota.value = found[2] ?? quota.value
+    return { insights: found[0], bills: found[1].items }
+  }
+
+  const show = (changed: RecurringBill[]) => (told.value = { ...told.value!, bills: changed })
 
   async function runRecurringBillDetection() {
     detecting.value = true
-    await run(async (current) => {
+    await change('AI 智能挖掘周期账单失败', async () => {
       const { monthly_limit, remaining } = quota.value
       if (remaining <= 0) {
         throw new Failure(
           `本月 AI 智能挖掘额度已用完（每月限 ${monthly_limit} 次）。下月将自动刷新，期间您仍可随时手动添加与编辑周期账单！`,
         )
       }
-      const { id } = await current(resolveReviewBook())
-      await current(sendWaiting())
-      const found = await current(detectRecurringBills(id))
-      bills.value = found.items
+      const { id } = await resolveReviewBook()
+      await sendWaiting()
+      const found = await detectRecurringBills(id)
+      show(found.items)
       quota.value = found.quota
       if (!found.items.length) review.say('流水中还没有发现规律的周期扣费，再记一段时间后可以重试。')
-    }, 'AI 智能挖掘周期账单失败')
+    })
     detecting.value = false
   }
 
   const replace = (changed: RecurringBill) =>
-    (bills.value = bills.value.map((bill) => (bill.id === changed.id ? changed : bill)))
+    show(bills.value.map((bill) => (bill.id === changed.id ? changed : bill)))
 
   /** Shows at once what is to become of the bills, and takes it back if it does not. */
-  async function tryOut(next: RecurringBill[], deed: Parameters<typeof run>[0], otherwise: string) {
+  async function tryOut(next: RecurringBill[], failed: string, deed: () => Promise<unknown>) {
     if (review.busy.value) return
     const former = bills.value
-    bills.value = next
-    if (!(await run(deed, otherwise))) bills.value = former
+    show(next)
+    if (!(await change(failed, deed))) show(former)
   }
 
   function toggleRecurringBill(bill: RecurringBill) {
@@ -71,11 +76,8 @@ export function useInsights(review: Review) {
       ? (['pause', 'PAUSED'] as const)
       : (['resume', 'CONFIRMED'] as const)
     const next = bills.value.map((other) => (other === bill ? { ...bill, state } : other))
-    return tryOut(
-      next,
-      async (current) =>
-        replace(await current(updateRecurringBill(bill.id, { action, version: bill.version }))),
-      '更新订阅状态失败',
+    return tryOut(next, '更新订阅状态失败', async () =>
+      replace(await updateRecurringBill(bill.id, { action, version: bill.version })),
     )
   }
 
@@ -88,24 +90,23 @@ export function useInsights(review: Review) {
     )
     if (!isSure) return
     const next = bills.value.filter(({ id }) => id !== bill.id)
-    await tryOut(next, (current) => current(deleteRecurringBill(bill.id)), '删除周期账单失败')
+    await tryOut(next, '删除周期账单失败', () => deleteRecurringBill(bill.id))
   }
 
   /** Tells whether it is stored. */
   const saveRecurringBillForm = (form: BillForm, edited?: RecurringBill) =>
-    run(async (current) => {
+    change('保存周期账单失败', async () => {
       const details = readBillForm(form, edited)
-      if (edited) return replace(await current(updateRecurringBill(edited.id, details)))
-      const book = await current(resolveReviewBook())
-      bills.value = [await current(createRecurringBill({ ...details, book_id: book.id })), ...bills.value]
-    }, '保存周期账单失败')
-
-  void loadInsightsMode()
+      if (edited) return replace(await updateRecurringBill(edited.id, details))
+      const book = await resolveReviewBook()
+      return show([await createRecurringBill({ ...details, book_id: book.id }), ...bills.value])
+    })
 
   return {
     insights,
     bills,
     quota,
+    failure,
     detecting,
     loadInsightsMode,
     runRecurringBillDetection,

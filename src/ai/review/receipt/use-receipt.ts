@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import {
   commitReceiptDraft,
   createReceiptJob,
@@ -6,8 +6,10 @@ import {
   updateReceiptDraft,
   uploadAttachments,
 } from '@/link/assistant/pictures'
-import { serverPath } from '@/link/requests/addresses'
+import { addressOf } from '@/link/requests/ask'
 import type { ReceiptCommit, ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
+import { makeReadable } from '@/record/receipts/prepare-receipts'
+import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
 import { guessReceiptCategory } from './guess-category'
@@ -19,75 +21,92 @@ const nothingChosen = () => ({
   tag: '',
 })
 
+interface ReceiptWork {
+  photos: File[]
+  previews: string[]
+  draft: ReceiptDraft | undefined
+  choices: ReturnType<typeof nothingChosen>
+}
+
+const nothingRead = (): ReceiptWork => ({
+  photos: [],
+  previews: [],
+  draft: undefined,
+  choices: nothingChosen(),
+})
+
 /** Photos of a receipt on their way into the book. */
 export function useReceipt(review: Review) {
-  const photos = shallowRef<File[]>([])
-  const previews = shallowRef<string[]>([])
-  const draft = ref<ReceiptDraft>()
-  const choices = reactive(nothingChosen())
+  const work = outlast('receipt', () => reactive(nothingRead()))
   const expenses = computed(() => review.categories.value.filter(({ type }) => type === 'EXPENSE'))
 
-  onScopeDispose(() => show([]))
+  // It goes with the page, unless it is being booked: it may be refused.
+  onScopeDispose(() => review.isChanging() || forget())
+
   if (review.pictures.length) {
     choosePhotos(review.pictures)
     void startReceiptRecognition()
   }
 
   function show(addresses: string[]) {
-    for (const address of previews.value) if (address.startsWith('blob:')) URL.revokeObjectURL(address)
-    previews.value = addresses
+    for (const address of work.previews) if (address.startsWith('blob:')) URL.revokeObjectURL(address)
+    work.previews = addresses
+  }
+
+  function forget() {
+    show([])
+    Object.assign(work, nothingRead())
   }
 
   function choosePhotos(files: File[]) {
     resetReceiptWork()
-    photos.value = files.slice(0, MOST_PICTURES)
-    show(photos.value.map((file) => URL.createObjectURL(file)))
+    work.photos = files.slice(0, MOST_PICTURES)
+    show(work.photos.map((file) => URL.createObjectURL(file)))
   }
 
   function resetReceiptWork() {
     review.stop()
-    photos.value = []
-    show([])
-    draft.value = undefined
-    Object.assign(choices, nothingChosen())
+    forget()
   }
 
   function startReceiptRecognition() {
-    return review.run(async (current) => {
+    return review.read('小票识别失败', async (current) => {
       const book = await current(resolveReviewBook())
-      const uploaded = await current(uploadAttachments(photos.value, book.id))
+      const readable = await current(makeReadable(work.photos))
+      const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
-      show(ids.map((id) => serverPath`/api/v1/attachments/${id}/content`))
+      show(ids.map((id) => addressOf('GET /api/v1/attachments/:id/content', { id })))
       const { job_id, receipt_id } = await current(createReceiptJob(book.id, ids))
       await pollAiJob(job_id, current, {
         mostReads: 60,
         failed: '识别任务未完成',
         tooLong: '识别还在进行。稍后再点「开始识别小票」，会接着查看结果。',
       })
-      draft.value = await current(fetchReceiptDraft(receipt_id))
-      guess(draft.value)
-    }, '小票识别失败')
+      work.draft = await current(fetchReceiptDraft(receipt_id))
+      guess(work.draft)
+    })
   }
 
   function guess({ merchant_name, items }: ReceiptDraft) {
     const words = [merchant_name, ...items.map(({ raw_name }) => raw_name)].join(' ')
     const { category, tag } = guessReceiptCategory(words, expenses.value)
+    const { choices } = work
     choices.accountId ||= review.bookableAccounts.value[0]?.id ?? ''
     choices.categoryId = category?.id ?? ''
     if (tag) choices.tag = tag
   }
 
   const commitReceiptReview = () =>
-    review.run(async (current) => {
-      const booking = bookReceipt(draft.value!)
-      // Also for those who have turned to something else meanwhile.
-      review.saved(await booking)
-      await current(booking)
-      review.close()
-    }, '提交小票失败')
+    review.book('提交小票失败', async () => {
+      const receipt = work.draft!
+      const booked = await bookReceipt(receipt)
+      if (work.draft?.receipt_id === receipt.receipt_id) forget()
+      return booked
+    })
 
   async function bookReceipt(receipt: ReceiptDraft) {
     const { receipt_id, version, merchant_name, amounts } = receipt
+    const { mode, accountId, categoryId, tag } = work.choices
     const items = receipt.items.map(changeOf)
     const saved = await updateReceiptDraft(receipt_id, {
       version,
@@ -95,13 +114,13 @@ export function useReceipt(review: Review) {
       paid_total: amounts.paid_total || undefined,
       item_updates: items,
     })
-    if (draft.value?.receipt_id === receipt_id) draft.value = saved
+    if (work.draft?.receipt_id === receipt_id) work.draft = saved
     return commitReceiptDraft(receipt_id, {
       version: saved.version,
-      mode: choices.mode,
-      account_id: choices.accountId || review.bookableAccounts.value[0]?.id,
-      category_id: choices.categoryId || undefined,
-      tag: choices.tag.trim() || undefined,
+      mode,
+      account_id: accountId || review.bookableAccounts.value[0]?.id,
+      category_id: categoryId || undefined,
+      tag: tag.trim() || undefined,
       items,
       confirmed_paid_total: saved.amounts.paid_total || undefined,
     })
@@ -112,15 +131,12 @@ export function useReceipt(review: Review) {
       receipt_item_id,
       raw_name,
       final_amount: final_amount || undefined,
-      category_id: choices.categoryId || category_id || undefined,
+      category_id: work.choices.categoryId || category_id || undefined,
       included,
     }) satisfies ReceiptItemChange
 
   return {
-    photos,
-    previews,
-    draft,
-    choices,
+    ...toRefs(work),
     expenses,
     choosePhotos,
     startReceiptRecognition,

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import {
   commitImportBatch,
   createScreenshotImportJob,
@@ -7,39 +7,53 @@ import {
 } from '@/link/assistant/pictures'
 import { sendWaiting } from '@/link/sync/send-first'
 import type { ImportBatch, ImportCandidate } from '@/protocol/picture-drafts'
+import { makeReadable } from '@/record/receipts/prepare-receipts'
+import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
 import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
 
 export type Candidate = ImportCandidate & { included: boolean }
 
+interface ScreenshotWork {
+  screenshots: File[]
+  batch: ImportBatch | undefined
+  candidates: Candidate[]
+}
+
+const nothingChosen = (): ScreenshotWork => ({ screenshots: [], batch: undefined, candidates: [] })
+
 /** Screenshots of payments on their way into the book. */
 export function useScreenshots(review: Review) {
-  const screenshots = shallowRef<File[]>([])
-  const batch = shallowRef<ImportBatch>()
-  const candidates = ref<Candidate[]>([])
-  const ticked = computed(() => candidates.value.filter(({ included }) => included))
+  const work = outlast('screenshots', () => reactive(nothingChosen()))
+  const ticked = computed(() => work.candidates.filter(({ included }) => included))
+
+  // It goes with the page, unless it is being booked: it may be refused.
+  onScopeDispose(() => review.isChanging() || forget())
 
   if (review.pictures.length) {
     chooseScreenshots(review.pictures)
     void startScreenshotImport()
   }
 
+  function forget() {
+    Object.assign(work, nothingChosen())
+  }
+
   function chooseScreenshots(files: File[]) {
     resetScreenshotWork()
-    screenshots.value = files.slice(0, MOST_PICTURES)
+    work.screenshots = files.slice(0, MOST_PICTURES)
   }
 
   function resetScreenshotWork() {
     review.stop()
-    screenshots.value = []
-    batch.value = undefined
-    candidates.value = []
+    forget()
   }
 
   function startScreenshotImport() {
-    return review.run(async (current) => {
+    return review.read('截图批量识别失败', async (current) => {
       const book = await current(resolveReviewBook())
-      const uploaded = await current(uploadAttachments(screenshots.value, book.id))
+      const readable = await current(makeReadable(work.screenshots))
+      const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
       const { job_id, batch_id } = await current(createScreenshotImportJob(book.id, ids))
       await pollAiJob(job_id, current, {
@@ -49,32 +63,28 @@ export function useScreenshots(review: Review) {
       })
       // A payment may have been typed a moment ago.
       await current(sendWaiting())
-      batch.value = await current(fetchImportBatch(batch_id))
-      candidates.value = batch.value.candidates.map((candidate) => ({
+      work.batch = await current(fetchImportBatch(batch_id))
+      work.candidates = work.batch.candidates.map((candidate) => ({
         ...candidate,
         included: !['DUPLICATE_CONFIRMED', 'REJECTED'].includes(candidate.state),
       }))
-    }, '截图批量识别失败')
+    })
   }
 
   const commitScreenshotBatch = () =>
-    review.run(async (current) => {
-      const { id, version = 1 } = batch.value!
-      const booking = commitImportBatch(id, {
+    review.book('批量入账失败', async () => {
+      const { id, version = 1 } = work.batch!
+      const booked = await commitImportBatch(id, {
         version,
         items: ticked.value.map((candidate) => ({ candidate_id: candidate.id, included: true })),
         default_account_id: review.bookableAccounts.value[0]?.id,
       })
-      // Also for those who have turned to something else meanwhile.
-      review.saved(await booking)
-      await current(booking)
-      review.close()
-    }, '批量入账失败')
+      if (work.batch?.id === id) forget()
+      return booked
+    })
 
   return {
-    screenshots,
-    batch,
-    candidates,
+    ...toRefs(work),
     ticked,
     chooseScreenshots,
     resetScreenshotWork,

@@ -1,10 +1,13 @@
-import { mount, type VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import type { AiTextDraft } from '@/protocol/ai-drafts'
+import { closeAllLayers, show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
+import { clearToast, toast } from '@/ui/dialogs/toast'
+import { forget } from '@/ui/outlast'
 import { handToReview } from '../../hand-over'
-import AIReviewModal from '../AIReviewModal.vue'
 
 const DRAFTS = '/api/v1/ai/text-drafts'
 const JOB = '/api/v1/ai/jobs/job-1'
@@ -35,19 +38,13 @@ const draft = (details: Partial<AiTextDraft> = {}): AiTextDraft => ({
 const waiting = draft({ state: 'QUEUED', job_id: 'job-1', result: undefined })
 
 let screen: VueWrapper
-const saved = vi.fn()
 
 /** The review as its host opens it, with a server that answers like this. */
 async function open(answers: Parameters<typeof answerRequests>[0], sentence = '昨天打车23.5') {
   const sent = answerRequests({ 'GET /api/books': [{ id: 'book-1' }, { id: 'book-2' }], ...answers })
   if (sentence) localStorage.setItem('cq_ai_prefill', sentence)
-  screen = mount(AIReviewModal, {
-    props: {
-      modelValue: true,
-      onSaved: saved,
-      'onUpdate:modelValue': (shown: boolean | undefined) => screen.setProps({ modelValue: shown }),
-    },
-  })
+  show('aiReview')
+  screen = await mountLayer('aiReview')
   return (path: string, method = 'POST') => sent.filter((one) => one.method === method && one.path === path)
 }
 
@@ -66,11 +63,15 @@ async function generate() {
 }
 
 beforeEach(async () => {
-  vi.clearAllMocks()
   emptyDevice()
+  clearToast()
+  forget('text draft')
   await signInHere()
 })
-afterEach(() => screen.unmount())
+afterEach(() => {
+  closeAllLayers()
+  screen.unmount()
+})
 
 test('a sentence is one request, however often it is asked for, and another one is another', async () => {
   const sent = await open({ [`POST ${DRAFTS}`]: draft() })
@@ -138,7 +139,8 @@ test('nobody waits on a closed page, and the job is still there when it opens ag
   await press('关闭')
   reply.settle({ job_id: 'job-1', state: 'FAILED' })
   await reply.promise
-  await screen.setProps({ modelValue: true })
+  show('aiReview')
+  await sees('继续查看任务')
   expect(screen.find('[role=alert]').exists()).toBe(false)
   job = { job_id: 'job-1', state: 'SUCCEEDED' }
   await press('继续查看任务')
@@ -152,8 +154,9 @@ test('another book ends the work, and all buttons live on', async () => {
   const sent = await open({ [`POST ${DRAFTS}`]: () => reply.promise })
   await until(() => sent(DRAFTS).length === 1)
   setActiveBook('book-2')
-  await until(isReady)
+  await until(() => screen.get('textarea').element.value === '')
   reply.settle(draft())
+  await screen.get('textarea').setValue('早餐8')
   await generate()
   await until(() => sent(DRAFTS).length === 2)
   await sees('识别出 1 笔流水候选')
@@ -169,12 +172,11 @@ test('what is ticked is booked once, and the draft is gone', async () => {
   })
   await sees('批量确认并入账 (1 笔)')
   await Promise.all([press('批量确认'), press('批量确认')])
-  await until(() => saved.mock.calls.length > 0 && screen.text() === '')
+  await until(() => toast.visible && screen.text() === '')
   expect(sent(`${DRAFTS}/draft-1/commit`)).toMatchObject([
     { body: { version: 2, items: [{ notes: '打车' }] } },
   ])
-  expect(saved).toHaveBeenCalledOnce()
-  await screen.setProps({ modelValue: true })
+  show('aiReview')
   expect(button('批量确认')).toBeUndefined()
 })
 
@@ -189,7 +191,7 @@ test('a refused commit leaves what was typed', async () => {
   await press('批量确认')
   await sees('这份草稿已在别处修改')
   expect(screen.text()).toContain('夜里打车')
-  expect(saved).not.toHaveBeenCalled()
+  expect(toast.visible).toBe(false)
 })
 
 test('a late reply to a commit tells of the records and leaves newer work alone', async () => {
@@ -206,10 +208,10 @@ test('a late reply to a commit tells of the records and leaves newer work alone'
   await press('关闭')
   next = draft({ draft_group_id: 'draft-2' })
   localStorage.setItem('cq_ai_prefill', '早餐8')
-  await screen.setProps({ modelValue: true })
+  show('aiReview')
   await until(() => sent(DRAFTS).length === 2)
   await sees('批量确认')
   reply.settle({ message: '已记入 1 笔', transaction_ids: ['1'] })
-  await until(() => saved.mock.calls.length === 1)
+  await until(() => toast.visible)
   expect(button('批量确认')).toBeDefined()
 })

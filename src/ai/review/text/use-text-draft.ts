@@ -16,8 +16,8 @@ import type {
   TextDraftItem,
   TextDraftRequest,
 } from '@/protocol/ai-drafts'
-import { captureOwner } from '@/storage/identity'
-import type { Current } from '@/ui/use-request'
+import { outlast } from '@/ui/outlast'
+import type { Current } from '@/ui/use-deed'
 import { pollAiJob } from '../poll-ai-job'
 import { resolveReviewBook, type Review } from '../use-review'
 import { takeSentence } from '../../hand-over'
@@ -25,8 +25,8 @@ import { takeSentence } from '../../hand-over'
 interface TextWork {
   sentence: string
   executionMode: NonNullable<TextDraftRequest['execution_mode']>
-  /** What was asked last, for whom, and the key by which the server knows it again. The chat may have drafted it already. */
-  request?: { owner: string; question: string; key: string; answerId?: string }
+  /** What was asked last, and the key by which the server knows it again. The chat may have drafted it already. */
+  request?: { question: string; key: string; answerId?: string }
   /** What has come of it. As long as a job is at work there is no result. */
   draft?: AiTextDraft
 }
@@ -37,9 +37,7 @@ const IN_VAIN: AiJobState[] = ['FAILED', 'CANCELLED', 'SUPERSEDED']
 
 /** A sentence on its way into the book. */
 export function useTextDraft(review: Review) {
-  const work = review.keep(beginWork)
-  const owner = JSON.stringify(captureOwner())
-  if (work.request?.owner !== owner) forget()
+  const work = outlast('text draft', beginWork)
 
   const handed = takeSentence()
   if (handed.sentence) {
@@ -58,7 +56,7 @@ export function useTextDraft(review: Review) {
   }
 
   function beginRequest(answerId?: string) {
-    return (work.request = { owner, question: question(), key: crypto.randomUUID(), answerId })
+    return (work.request = { question: question(), key: crypto.randomUUID(), answerId })
   }
 
   /** Pressed twice, it is one request. What has come to nothing is asked anew. */
@@ -68,7 +66,7 @@ export function useTextDraft(review: Review) {
   }
 
   function requestTextDraft() {
-    return review.run(async (current) => {
+    return review.read('文本解析失败', async (current) => {
       const { key, answerId } = currentRequest()
       const { executionMode } = work
       const sentence = work.sentence.trim()
@@ -78,7 +76,7 @@ export function useTextDraft(review: Review) {
       work.draft = draft
       if (!draft.result) await followJob(current)
       else if (!draft.result.items.length) throw new Failure('没有识别到明确的金额，请补充描述后重试')
-    }, '文本解析失败')
+    })
   }
 
   async function followJob(current: Current) {
@@ -93,34 +91,31 @@ export function useTextDraft(review: Review) {
     if (!work.draft.result?.items.length) throw new Failure('任务没有生成明确候选，请修改描述后重试')
   }
 
-  const resumeTextJob = () => review.run(followJob, '任务读取失败')
+  const resumeTextJob = () => review.read('任务读取失败', followJob)
 
   const retryTextJob = () =>
-    review.run(async (current) => {
+    review.read('重试失败', async (current) => {
       Object.assign(work.draft!, await current(retryAiJob(work.draft!.job_id!)))
       await followJob(current)
-    }, '重试失败')
+    })
 
   function cancelTextJob() {
     review.stop()
-    return review.run(async (current) => {
-      const { state } = await current(cancelAiJob(work.draft!.job_id!))
+    return review.change('取消失败，请继续查看任务状态', async () => {
+      const { state } = await cancelAiJob(work.draft!.job_id!)
       work.draft!.state = state
       review.say(state === 'CANCELLED' ? '任务已取消，草稿未写入账本。' : '任务已结束，请继续查看处理结果。')
-    }, '取消失败，请继续查看任务状态')
+    })
   }
 
-  function commitTextReview() {
-    return review.run(async (current) => {
+  const commitTextReview = () =>
+    review.book('提交文本草稿失败', async () => {
       const draft = work.draft!
-      const booking = bookDraft(draft, review.bookableAccounts.value[0]?.id)
-      // Also for those who have turned to something else meanwhile. What they do now stays as it is.
-      review.saved(await booking)
+      const booked = await bookDraft(draft, review.bookableAccounts.value[0]?.id)
+      // Whoever has turned to something else meanwhile goes on with that.
       if (work.draft?.draft_group_id === draft.draft_group_id) forget()
-      await current(booking)
-      review.close()
-    }, '提交文本草稿失败')
-  }
+      return booked
+    })
 
   function forget() {
     work.draft = work.request = undefined

@@ -97,6 +97,6 @@ test('a picture that fails is told, and two presses make one', async () => {
   drawing.fail(new Error('canvas'))
   await Promise.all(presses)
   expect(drawPoster).toHaveBeenCalledOnce()
-  expect(globalDialog).toMatchObject({ title: '生成失败', message: '截取账单长图失败: 请稍后重试' })
+  expect(globalDialog).toMatchObject({ title: '生成失败', message: '截取账单长图失败，请稍后重试' })
   expect([sheet.open, capturing.value]).toEqual([false, false])
 })

@@ -1,8 +1,8 @@
-import { reactive, shallowRef, type Ref } from 'vue'
+import { onScopeDispose, reactive, shallowRef, type Ref } from 'vue'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { saveFile } from '@/ui/save-file'
-import { useRequest } from '@/ui/use-request'
+import { useDeed, type Current } from '@/ui/use-deed'
 import { drawPoster, type Poster } from './draw-poster'
 import { SHARE_CHANNELS, type ShareChannel } from './share-channels'
 
@@ -26,15 +26,16 @@ export function usePoster({
 }) {
   const poster = shallowRef<Poster>()
   const sheet = reactive({ open: false, title: '', message: '' })
-  const { busy: capturing, failure, act } = useRequest()
+  const { busy: capturing, attempt, giveUp } = useDeed()
+  onScopeDispose(giveUp)
 
   async function generateReportImage(fileName: string): Promise<Poster | undefined> {
     let drawn: Poster | undefined
-    await act(async (current) => {
+    const draw = async (current: Current) => {
       await current(Promise.resolve(renderBrandQr()))
       drawn = await current(drawPoster(content.value!, fileName))
-    }, '请稍后重试')
-    if (failure.value) void showAppAlert(`截取账单长图失败: ${failure.value}`, '生成失败', '❌')
+    }
+    await attempt('生成失败', draw, '截取账单长图失败，请稍后重试')
     return drawn
   }
 

@@ -11,17 +11,17 @@ import { createReportFormat } from './report-format'
 import type { ReportPeriod } from './report-period'
 
 /** The report of a month or a year, from what this device holds. What the server adds to that follows by itself. */
-export function useReport(period: () => ReportPeriod) {
+export function useReport(period: ReportPeriod) {
   const { months, cachedOnly } = useBillMonthSummaries()
-  const figures = live(() => {
-    const { current, previous } = period()
-    return reckonReport(period(), buildMonthBill(current), buildMonthBill(previous), months.value)
-  })
+  const { current, previous } = period
+  const figures = live(() =>
+    reckonReport(period, buildMonthBill(current), buildMonthBill(previous), months.value),
+  )
   /** The records of this device are still being read. */
   const waiting = live(() => !isRepositoryHydrated())
   const currency = live(getCurrentBookCurrency)
   const { answer: stats } = useAnswer(() => {
-    void Promise.allSettled([period().current, period().previous].map(loadMonthBill))
+    void Promise.allSettled([current, previous].map(loadMonthBill))
     return fetchProfileStats()
   })
 

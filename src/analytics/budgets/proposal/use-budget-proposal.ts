@@ -1,9 +1,10 @@
-import { ref, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { forecastSavings } from '@/ledger/budgets/forecast'
 import { applyAiBudget, generateBudgetWithAi } from '@/link/budgets/budgets'
 import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useRequest } from '@/ui/use-request'
+import { outlast } from '@/ui/outlast'
+import { useDeed } from '@/ui/use-deed'
 import type { BudgetPage } from '../use-budget'
 import { redistribute } from './redistribute'
 
@@ -20,12 +21,12 @@ interface EditedProposal extends Omit<AiBudgetProposal, 'overall_suggested_budge
 export type ProposalOfPage = ReturnType<typeof useBudgetProposal>
 
 /** A budget that the server makes from the family's past, and that the person reshapes before it counts. */
-export function useBudgetProposal({ period, subject, load }: BudgetPage, onApplied: () => void) {
+export function useBudgetProposal({ period, subject, load }: BudgetPage) {
   const isOpen = ref(false)
-  const strategy = ref<Strategy>('BALANCED')
+  const strategy = outlast('budget strategy', () => ref<Strategy>('BALANCED'))
   const proposal = ref<EditedProposal>()
-  const { busy: generating, failure, ask, drop } = useRequest()
-  const { busy: applying, failure: refusal, act } = useRequest()
+  const generation = useDeed()
+  const { busy: applying, attempt } = useDeed()
 
   function open() {
     isOpen.value = true
@@ -40,9 +41,13 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
     strategy.value = wanted
     const { type: period_type, year, month } = period
     const wishes = { period_type, year, month: period_type === 'MONTH' ? month : null, strategy: wanted }
-    await ask(async (current) => {
-      proposal.value = await current(generateBudgetWithAi(wishes))
-    }, 'AI 预算生成失败，请稍后重试')
+    // The newest wishes count.
+    generation.giveUp()
+    await generation.attempt(
+      '生成失败',
+      async (current) => (proposal.value = await current(generateBudgetWithAi(wishes))),
+      'AI 预算生成失败，请稍后重试',
+    )
   }
 
   const amounts = () => proposal.value!.categories.map(({ suggested_amount }) => Number(suggested_amount))
@@ -102,18 +107,15 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
         notes: rationale,
       })),
     }
-    const isApplied = await act(() => applyAiBudget(plan), '应用失败，请稍后重试')
-    if (refusal.value) void showAppAlert(refusal.value, '错误', '❌')
-    if (!isApplied) return
+    if (!(await attempt('应用失败', () => applyAiBudget(plan)))) return
     close()
-    await load()
-    onApplied()
+    void load()
     void showAppAlert('AI 推荐预算已成功应用。', '应用成功', '🎉')
   }
 
-  watch(failure, (sentence) => sentence && void showAppAlert(sentence, '生成失败', '❌'))
+  onScopeDispose(() => generation.giveUp())
   watch(subject, () => {
-    drop()
+    generation.giveUp()
     close()
     proposal.value = undefined
   })
@@ -122,7 +124,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage, onAppli
     isOpen,
     strategy,
     proposal,
-    generating,
+    generating: generation.busy,
     applying,
     open,
     close,

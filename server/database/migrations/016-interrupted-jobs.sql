@@ -1,0 +1,1 @@
+ALTER TABLE ai_jobs ADD COLUMN was_interrupted INTEGER NOT NULL DEFAULT 0;

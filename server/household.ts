@@ -1,0 +1,17 @@
+import type { Model } from './assistant/model/choose-model'
+import type { Database } from './database/database'
+import type { PasswordTrials } from './people/password-trials'
+import type { VaultTokens } from './vault/tokens'
+
+/** What the routes work with. */
+export interface Household {
+  database: Database
+  trials: PasswordTrials
+  vaults: VaultTokens
+  /** Whether anyone who reaches the server may register. */
+  takesNewcomers: boolean
+  /** Who tells the newest exchange rates. */
+  ratesUrl?: string
+  /** Who answers beside the rules. */
+  model?: Model
+}
