@@ -28,7 +28,7 @@ test('without a network the screen says so and leads back to the ledger', async 
   await expect(page.getByText('本月还没有记账哦')).toBeVisible()
 })
 
-test('an old browser reads which one it takes', async ({ page }) => {
+test('whoever has an old browser reads which versions will do', async ({ page }) => {
   await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'timeout'))
   await page.goto('/', { waitUntil: 'commit' })
   await expect(page.getByText('请更新到 Chrome 108、Safari 16.4、Firefox 121 或更新的版本。')).toBeVisible()

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { endOf } from '@/platform/database-work'
 
 const LOCAL_KEYS = [
   'cq_cached_portfolio_overview',
@@ -51,10 +52,7 @@ function openExisting(name: string): Promise<IDBDatabase | undefined> {
 }
 
 function deleteOverview(database: IDBDatabase): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction('portfolio', 'readwrite')
-    transaction.objectStore('portfolio').delete('overview')
-    transaction.oncomplete = () => resolve()
-    transaction.onabort = () => reject(transaction.error)
-  })
+  const transaction = database.transaction('portfolio', 'readwrite')
+  transaction.objectStore('portfolio').delete('overview')
+  return endOf(transaction)
 }
