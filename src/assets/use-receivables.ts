@@ -1,15 +1,15 @@
-import { ref } from 'vue'
+import { computed } from 'vue'
 import { announce } from '@/platform/events'
-import { remember } from '@/platform/remember'
+import { storedSwitch } from '@/ui/stored-switch'
 
-const STORAGE_KEY = 'cq_include_receivables_in_total'
+const receivables = storedSwitch('cq_include_receivables_in_total', { inWords: true })
 
 /** Whether money lent to others counts among the assets: one switch for the whole device. */
 export function useReceivables() {
-  const included = ref(localStorage.getItem(STORAGE_KEY) !== 'false')
+  const included = computed(receivables.isOn)
 
   function toggle() {
-    included.value = remember(STORAGE_KEY, !included.value)
+    receivables.toggle()
     announce('cq:receivables-toggle-changed', included.value)
   }
 

@@ -13,9 +13,9 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { forget } from '@/ui/outlast'
-import { BOOK_ENTRY, CALENDAR_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
 import type { PullDone } from '@/ui/list/use-pull'
 import { currentTheme } from '@/ui/skins/worn-skin'
+import { bookEntry, calendarEntry } from '@/ui/stored-switch'
 import { useDeed } from '@/ui/use-deed'
 import { entryTitle } from './entry-texts'
 import { createHomeFormatters } from './home-formatters'
@@ -34,21 +34,19 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
-  const { on: showsCalendar } = useStoredSwitch(CALENDAR_ENTRY)
-  const { on: namesBook } = useStoredSwitch(BOOK_ENTRY)
   const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
     activeBook: activeBook.value,
-    namesBook: namesBook.value,
+    namesBook: bookEntry.isOn(),
     syncLabel: syncLabel.value,
     syncDotClass: syncDotClass.value,
     hasUnreadNotifications: hasUnread.value,
     currentYear: selectedYearMonth.value.slice(0, 4),
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
-    hidesCalendar: !showsCalendar.value,
+    hidesCalendar: !calendarEntry.isOn(),
     summary: summary.value,
     localReadError: ledger.localReadError.value,
     loading: !summary.value,

@@ -4,7 +4,7 @@ import { Failure } from '@/base/failure'
 // forget to answer: so each wait fails at the latest when no answer can come any more.
 
 type Work = IDBOpenDBRequest | IDBTransaction
-type Fail = (reason: Error) => void
+type Fail = (reason: unknown) => void
 
 const NOT_SAVED = '本地保存未完成，请重试'
 const PERHAPS_SAVED = '离开页面时没有等到保存的结果，请先核对，再决定是否重试'

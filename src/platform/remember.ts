@@ -1,9 +1,16 @@
-/** Keeps a value on the device. Where there is no room for it, it holds until the page is closed. */
+/** What found no room in the storage: it holds until the page is closed. */
+const unstored = new Map<string, string>()
+
+/** Keeps a value on the device, as well as it can. */
 export function remember<Value extends string | number | boolean>(key: string, value: Value): Value {
+  const text = String(value)
   try {
-    localStorage.setItem(key, String(value))
+    localStorage.setItem(key, text)
+    unstored.delete(key)
   } catch {
-    // The storage is full, or the browser keeps none.
+    unstored.set(key, text)
   }
   return value
 }
+
+export const recall = (key: string) => unstored.get(key) ?? localStorage.getItem(key)

@@ -1,10 +1,11 @@
 import { androidBridge, askShell } from '@/platform/bridges'
+import { storedSwitch } from './stored-switch'
 
 export type FeedbackKind = 'tap' | 'tab' | 'delete' | 'success'
 export type HapticKind = 'light' | 'medium' | 'heavy' | 'delete' | 'success'
 
-const SOUND_KEY = 'cq_sound_enabled'
-const HAPTIC_KEY = 'cq_haptic_enabled'
+const sound = storedSwitch('cq_sound_enabled', { atFirst: false })
+const haptic = storedSwitch('cq_haptic_enabled', { atFirst: false })
 
 const TAP = { wave: 'sine', from: 950, to: 280, peak: 0.12, length: 0.035 } as const
 const DELETE = { wave: 'triangle', from: 520, to: 160, peak: 0.1, length: 0.045 } as const
@@ -33,10 +34,8 @@ const MIN_GAP_MS = 70
 let audioContext: AudioContext | undefined
 let isUnlocked = false
 
-export const isSoundEnabled = () => localStorage.getItem(SOUND_KEY) === '1'
-export const setSoundEnabled = (on: boolean) => localStorage.setItem(SOUND_KEY, on ? '1' : '0')
-export const isHapticEnabled = () => localStorage.getItem(HAPTIC_KEY) === '1'
-export const setHapticEnabled = (on: boolean) => localStorage.setItem(HAPTIC_KEY, on ? '1' : '0')
+export const { isOn: isSoundEnabled, turn: setSoundEnabled } = sound
+export const { isOn: isHapticEnabled, turn: setHapticEnabled } = haptic
 
 /** Does what the person has switched on; `force` does it in any case, for a preview. */
 export function playFeedback(kind: FeedbackKind = 'tap', force = false) {

@@ -1,26 +1,36 @@
-import { live, tellChange } from '@/storage/live'
+import { shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
+import { recall, remember } from '@/platform/remember'
 
-/** Whether the home page leads to the calendar. */
-export const CALENDAR_ENTRY = 'cq_setting_calendar_entry'
-/** Whether days show what was earned and spent on them. */
-export const DAILY_AMOUNT = 'cq_setting_daily_amount'
-/** Whether the home page names the book and leads to the others. */
-export const BOOK_ENTRY = 'cq_setting_book_entry'
+interface Ways {
+  /** How it stands until somebody touches it. */
+  atFirst?: MaybeRefOrGetter<boolean>
+  /** It is stored as `true` or `false`; the others as `1` or `0`. */
+  inWords?: boolean
+}
 
-/** These are off until somebody switches them on; the others are on. */
-const OFF_AT_FIRST = [BOOK_ENTRY]
+export type StoredSwitch = ReturnType<typeof storedSwitch>
 
-export const isSwitchedOn = (key: string) =>
-  (localStorage.getItem(key) ?? (OFF_AT_FIRST.includes(key) ? '0' : '1')) === '1'
+const changes = shallowRef(0)
 
-/** A switch that belongs to this device: all who show it follow. */
-export function useStoredSwitch(key: string) {
-  const on = live(() => isSwitchedOn(key))
-
-  function toggle() {
-    localStorage.setItem(key, on.value ? '0' : '1')
-    tellChange()
+/** A switch that belongs to this device. Whatever shows `isOn()` follows it. */
+export function storedSwitch(key: MaybeRefOrGetter<string>, { atFirst = true, inWords = false }: Ways = {}) {
+  function isOn() {
+    void changes.value
+    const stored = recall(toValue(key))
+    return stored === null ? toValue(atFirst) : stored === (inWords ? 'true' : '1')
   }
 
-  return { on, toggle }
+  function turn(on: boolean) {
+    remember(toValue(key), inWords ? on : Number(on))
+    changes.value++
+  }
+
+  return { isOn, turn, toggle: () => turn(!isOn()) }
 }
+
+/** Whether the home page leads to the calendar. */
+export const calendarEntry = storedSwitch('cq_setting_calendar_entry')
+/** Whether days show what was earned and spent on them. */
+export const dailyAmount = storedSwitch('cq_setting_daily_amount')
+/** Whether the home page names the book and leads to the others. */
+export const bookEntry = storedSwitch('cq_setting_book_entry', { atFirst: false })

@@ -9,7 +9,7 @@ import { useDeed } from '@/ui/use-deed'
 /** What is invested, as long as the screen that asks for it is there. A refusal locks the vault, which takes it away. */
 export function useHoldings() {
   const refreshedAt = ref('')
-  const { answer: summary, busy: loading, failure, again: load } = useAnswer(fetchPortfolioSummary)
+  const { answer: summary, failure, again: load } = useAnswer(fetchPortfolioSummary)
   const quotes = useDeed()
   const { attempt } = useDeed()
 
@@ -31,5 +31,5 @@ export function useHoldings() {
     return attempt('删除失败', () => deleteHolding(id), undefined, id)
   }
 
-  return { summary, loading, failure, source, refreshing: quotes.busy, load, refresh, remove }
+  return { summary, failure, source, refreshing: quotes.busy, load, refresh, remove }
 }

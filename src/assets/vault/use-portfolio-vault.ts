@@ -1,11 +1,15 @@
 import { effectScope } from 'vue'
+import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import { announce } from '@/platform/events'
+import { live } from '@/storage/live'
 import { purgeLegacyVaultCaches } from '@/storage/store/legacy-vault-caches'
-import { keepChoice } from './vault-choices'
+import { storedSwitch } from '@/ui/stored-switch'
 import { createVaultLock } from './vault-lock'
 import { createVaultPasskeys } from './vault-passkeys'
 import { createVaultPin } from './vault-pin'
 import { createVaultSummary } from './vault-summary'
+
+const inclusion = storedSwitch(() => scopedStorageKey('cq_vault_include_net', false), { inWords: true })
 
 let vault: ReturnType<typeof createVault> | undefined
 
@@ -17,7 +21,7 @@ function createVault() {
   const passkeys = createVaultPasskeys(lock)
   const pin = createVaultPin(lock, passkeys.forgetPasskeys)
   const summary = createVaultSummary(lock)
-  const [includeInNetAsset, chooseToInclude] = keepChoice('cq_vault_include_net')
+  const includeInNetAsset = live(inclusion.isOn)
 
   learnAboutUser()
   addEventListener('auth:login', learnAboutUser)
@@ -31,7 +35,7 @@ function createVault() {
   }
 
   function setIncludeInNetAsset(included: boolean) {
-    chooseToInclude(included)
+    inclusion.turn(included)
     announce('cq:vault-mode-changed', { includeInNetAsset: included })
   }
 

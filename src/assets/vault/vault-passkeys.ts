@@ -1,5 +1,6 @@
 import { ref, shallowRef, watch } from 'vue'
 import { Failure, sentenceOf } from '@/base/failure'
+import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import {
   beginVaultDeviceAuthentication,
   beginVaultDeviceRegistration,
@@ -9,14 +10,16 @@ import {
 } from '@/link/vault/passkeys'
 import { getUserKey } from '@/platform/app-storage'
 import { live } from '@/storage/live'
+import { storedSwitch } from '@/ui/stored-switch'
 import {
   decodePasskeyCreationOptions,
   decodePasskeyRequestOptions,
   encodeAssertion,
   encodeNewPasskey,
 } from './passkey-json'
-import { keepChoice } from './vault-choices'
 import type { VaultLock } from './vault-lock'
+
+const usage = storedSwitch(() => scopedStorageKey('cq_vault_bio_enabled', false), { inWords: true })
 
 const NOT_HERE = '当前环境不支持安全通行密钥，请使用金库 PIN'
 
@@ -25,7 +28,7 @@ type Current = <T>(answer: Promise<T>) => Promise<T>
 
 /** A fingerprint, a face or the device's own PIN in place of that of the vault. */
 export function createVaultPasskeys({ isUnlocked, vaultGeneration, begin, unlockVault }: VaultLock) {
-  const [isBiometricEnabled, enable] = keepChoice('cq_vault_bio_enabled')
+  const isBiometricEnabled = live(usage.isOn)
   const told = shallowRef<{ userKey: string; isRegistered: boolean }>()
   const isBiometricRegistered = live(() => told.value?.userKey === getUserKey() && told.value.isRegistered)
   const isBiometricBusy = ref(false)
@@ -47,7 +50,7 @@ export function createVaultPasskeys({ isUnlocked, vaultGeneration, begin, unlock
   /** The server has removed all passkeys together with the former PIN. */
   function forgetPasskeys() {
     noteRegistered(false)
-    enable(false)
+    usage.turn(false)
   }
 
   async function registerBiometrics(): Promise<boolean> {
@@ -124,7 +127,7 @@ export function createVaultPasskeys({ isUnlocked, vaultGeneration, begin, unlock
     if (on && !isBiometricRegistered.value && !(await registerBiometrics())) return false
     if (!isWanted()) return false
     if (!on) cancel()
-    enable(on)
+    usage.turn(on)
     return true
   }
 

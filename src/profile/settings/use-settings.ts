@@ -1,12 +1,15 @@
 import { computed } from 'vue'
 import { updatePreferences } from '@/link/preferences/preferences'
 import { useSyncStatus } from '@/link/sync/sync-status'
-import { BOOK_ENTRY, useStoredSwitch } from '@/ui/stored-switch'
+import { bookEntry, storedSwitch, type StoredSwitch } from '@/ui/stored-switch'
 import { usePreferences } from '@/ui/use-preferences'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { connectionLabel } from './server-address'
 import type { SettingsSwitch, SettingsValues } from './settings-rows'
 import { syncLightOf } from './sync-light'
+
+const quickEdit = storedSwitch('cq_setting_quick_edit')
+const notificationEntry = storedSwitch('cq_setting_notification_entry')
 
 /** What the rows of the settings show, and what their switches do. */
 export function useSettings() {
@@ -27,15 +30,11 @@ export function useSettings() {
     updatePreferences({ hide_amount: hidden.value }).catch(() => {})
   }
 
-  const bookEntry = useStoredSwitch(BOOK_ENTRY)
-  const quickEdit = useStoredSwitch('cq_setting_quick_edit')
-  const notificationEntry = useStoredSwitch('cq_setting_notification_entry')
-
-  const switches: Record<SettingsSwitch, { on: () => boolean; toggle: () => void }> = {
-    hideAmount: { on: () => hidden.value, toggle: toggleHideAmount },
-    bookEntry: { on: () => bookEntry.on.value, toggle: bookEntry.toggle },
-    quickEdit: { on: () => quickEdit.on.value, toggle: quickEdit.toggle },
-    notificationEntry: { on: () => notificationEntry.on.value, toggle: notificationEntry.toggle },
+  const switches: Record<SettingsSwitch, Pick<StoredSwitch, 'isOn' | 'toggle'>> = {
+    hideAmount: { isOn: () => hidden.value, toggle: toggleHideAmount },
+    bookEntry,
+    quickEdit,
+    notificationEntry,
   }
 
   return { preferences, change, values, switches }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { answer } from '@/platform/database'
 import { purgeLegacyVaultCaches } from './legacy-vault-caches'
-import { answer } from './request'
 import { openLedger } from './test-ledger'
 
 test('what earlier versions kept of the vault in the clear goes; ledgers stay', async () => {

@@ -1,5 +1,4 @@
-import { Failure } from '@/base/failure'
-import { endOf } from '@/platform/database-work'
+import { inTransaction, openDatabase } from '@/platform/database'
 
 const LOCAL_KEYS = [
   'cq_cached_portfolio_overview',
@@ -30,29 +29,26 @@ async function purgeOverview(name: string) {
   const database = await openExisting(name)
   if (!database) return
   try {
-    if (database.objectStoreNames.contains('portfolio')) await deleteOverview(database)
+    if (!database.objectStoreNames.contains('portfolio')) return
+    await inTransaction(database, ['portfolio'], 'readwrite', (transaction) => {
+      transaction.objectStore('portfolio').delete('overview')
+    })
   } finally {
     database.close()
   }
 }
 
-/** Opens a database as it is. Naming no version leaves the pages that use it alone. */
-function openExisting(name: string): Promise<IDBDatabase | undefined> {
-  return new Promise((resolve, reject) => {
-    let isNew = false
-    const request = indexedDB.open(name)
-    request.onupgradeneeded = () => {
-      isNew = true
-      request.transaction?.abort()
-    }
-    request.onblocked = () => reject(new Failure('旧金库缓存被其他标签页占用，请关闭后重试'))
-    request.onerror = () => (isNew ? resolve(undefined) : reject(request.error))
-    request.onsuccess = () => resolve(request.result)
-  })
-}
-
-function deleteOverview(database: IDBDatabase): Promise<void> {
-  const transaction = database.transaction('portfolio', 'readwrite')
-  transaction.objectStore('portfolio').delete('overview')
-  return endOf(transaction)
+/** Nothing is made where nothing was. */
+async function openExisting(name: string): Promise<IDBDatabase | undefined> {
+  let isNew = false
+  const upgrade = (_: IDBDatabase, transaction: IDBTransaction) => {
+    isNew = true
+    transaction.abort()
+  }
+  try {
+    return await openDatabase(name, { upgrade, blocked: '旧金库缓存被其他标签页占用，请关闭后重试' })
+  } catch (error) {
+    if (isNew) return undefined
+    throw error
+  }
 }

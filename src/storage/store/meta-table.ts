@@ -1,6 +1,6 @@
+import { answer } from '@/platform/database'
 import { LEFT_IN_STORE, type MetaKey } from './meta-keys'
 import { joined, pagesOf } from './pages'
-import { answer } from './request'
 import { META_CHANGES, type MetaChangeHead, type MetaRecord } from './schema'
 
 /** Enough for one push of transfers. Beyond that the next reader reads everything. */

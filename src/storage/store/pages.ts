@@ -1,4 +1,4 @@
-import { answer } from './request'
+import { answer } from '@/platform/database'
 
 /**
  * Everything in a range, page by page in key order, so that the browser can draw in between. While a page is worked on

@@ -1,6 +1,7 @@
 import type { FinancialFact } from '@/ledger/checkpoint'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
+import { addStores, type ObjectStore } from '@/platform/database'
 import type { DeltaChange } from '@/protocol/feed'
 import type { ConflictPlan } from '../conflicts/conflict-plans'
 import type { ConflictReview } from './conflict-review'
@@ -73,20 +74,18 @@ export const META_CHANGES = 'runtime_meta_changes'
 
 export const DATABASE_VERSION = 7
 
-interface ObjectStore {
-  keyPath: string | string[]
-  indexes?: Record<string, string | string[]>
+interface LedgerStore extends ObjectStore {
   /** Whether a backup of the device takes its records along. */
   inBackup: boolean
 }
 
-const STAGED: ObjectStore = {
+const STAGED: LedgerStore = {
   keyPath: ['book_id', 'snapshot_id', 'id'],
   indexes: { session: ['book_id', 'snapshot_id'] },
   inBackup: true,
 }
 
-const STORES: Record<StoreName | typeof META_CHANGES, ObjectStore> = {
+const STORES: Record<StoreName | typeof META_CHANGES, LedgerStore> = {
   transactions: {
     keyPath: ['book_id', 'id'],
     indexes: { book_id: 'book_id', book_batch: ['book_id', 'batch_id'] },
@@ -107,14 +106,9 @@ export const BACKUP_STORES = Object.entries(STORES).flatMap(([name, { inBackup }
   inBackup ? (name as StoreName) : [],
 )
 
-/** Adds whatever an older database lacks. What it holds stays as it is. */
 export function upgradeDatabase(database: IDBDatabase, transaction: IDBTransaction) {
-  for (const [name, { keyPath, indexes = {} }] of Object.entries(STORES)) {
-    const exists = database.objectStoreNames.contains(name)
-    const store = exists ? transaction.objectStore(name) : database.createObjectStore(name, { keyPath })
-    for (const [index, path] of Object.entries(indexes)) {
-      if (!store.indexNames.contains(index)) store.createIndex(index, path)
-    }
-    if (!exists && name === META_CHANGES) store.put({ id: 'head', token: crypto.randomUUID(), keys: null })
-  }
+  const notesChanges = database.objectStoreNames.contains(META_CHANGES)
+  addStores(database, transaction, STORES)
+  if (notesChanges) return
+  transaction.objectStore(META_CHANGES).put({ id: 'head', token: crypto.randomUUID(), keys: null })
 }

@@ -1,6 +1,6 @@
+import { answer } from '@/platform/database'
 import { MetaTable } from './meta-table'
 import { keyOf, pagesOf } from './pages'
-import { answer } from './request'
 import type { MetaChangeHead, MetaRecord, StagingTable, StoreName, StoreRecords } from './schema'
 
 export type RowKey = [bookId: string, id: string]
