@@ -37,7 +37,9 @@ export const endOf = (transaction: IDBTransaction) =>
 /** Tells whether it was in time: what already ends by itself may land. */
 export function abort(work: Work): boolean {
   try {
-    if ('abort' in work) work.abort()
+    // A database that is being made or changed has a transaction, too.
+    const transaction = 'abort' in work ? work : work.transaction
+    transaction?.abort()
     return true
   } catch {
     return false
