@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { linePath, placeTrend } from './trend-line'
+import { straightPath } from '@/ui/charts/curve'
+import { placeTrend } from './trend-line'
 
 test.each([
   [[], ''],
@@ -9,5 +10,5 @@ test.each([
   [[-100, 0, 100], 'M 10 85 L 160 52.5 L 310 20'],
 ])('amounts of %j are drawn as %s', (amounts, path) => {
   const trend = amounts.map((amount) => ({ date_label: '', amount }))
-  expect(linePath(placeTrend(trend))).toBe(path)
+  expect(straightPath(placeTrend(trend))).toBe(path)
 })

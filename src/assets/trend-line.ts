@@ -1,27 +1,21 @@
 import type { AssetChart } from '@/ledger/assets/asset-chart'
+import { placeAmounts, type Place } from '@/ui/charts/curve'
 
-export interface TrendPoint {
-  x: number
-  y: number
+export interface TrendPoint extends Place {
   label: string
   amount: number
 }
 
-const TOP = 20
-const BOTTOM = 85
+const PLOT = { left: 10, right: 310, top: 20, bottom: 85 }
 
 /** Places the amounts in a drawing 320 wide and 100 high. Its lower line is zero, or the deepest debt. */
 export function placeTrend(trend: AssetChart['trend']): TrendPoint[] {
   const amounts = trend.map(({ amount }) => amount)
   const lowest = Math.min(0, ...amounts)
-  const span = Math.max(1, Math.max(...amounts) - lowest)
-  return trend.map(({ date_label, amount }, index) => ({
-    x: trend.length === 1 ? 160 : (index / (trend.length - 1)) * 300 + 10,
-    y: BOTTOM - ((amount - lowest) / span) * (BOTTOM - TOP),
-    label: date_label,
-    amount,
+  const highest = Math.max(lowest + 1, ...amounts)
+  return placeAmounts(amounts, PLOT, [lowest, highest]).map((place, index) => ({
+    ...place,
+    label: trend[index]!.date_label,
+    amount: amounts[index]!,
   }))
 }
-
-export const linePath = (points: TrendPoint[]) =>
-  points.map(({ x, y }, index) => `${index ? 'L' : 'M'} ${x} ${y}`).join(' ')

@@ -11,9 +11,9 @@ interface Provider {
   tone: string
 }
 
-const WECHAT: Provider = { name: '微信支付', sign: MessageCircle, tone: 'bg-emerald-100 text-emerald-700' }
-const ALIPAY: Provider = { name: '支付宝', sign: '支', tone: 'bg-sky-100 text-sky-700' }
-const BANK: Provider = { name: '银行动账', sign: CreditCard, tone: 'bg-purple-100 text-purple-700' }
+const WECHAT: Provider = { name: '微信支付', sign: MessageCircle, tone: 'bg-emerald-soft text-emerald' }
+const ALIPAY: Provider = { name: '支付宝', sign: '支', tone: 'bg-sky-soft text-sky' }
+const BANK: Provider = { name: '银行动账', sign: CreditCard, tone: 'bg-purple-soft text-purple' }
 
 /** Through whom the money went. */
 export function providerOf({ source_package = '', payment_channel = '' }: CaptureEvent): Provider {

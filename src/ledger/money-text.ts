@@ -18,8 +18,14 @@ export function moneyText(value: number | null | undefined, currency = 'CNY'): s
 export const moneyWithSign = (value: number | null | undefined, currency?: string) =>
   withCurrencySign(moneyText(value, currency), currency)
 
+export interface MoneyParts {
+  integer: string
+  /** With its point. */
+  decimal: string
+}
+
 /** For sums with small decimals; a hidden one has none. */
-export function splitMoneyText(text: string): { integer: string; decimal: string } {
+export function splitMoneyText(text: string): MoneyParts {
   const [integer = '', decimals] = text.split('.')
   return { integer, decimal: decimals ? `.${decimals}` : '' }
 }

@@ -13,13 +13,13 @@ export interface ConflictSummary {
 export type Badge = keyof typeof BADGE_TONES
 
 export const BADGE_TONES = {
-  待核对: 'bg-amber-100 text-amber-800',
-  差异: 'bg-amber-100 text-amber-800',
-  调账: 'bg-sky-100 text-sky-800',
-  资料: 'bg-purple-100 text-purple-800',
-  待删除: 'bg-purple-100 text-purple-800',
-  转账: 'bg-indigo-100 text-indigo-800',
-  驳回: 'bg-rose-100 text-rose-800',
+  待核对: 'bg-amber-soft text-amber',
+  差异: 'bg-amber-soft text-amber',
+  调账: 'bg-sky-soft text-sky',
+  资料: 'bg-purple-soft text-purple',
+  待删除: 'bg-purple-soft text-purple',
+  转账: 'bg-slate-soft text-slate',
+  驳回: 'bg-rose-soft text-rose',
 }
 
 const SIGNS: Record<string, string> = { EXPENSE: '-', INCOME: '+' }

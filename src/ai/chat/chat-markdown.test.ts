@@ -15,6 +15,8 @@ test.each([
   ['<b>x</b> & "y"', '<p>&lt;b&gt;x&lt;/b&gt; &amp; "y"</p>'],
   ['## 一\n### 二\n# 三\n#四', '<h3>一</h3><h4>二</h4><p># 三</p><p>#四</p>'],
   ['* **甲** 25', '<div><span>•</span><span><strong>甲</strong> 25</span></div>'],
+  ['一\n\n二', '<p>一</p><div></div><p>二</p>'],
+  ['![a](https://a.cn/a.png) [b](https://a.cn)', '<p>![a](https://a.cn/a.png) [b](https://a.cn)</p>'],
 ])('%j is drawn as it is meant', (text, html) => expect(render(text)).toBe(html))
 
 test.each([

@@ -1,43 +1,38 @@
 import { escapeHtml } from '@/ui/escape-html'
+import { BOLD, BULLET, readMarkdown, type Mark, type Part } from '@/ui/simple-markdown'
 
-/** Draws the few marks that answers are written in. No tag and no attribute comes from the text itself. */
+// A model may have written the answer: it has no links and no pictures.
+
+const PARTS: Part[] = [
+  [/^\|(?:.*\|)?(?:\n\|(?:.*\|)?)*$/gm, drawTable],
+  [
+    /^## (.*)$/gm,
+    (_, title = '') => `<h3 class="mt-2 text-lg first:mt-0 font-bold">${escapeHtml(title)}</h3>`,
+  ],
+  [/^### (.*)$/gm, (_, title = '') => `<h4 class="font-bold">${escapeHtml(title)}</h4>`],
+]
+
+const MARKS: Mark[] = [
+  BULLET,
+  // What is drawn already begins with a tag or a placeholder.
+  [/^([^<\0\n].*)$/gm, '<p>$1</p>'],
+  BOLD,
+  [/^$/gm, '<div class="h-2"></div>'],
+  [/\n/g, ''],
+]
+
+/** Draws the few marks that answers are written in. */
 export function renderChatMarkdown(text?: string): string {
   if (!text) return ''
-  const parts: string[] = []
-  let rows: string[] = []
-
-  function endTable() {
-    if (rows.length) parts.push(drawTable(rows))
-    rows = []
-  }
-
-  for (const line of text.split('\n').map((written) => written.trim())) {
-    if (line.startsWith('|') && line.endsWith('|')) {
-      rows.push(line)
-      continue
-    }
-    endTable()
-    parts.push(drawLine(line))
-  }
-  endTable()
-  return parts.join('')
+  const lines = text.split('\n').map((line) => line.trim())
+  return readMarkdown(lines.join('\n'), PARTS, MARKS)
 }
 
-function drawLine(line: string): string {
-  if (!line) return '<div class="h-2"></div>'
-  if (line.startsWith('## '))
-    return `<h3 class="mt-2 text-lg first:mt-0 font-bold">${escapeHtml(line.slice(3))}</h3>`
-  if (line.startsWith('### ')) return `<h4 class="font-bold">${escapeHtml(line.slice(4))}</h4>`
-  if (/^[-*] /.test(line)) {
-    return `<div class="flex gap-2"><span class="text-brand">•</span><span class="min-w-0">${withBold(line.slice(2))}</span></div>`
-  }
-  return `<p>${withBold(line)}</p>`
-}
-
-const withBold = (text: string) => escapeHtml(text).replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
-
-function drawTable(rows: string[]): string {
-  const table = rows.map(cellsOf).filter((cells) => cells.length)
+function drawTable(text: string): string {
+  const table = text
+    .split('\n')
+    .map(cellsOf)
+    .filter((cells) => cells.length)
   const header = table[0] && !isSeparator(table[0]) ? table.shift()! : []
   const body = table.filter((cells) => !isSeparator(cells))
   const drawn = [header.map(drawHeading), ...body.map((cells) => cells.map(drawCell))]
@@ -62,7 +57,7 @@ function drawCell(cell: string): string {
   const look = [
     'px-2 py-1',
     /[¥\d]/.test(cell) && 'tabular-nums',
-    isGain ? 'font-bold text-gain' : isLoss && 'font-bold text-rose-700',
+    isGain ? 'font-bold text-gain' : isLoss && 'font-bold text-rose',
   ]
-  return `<td class="${look.filter(Boolean).join(' ')}">${withBold(cell)}</td>`
+  return `<td class="${look.filter(Boolean).join(' ')}">${readMarkdown(cell, [], [BOLD])}</td>`
 }

@@ -8,13 +8,13 @@ interface PaceLook {
 }
 
 export const PACE_LOOKS: Record<BurnRate['status'], PaceLook> = {
-  HEALTHY: { label: '稳健消费节奏', tone: 'bg-emerald-50 text-emerald-700', beat: 2.2 },
-  WARNING: { label: '节奏偏快预警', tone: 'bg-amber-50 text-amber-700', beat: 1.8 },
-  DANGER: { label: '严重超支警报', tone: 'bg-rose-50 text-rose-700', beat: 1.4 },
-  OVERSPENT: { label: '预算已透支', tone: 'bg-rose-50 text-rose-700', beat: 1.4 },
-  COLD_START: { label: '月初平滑观察期', tone: 'bg-indigo-50 text-indigo-700' },
-  LAST_DAY: { label: '月末收官盘点', tone: 'bg-sky-50 text-sky-700' },
-  DISABLED: { label: '预算管家运行中', tone: 'bg-slate-100 text-slate-600' },
+  HEALTHY: { label: '稳健消费节奏', tone: 'bg-emerald-soft/40 text-emerald', beat: 2.2 },
+  WARNING: { label: '节奏偏快预警', tone: 'bg-amber-soft/40 text-amber', beat: 1.8 },
+  DANGER: { label: '严重超支警报', tone: 'bg-rose-soft/40 text-rose', beat: 1.4 },
+  OVERSPENT: { label: '预算已透支', tone: 'bg-rose-soft/40 text-rose', beat: 1.4 },
+  COLD_START: { label: '月初平滑观察期', tone: 'bg-purple-soft/40 text-purple' },
+  LAST_DAY: { label: '月末收官盘点', tone: 'bg-sky-soft/40 text-sky' },
+  DISABLED: { label: '预算管家运行中', tone: 'bg-slate-soft/40 text-slate' },
 }
 
 export interface Allowance {

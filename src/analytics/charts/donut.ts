@@ -1,18 +1,13 @@
 import type { AnalyticsReport } from '@/ledger/analytics-report'
+import { layArcs, type Arc } from '@/ui/charts/ring'
 
 type RankedCategory = AnalyticsReport['ranking'][number]
 
-export interface DonutSlice {
+export interface DonutSlice extends Arc {
   color: string
   percentage: number
-  /** The length of its arc and of the rest of the ring. */
-  strokeDasharray: string
-  strokeDashoffset: number
   item: RankedCategory
 }
-
-export const RING_RADIUS = 44
-const CIRCUMFERENCE = 2 * Math.PI * RING_RADIUS
 
 const CHART_PALETTE = [
   '#6366F1',
@@ -28,18 +23,10 @@ const CHART_PALETTE = [
 ]
 
 /** The slices lie one after the other, in the order of the ranking. */
-export function drawSlices(ranking: RankedCategory[]): DonutSlice[] {
-  let end = 0
-  return ranking.map((item, index) => {
-    const arc = (item.percentage / 100) * CIRCUMFERENCE
-    const start = end
-    end += arc
-    return {
-      color: CHART_PALETTE[index % CHART_PALETTE.length]!,
-      percentage: item.percentage,
-      strokeDasharray: `${arc.toFixed(2)} ${(CIRCUMFERENCE - arc).toFixed(2)}`,
-      strokeDashoffset: 0 - start,
-      item,
-    }
-  })
-}
+export const drawSlices = (ranking: RankedCategory[]): DonutSlice[] =>
+  layArcs(ranking.map(({ percentage }) => percentage)).map((arc, index) => ({
+    ...arc,
+    color: CHART_PALETTE[index % CHART_PALETTE.length]!,
+    percentage: ranking[index]!.percentage,
+    item: ranking[index]!,
+  }))

@@ -1,15 +1,8 @@
 import { expect, test } from 'vitest'
 import type { AnalyticsReport } from '@/ledger/analytics-report'
+import { smoothPath } from '@/ui/charts/curve'
 import { drawSlices } from './donut'
-import {
-  areaUnder,
-  nearestPoint,
-  placeAverage,
-  placePoints,
-  presentEnd,
-  sampleEntries,
-  smoothPath,
-} from './trend-curve'
+import { placeAverage, placePoints, presentEnd, sampleEntries } from './trend-curve'
 import { tooltipPlace, trendDate, trendInsight } from './trend-texts'
 
 const trendOf = (...amounts: number[]) =>
@@ -25,15 +18,6 @@ test.each([
   const points = placePoints(trendOf(...amounts))
   expect(points.map(({ x, y }) => `${x} ${y}`)).toEqual(places)
   expect(smoothPath(points)).toBe(line)
-})
-
-test('the curve never leaves the heights of its two ends, and its area reaches the floor', () => {
-  const points = placePoints(trendOf(0, 100, 0))
-  expect(smoothPath(points)).toBe(
-    'M 12.0 108.0 C 35.7,93.9 112.6,20.0 160.0,20.0 C 207.4,20.0 284.3,93.9 308.0,108.0',
-  )
-  expect(areaUnder(points)).toBe(`${smoothPath(points)} L 308.0 115 L 12.0 115 Z`)
-  expect(areaUnder([])).toBe('')
 })
 
 test('the highest point is one that is worth something, and there is no average of nothing', () => {
@@ -65,16 +49,6 @@ test.each([
 ])('of %i entries these are named: %s', (count, named) => {
   const entries = sampleEntries(trendOf(...Array<number>(count).fill(1)))
   expect(entries.map(({ date_label }) => date_label).join(' ')).toBe(named)
-})
-
-test.each([
-  [-1, 0],
-  [0.24, 0],
-  [0.25, 0],
-  [0.26, 1],
-  [2, 2],
-])('the position %d is nearest to point %i', (position, index) => {
-  expect(nearestPoint(placePoints(trendOf(1, 2, 3)), position)).toBe(index)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { weekdayName } from '@/ledger/calendar'
 import { monthHeading } from '@/ledger/date-names'
-import { BOX, type Place, type TrendEntry, type TrendPoint } from './trend-curve'
+import type { Place } from '@/ui/charts/curve'
+import { BOX, type TrendEntry, type TrendPoint } from './trend-curve'
 
 // What the tooltip over a point of the trend says, and where it stands.
 

@@ -1,16 +1,9 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import type { AnalyticsReport } from '@/ledger/analytics-report'
+import { areaUnder, nearestPoint, smoothPath } from '@/ui/charts/curve'
 import type { ChartPeriod } from './chart-period'
 import { drawSlices } from './donut'
-import {
-  areaUnder,
-  nearestPoint,
-  placeAverage,
-  placePoints,
-  sampleEntries,
-  smoothPath,
-  type TrendPoint,
-} from './trend-curve'
+import { BOX, FLOOR, placeAverage, placePoints, sampleEntries, type TrendPoint } from './trend-curve'
 import { tooltipPlace, trendDate, trendInsight } from './trend-texts'
 
 /** The ring and the curve of a report, and what a mouse or a finger is on. */
@@ -27,7 +20,7 @@ export function useChartDrawing(data: Readonly<Ref<AnalyticsReport | undefined>>
   function hoverNearestPoint(clientX: number) {
     if (!box) return
     const { left, width } = box.getBoundingClientRect()
-    hoveredPoint.value = nearestPoint(chartPoints.value, (clientX - left) / width)
+    hoveredPoint.value = nearestPoint(chartPoints.value, ((clientX - left) / width) * BOX.width)
   }
 
   /** A link may point at a place of the curve, or at its highest one. */
@@ -49,7 +42,7 @@ export function useChartDrawing(data: Readonly<Ref<AnalyticsReport | undefined>>
       hoveredSlice: computed(() => donutSlices.value[hoveredSliceIndex.value ?? -1]),
       chartPoints,
       linePath,
-      areaPath: computed(() => areaUnder(chartPoints.value, linePath.value)),
+      areaPath: computed(() => areaUnder(chartPoints.value, linePath.value, FLOOR)),
       avgY: computed(() => data.value && placeAverage(data.value)),
       sampleLabels: computed(() => sampleEntries(data.value?.trend ?? [])),
       activePoint,

@@ -8,12 +8,12 @@ export interface ClassLook {
   name: string
 }
 
-const SKY: ClassLook = { emoji: '🏦', tile: 'bg-sky-100', bar: 'bg-sky-500', name: 'text-sky-700' }
+const SKY: ClassLook = { emoji: '🏦', tile: 'bg-sky-soft', bar: 'bg-sky-500', name: 'text-sky' }
 
 export const CLASS_LOOKS: Record<AssetClass, ClassLook> = {
-  GOLD: { emoji: '🪙', tile: 'bg-amber-100', bar: 'bg-amber-400', name: 'text-amber-700' },
-  FUND: { emoji: '📊', tile: 'bg-purple-100', bar: 'bg-purple-500', name: 'text-purple-700' },
-  STOCK: { emoji: '📈', tile: 'bg-rose-100', bar: 'bg-rose-400', name: 'text-rose-700' },
+  GOLD: { emoji: '🪙', tile: 'bg-amber-soft', bar: 'bg-amber-400', name: 'text-amber' },
+  FUND: { emoji: '📊', tile: 'bg-purple-soft', bar: 'bg-purple-500', name: 'text-purple' },
+  STOCK: { emoji: '📈', tile: 'bg-rose-soft', bar: 'bg-rose-400', name: 'text-rose' },
   CRYPTO: SKY,
   WEALTH: SKY,
 }
@@ -33,7 +33,7 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
   FUND: {
     label: '公募基金',
     sign: '📈',
-    tile: 'bg-amber-100',
+    tile: 'bg-amber-soft',
     risk: '中风险R3',
     investing: '契约型开放式/LOF',
     redeeming: 'T+1 交易日确认',
@@ -42,7 +42,7 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
   STOCK: {
     label: '股票证券',
     sign: '📊',
-    tile: 'bg-rose-100',
+    tile: 'bg-rose-soft',
     risk: '进取型R4',
     investing: 'A股主板/ETF',
     redeeming: 'T+1 交易交收',
@@ -51,7 +51,7 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
   GOLD: {
     label: '贵金属',
     sign: '🪙',
-    tile: 'bg-yellow-100',
+    tile: 'bg-amber-soft',
     risk: '稳健型R2',
     investing: '现货贵金属',
     redeeming: '实时回购交割',
@@ -60,7 +60,7 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
   CRYPTO: {
     label: '数字资产',
     sign: '₿',
-    tile: 'bg-purple-100',
+    tile: 'bg-purple-soft',
     risk: '高波动R5',
     investing: 'Web3加密资产',
     redeeming: '7×24小时链上清算',
@@ -69,7 +69,7 @@ export const CLASS_FACTS: Record<AssetClass, ClassFacts> = {
   WEALTH: {
     label: '银行理财',
     sign: '🏦',
-    tile: 'bg-sky-100',
+    tile: 'bg-sky-soft',
     risk: '安逸型R1',
     investing: '现金管理类',
     redeeming: 'T+0/T+1 快速赎回',

@@ -32,7 +32,7 @@ export const decimals = (value: number | undefined, digits: number, unit = '') =
 /** Gains are red here, and losses green. */
 export const toneOf = (result: number | undefined) => {
   if (result === undefined) return 'text-muted'
-  return result >= 0 ? 'text-[#c01a3a]' : 'text-gain'
+  return result >= 0 ? 'text-profit' : 'text-gain'
 }
 
 const MONTH_AND_DAY = /\d{4}-(\d{2}-\d{2})/

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PortfolioHolding } from '@/protocol/vault'
-import { drawCurve, metricsOf, nearestPoint, type Range } from './metric-curve'
+import { drawCurve, metricsOf, type Range } from './metric-curve'
 
 const holding = (fields: Partial<PortfolioHolding>) =>
   ({
@@ -46,11 +46,4 @@ test.each<[number | undefined, number, string]>([
 ])('held for %s days, all of the time has %i points since %s', (holding_days, count, since) => {
   const { points } = draw({ holding_days, last_yield_date: '2027-01-14' }, 'nav_trend', 'ALL')!
   expect([points.length, points[0]!.date, points.at(-1)!.date]).toEqual([count, since, '2027/01/14'])
-})
-
-test('between two points the earlier one is chosen', () => {
-  const { points } = draw({}, 'nav_trend')!
-  const [first, second] = points
-  expect(nearestPoint(points, (first!.x + second!.x) / 2)).toBe(0)
-  expect(nearestPoint(points, 400)).toBe(points.length - 1)
 })

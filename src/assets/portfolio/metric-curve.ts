@@ -1,6 +1,7 @@
 import { deviceDate } from '@/ledger/calendar'
 import { DAY_MS } from '@/ledger/dates'
 import type { PortfolioHolding } from '@/protocol/vault'
+import { areaUnder, placeAmounts, straightPath, type Place } from '@/ui/charts/curve'
 
 // Nobody keeps the history of these figures. The curve only gives an idea of how such a figure moves, and its last point
 // is the one that is true.
@@ -23,14 +24,12 @@ export interface Metric {
 export const RANGES = { '1M': '近1月', '3M': '近3月', '1Y': '近1年', ALL: '成立以来' }
 export type Range = keyof typeof RANGES
 
-export interface CurvePoint {
+export interface CurvePoint extends Place {
   /** `YYYY/MM/DD`, and the same without the year. */
   date: string
   displayDate: string
   value: number
   displayValue: string
-  x: number
-  y: number
   /** `x` in percent of the drawing. */
   xPercent: number
 }
@@ -129,39 +128,34 @@ export function drawCurve(
     const wave = Math.sin(0.45 * index) * 0.04 + Math.cos(0.8 * index) * 0.02
     return Number(imagine(current, index / (count - 1), wave).toFixed(metric.digits))
   })
-  const scale = scaleOf(values)
+  const [lowest, highest] = limitsOf(values)
 
-  const points = values.map((value, index) => {
-    const t = index / (count - 1)
-    const date = deviceDate(new Date(end - Math.round((1 - t) * span) * DAY_MS)).replaceAll('-', '/')
-    const x = round(DRAWING.left + t * (DRAWING.right - DRAWING.left), 1)
+  const points = placeAmounts(values, DRAWING, [lowest, highest]).map((place, index) => {
+    const value = values[index]!
+    const daysBefore = Math.round((1 - index / (count - 1)) * span)
+    const date = deviceDate(new Date(end - daysBefore * DAY_MS)).replaceAll('-', '/')
+    const x = round(place.x, 1)
     return {
       date,
       displayDate: date.slice(5),
       value,
       displayValue: writeValue(value, metric, metric.unit),
       x,
-      y: round(DRAWING.top + (1 - (value - scale.from) / scale.height) * (DRAWING.bottom - DRAWING.top), 1),
+      y: round(place.y, 1),
       xPercent: round((x / DRAWING.width) * 100, 2),
     }
   })
 
-  const linePath = points.map(({ x, y }, index) => `${index ? 'L' : 'M'} ${x} ${y}`).join(' ')
+  const linePath = straightPath(points)
   return {
     points,
     linePath,
-    areaPath: `${linePath} L ${points.at(-1)!.x} ${DRAWING.bottom} L ${points[0]!.x} ${DRAWING.bottom} Z`,
+    areaPath: areaUnder(points, linePath, DRAWING.bottom),
     yAxisTicks: [0.9, 0.5, 0.1].map((part) => ({
-      label: writeValue(scale.from + part * scale.height, metric, metric.axisUnit),
+      label: writeValue(lowest + part * (highest - lowest), metric, metric.axisUnit),
       y: DRAWING.bottom - part * (DRAWING.bottom - DRAWING.top),
     })),
   }
-}
-
-/** The point nearest to a place in the drawing; of two, the earlier one. */
-export function nearestPoint(points: CurvePoint[], x: number): number {
-  const distances = points.map((point) => Math.abs(point.x - x))
-  return distances.indexOf(Math.min(...distances))
 }
 
 /** Days and points. */
@@ -173,12 +167,13 @@ function extentOf(range: Range, daysHeld: number): [span: number, count: number]
   return [span, Math.min(36, span)]
 }
 
-function scaleOf(values: number[]) {
+/** With some air above and below. */
+function limitsOf(values: number[]): [lowest: number, highest: number] {
   const lowest = Math.min(...values)
   const highest = Math.max(...values)
   const [from, to] = lowest === highest ? [lowest - 0.01, highest + 0.01] : [lowest, highest]
   const air = 0.12 * (to - from)
-  return { from: from - air, height: to - from + 2 * air }
+  return [from - air, to + air]
 }
 
 const writeValue = (value: number, { digits, isSigned }: Pick<Metric, 'digits' | 'isSigned'>, unit: string) =>

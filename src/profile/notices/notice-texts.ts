@@ -21,9 +21,9 @@ const SYSTEM: NoticeKind = {
 }
 
 export const KINDS: NoticeKind[] = [
-  { id: 'ANNOUNCEMENT', label: '官方公告', icon: Megaphone, tint: 'bg-indigo-100 text-indigo-700' },
-  { id: 'ACTIVITY', label: '精彩活动', icon: PartyPopper, tint: 'bg-amber-100 text-amber-800' },
-  { id: 'REMINDER', label: '记账提醒', icon: Bell, tint: 'bg-emerald-100 text-emerald-800' },
+  { id: 'ANNOUNCEMENT', label: '官方公告', icon: Megaphone, tint: 'bg-purple-soft text-purple' },
+  { id: 'ACTIVITY', label: '精彩活动', icon: PartyPopper, tint: 'bg-amber-soft text-amber' },
+  { id: 'REMINDER', label: '记账提醒', icon: Bell, tint: 'bg-emerald-soft text-emerald' },
   SYSTEM,
 ]
 

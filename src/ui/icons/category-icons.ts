@@ -9,12 +9,12 @@ export interface CategoryStyle {
 }
 
 export const categoryToneClasses: Record<CategoryTone, string> = {
-  amber: 'bg-amber-100 text-amber-700',
-  pink: 'bg-rose-100 text-rose-700',
-  mint: 'bg-emerald-100 text-emerald-700',
-  violet: 'bg-purple-100 text-purple-700',
-  blue: 'bg-sky-100 text-sky-700',
-  slate: 'bg-slate-200 text-slate-600',
+  amber: 'bg-amber-soft text-amber',
+  pink: 'bg-rose-soft text-rose',
+  mint: 'bg-emerald-soft text-emerald',
+  violet: 'bg-purple-soft text-purple',
+  blue: 'bg-sky-soft text-sky',
+  slate: 'bg-slate-soft text-slate',
 }
 
 export const CATEGORY_ICON_CATALOG = ICON_GROUPS.map(({ title, tone, icons }) => ({

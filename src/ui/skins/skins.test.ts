@@ -83,6 +83,19 @@ test('every picture of a skin exists, and no wallpaper is too bright for the tex
   }
 })
 
+test('every tone can be read on its soft ground, on cards and on the page', () => {
+  const theme = readFileSync('src/ui/style.css', 'utf8')
+  const colour = (name: string) => rgb(new RegExp(`--color-${name}: (.+);`).exec(theme)![1]!)
+  const tones = [...theme.matchAll(/--color-(.+)-soft:/g)].map(([, tone]) => tone!)
+  expect(tones).toContain('amber')
+  for (const tone of tones) {
+    for (const ground of [`${tone}-soft`, 'card', 'ground']) {
+      const contrast = contrastOf(colour(tone), colour(ground))
+      expect(contrast, `${tone} on ${ground}`).toBeGreaterThanOrEqual(4.5)
+    }
+  }
+})
+
 type Rgb = number[]
 
 const rgb = (colour: string): Rgb => [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))

@@ -31,7 +31,7 @@ function spentMinor({ metrics = {} }: SpendingInsights['items'][number]) {
 
 const CALM = { badge: '🟢 基线平稳', tip: '当前账目节律平稳，保持健康', tone: 'text-gain' }
 const STEADY = { badge: '🟢 节奏稳健', tip: '消费节律与自然日进度协调，财务状况健康', tone: 'text-gain' }
-const FAST = { badge: '🟡 支出偏快', tip: '近期消费速率略高，建议适当控制非必要开支', tone: 'text-amber-900' }
+const FAST = { badge: '🟡 支出偏快', tip: '近期消费速率略高，建议适当控制非必要开支', tone: 'text-warning' }
 const TOO_FAST = {
   badge: '🔴 需控预算',
   tip: '消费节律超出预算预警线，请留意大额非刚需支出',

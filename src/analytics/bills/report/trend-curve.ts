@@ -1,11 +1,10 @@
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
+import { areaUnder, placeAmounts, smoothPath, type Place } from '@/ui/charts/curve'
 import { isExpense } from './expense-shares'
 import type { ReportPeriod } from './report-period'
 
-export interface ReportTrendPoint {
-  x: number
-  y: number
+export interface ReportTrendPoint extends Place {
   xPercent: number
   amount: number
   label: string
@@ -21,10 +20,8 @@ export interface ReportTrendCurve {
   totalSpent: number
 }
 
-/** The drawing, and the line that stands for nothing spent. */
-export const CURVE_BOX = { width: 340, height: 70, top: 14, baseline: 62, side: 12 }
-const { width, top, baseline, side } = CURVE_BOX
-const PLOT_WIDTH = width - 2 * side
+/** The drawing; the line that stands for nothing spent is its `bottom`. */
+export const CURVE_BOX = { width: 340, height: 70, left: 12, right: 328, top: 14, bottom: 62 }
 
 /** What was spent in each slot of the period, as a smooth curve. */
 export function trendCurve(records: TransactionRow[], period: ReportPeriod): ReportTrendCurve {
@@ -36,23 +33,19 @@ export function trendCurve(records: TransactionRow[], period: ReportPeriod): Rep
   const amounts = sums.map(tenThousandthsToNumber)
   const totalSpent = tenThousandthsToNumber(sums.reduce((total, sum) => total + sum, 0n))
   const maxSpent = Math.max(...amounts)
-  const scale = maxSpent ? (baseline - top) / maxSpent : 1
 
-  const points = amounts.map((amount, index): ReportTrendPoint => {
-    const x = toTenth(side + (index / (amounts.length - 1)) * PLOT_WIDTH)
-    return {
-      x,
-      y: toTenth(baseline - amount * scale),
-      xPercent: toTenth((x / width) * 100),
-      amount,
-      label: period.slotName(index + 1),
-    }
-  })
-  const pathD = drawCurve(points)
+  const points = placeAmounts(amounts, CURVE_BOX, [0, maxSpent || 1]).map(({ x, y }, index) => ({
+    x: toTenth(x),
+    y: toTenth(y),
+    xPercent: toTenth((x / CURVE_BOX.width) * 100),
+    amount: amounts[index]!,
+    label: period.slotName(index + 1),
+  }))
+  const pathD = smoothPath(points)
   return {
     points,
     pathD,
-    areaD: `${pathD} L ${written(points.at(-1)!.x)} ${baseline} L ${written(points[0]!.x)} ${baseline} Z`,
+    areaD: areaUnder(points, pathD, CURVE_BOX.bottom),
     peakPoint: points[amounts.indexOf(maxSpent)]!,
     maxSpent,
     avgSpent: totalSpent / period.slots,
@@ -60,28 +53,4 @@ export function trendCurve(records: TransactionRow[], period: ReportPeriod): Rep
   }
 }
 
-/** The point nearest to a place in the drawing, from 0 at its left edge to 1 at its right one. */
-export function pointNear(points: ReportTrendPoint[], place: number): ReportTrendPoint {
-  const x = side + Math.min(1, Math.max(0, place)) * PLOT_WIDTH
-  const distanceOf = (point: ReportTrendPoint) => Math.abs(point.x - x)
-  return points.reduce((nearest, point) => (distanceOf(point) < distanceOf(nearest) ? point : nearest))
-}
-
-/** Each stretch leaves a point in the direction in which its neighbours lie. */
-function drawCurve(points: ReportTrendPoint[]): string {
-  const stretches = points.slice(1).map((to, index) => {
-    const from = points[index]!
-    const before = points[index - 1] ?? from
-    const after = points[index + 2] ?? to
-    const bends = [
-      [from.x + (to.x - before.x) / 6, from.y + (to.y - before.y) / 6],
-      [to.x - (after.x - from.x) / 6, to.y - (after.y - from.y) / 6],
-      [to.x, to.y],
-    ]
-    return `C ${bends.map((bend) => bend.map(written).join(' ')).join(', ')}`
-  })
-  return [`M ${written(points[0]!.x)} ${written(points[0]!.y)}`, ...stretches].join(' ')
-}
-
 const toTenth = (value: number) => Math.round(value * 10) / 10
-const written = (value: number) => value.toFixed(1)
