@@ -1,5 +1,6 @@
 import { ref, shallowRef, watch } from 'vue'
 import { Failure, sentenceOf } from '@/base/failure'
+import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import {
   beginVaultDeviceAuthentication,
   beginVaultDeviceRegistration,
@@ -7,7 +8,6 @@ import {
   finishVaultDeviceAuthentication,
   finishVaultDeviceRegistration,
 } from '@/link/vault/passkeys'
-import { scopedStorageKey } from '@/link/copies/scoped-keys'
 import { getUserKey } from '@/platform/app-storage'
 import { live } from '@/storage/live'
 import { storedSwitch } from '@/ui/stored-switch'

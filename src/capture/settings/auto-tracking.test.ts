@@ -55,13 +55,14 @@ test('the page shows what is stored, and the shell hears what it filters by', as
     '{"master_enabled":true,"engine_accessibility":true,"engine_notification":true,' +
       '"channel_wechat":true,"channel_alipay":true,"channel_bank":false,"min_amount":0.1}',
   ])
+  const buttonOf = (words: string) => page.findAll('button').find((button) => button.text().includes(words))!
+  await buttonOf('黑名单过滤词').trigger('click')
   await page.get('[aria-label=删除]').trigger('click')
   expect(page.text()).toContain('31 个关键词生效中')
 
   // No sample is promised that would not arrive.
   await page.get('[role=switch][aria-label=屏幕即时识别]').trigger('click')
-  const sample = page.findAll('button').find((button) => button.text().includes('星巴克'))!
-  await sample.trigger('click')
+  await buttonOf('星巴克').trigger('click')
   expect(globalDialog.title).toBe('没有生成示例')
 
   // Payments go on being booked by what is stored.
