@@ -18,7 +18,7 @@ const FLOORS = [
 const SERVER_FLOORS = [
   ['database'],
   ['requests'],
-  ['journal', 'people', 'preferences'],
+  ['journal', 'people', 'pictures', 'preferences'],
   ['accounting', 'vault'],
   ['budgets', 'portfolio'],
   ['books'],

@@ -10,7 +10,7 @@ vi.mock(import('./people/passwords'), async (original) => ({
 }))
 
 // So does reading a picture.
-vi.mock(import('./assistant/pictures/read-pictures'), () => ({
+vi.mock(import('./pictures/read-pictures'), () => ({
   createPictureReader: () => (_picture, _cancelled, read) => read(async () => []),
 }))
 

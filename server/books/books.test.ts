@@ -25,7 +25,7 @@ test('a new person has a book in CNY with categories and accounts of its own', a
 
   const categories = await lin.get(`/api/categories?book_id=${lin.bookId}`)
   const accounts = await lin.get(`/api/accounts?book_id=${lin.bookId}`)
-  expect(categories.body).toHaveLength(38)
+  expect(categories.body).toHaveLength(39)
   expect(categories.body[0]).toMatchObject({
     book_id: lin.bookId,
     name: '餐饮',
@@ -36,7 +36,7 @@ test('a new person has a book in CNY with categories and accounts of its own', a
   expect(accounts.body[0]).toMatchObject({ book_id: lin.bookId, currency: 'CNY', current_balance: 0 })
 
   const ids: string[] = [...categories.body, ...accounts.body].map(({ id }) => id)
-  expect(new Set(ids).size).toBe(41)
+  expect(new Set(ids).size).toBe(42)
   expect(ids.some((id) => PRESET_IDS.has(id))).toBe(false)
   const { latest_seq } = (await lin.get(`/api/sync/delta?book_id=${lin.bookId}`)).body.data
   for (const { headers } of [categories, accounts]) {

@@ -7,7 +7,7 @@ import { startHousehold } from '../testing/household'
 const household = await startHousehold()
 const person = await household.register()
 
-/** Records are `[months ago, category, amount in the smallest unit]`; the category of an income is none. */
+/** Records are `[months ago, category, amount in the smallest unit]`; an income has no category, and 杂项 none of the book's. */
 async function openBook(currency: string, records: [ago: number, category: string, amount: number][]) {
   const { body } = await person.post('/api/books', { name: currency, currency })
   const device = await openDevice(person, body.id, currency)
@@ -78,6 +78,20 @@ test('a budget follows from the averages of the months that have ended', async (
     ['餐饮', 13_200],
     ['彩票', 70],
   ])
+})
+
+test('what has no category counts, as it does for the budget itself', async () => {
+  const ask = await openBook('CNY', [
+    [1, '餐饮', 100_000],
+    [1, '杂项', 20_000],
+    [1, '杂项', 30_000],
+  ])
+  const { body, amounts } = await ask('BALANCED')
+  expect(amounts).toEqual([
+    ['餐饮', 1000],
+    ['未分类', 500],
+  ])
+  expect(body.overall_suggested_budget).toBe(1500)
 })
 
 test.each([

@@ -84,13 +84,19 @@ function sumMonths(
 
 const totalOf = (sums: MonthSum[]) => sumExact(sums.map(({ amount_minor }) => amount_minor))
 
+/** What has no category, or had one that is gone, counts for the budget like everything else. */
+const UNCATEGORISED: CategoryRow = { id: '', name: '未分类', icon_key: 'other', type: 'EXPENSE' }
+
 /** The largest first. */
 function readHabits(categories: CategoryRow[], months: string[], spent: MonthSum[]): Habit[] {
-  const costs = new Map(
-    spent.map(({ month, category_id, amount_minor }) => [`${month} ${category_id}`, amount_minor]),
-  )
-  return categories
-    .filter(({ type }) => type === 'EXPENSE')
+  const own = categories.filter(({ type }) => type === 'EXPENSE')
+  const ids = new Set<string | null>(own.map(({ id }) => id))
+  const costs = new Map<string, bigint>()
+  for (const { month, category_id, amount_minor } of spent) {
+    const key = `${month} ${ids.has(category_id) ? category_id : UNCATEGORISED.id}`
+    costs.set(key, (costs.get(key) ?? 0n) + amount_minor)
+  }
+  return [...own, UNCATEGORISED]
     .map((category) => {
       const ofMonths = months.map((month) => costs.get(`${month} ${category.id}`) ?? 0n)
       return { category, costs: ofMonths, total: sumExact(ofMonths) }

@@ -2,7 +2,8 @@ import { inBatches, type SlicedWork } from '@/base/slices'
 import { sumExact } from '@/ledger/exact-amounts'
 import { formatMinorTotal } from '@/ledger/money'
 import { matchAccountStrict } from '@/ledger/matching/match-account'
-import { matchMerchantCategory } from '@/ledger/matching/match-category'
+import { findCategory } from '@/ledger/matching/find-category'
+import { catchAllCategory } from '@/ledger/matching/pick-category'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { ImportResult } from '@/protocol/bill-import'
 import type { Membership } from '../requests/membership'
@@ -17,7 +18,7 @@ import { readBills, type Bill } from './read-bills'
 export async function importBills(database: Database, book: Membership, text: string): Promise<ImportResult> {
   const { bills, leftOut } = await inTurns(readBills(text, book.currency))
   const journal = openJournal(database, book)
-  const fresh = await inTurns(findNewBills(journal, bills))
+  const { fresh, doubtful } = await inTurns(findNewBills(journal, bills))
   const categories = journal.listLive('category')
   const accounts = journal.listLive('account')
   let inserted = 0
@@ -33,7 +34,7 @@ export async function importBills(database: Database, book: Membership, text: st
     return formatMinorTotal(sumExact(amounts), book.currency)
   }
   return {
-    message: tellOutcome(inserted, leftOut),
+    message: tellOutcome(inserted, doubtful, leftOut),
     total_parsed: bills.length,
     inserted_count: inserted,
     skipped_count: bills.length - inserted,
@@ -42,16 +43,21 @@ export async function importBills(database: Database, book: Membership, text: st
   }
 }
 
-function tellOutcome(booked: number, leftOut: number): string {
-  const outcome = booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单'
-  return leftOut ? `${outcome}；另有 ${leftOut} 行不是收入或支出，没有导入` : outcome
+function tellOutcome(booked: number, doubtful: number, leftOut: number): string {
+  return [
+    booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单',
+    doubtful && `其中 ${doubtful} 笔与原有的账同一天、同样金额，请核对是否重复`,
+    leftOut && `另有 ${leftOut} 行不是收入或支出，没有导入`,
+  ]
+    .filter(Boolean)
+    .join('；')
 }
 
 /**
  * Each record of the book answers for one bill: first for the line that it came from, whatever became of it since, then for
- * one of its day that says the same.
+ * one of its day that says the same. Where only the amount is equal, somebody may have typed in other words what a bank tells.
  */
-function* findNewBills(journal: Journal, bills: Bill[]): SlicedWork<Bill[]> {
+function* findNewBills(journal: Journal, bills: Bill[]): SlicedWork<{ fresh: Bill[]; doubtful: number }> {
   const answered = new Set<string>()
   const days = new Map<string, Bill[]>()
   yield* inBatches(bills, (bill) => {
@@ -63,26 +69,33 @@ function* findNewBills(journal: Journal, bills: Bill[]): SlicedWork<Bill[]> {
   })
 
   const fresh: Bill[] = []
+  let doubtful = 0
   for (const [day, ofDay] of days) {
     const records = journal.listDays(day, day).filter(({ id }) => !answered.has(id))
-    fresh.push(...withoutKnown(ofDay, records))
+    const unknown = withoutKnown(ofDay, records, wordsOf)
+    doubtful += unknown.length - withoutKnown(ofDay, records, moneyOf).length
+    fresh.push(...unknown)
     yield
   }
-  return fresh
+  return { fresh, doubtful }
 }
 
-function withoutKnown(bills: Bill[], records: TransactionRow[]): Bill[] {
+function withoutKnown(
+  bills: Bill[],
+  records: TransactionRow[],
+  keyOf: (row: Bill | TransactionRow) => string,
+) {
   const known = new Map<string, number>()
-  for (const record of records) known.set(wordsOf(record), (known.get(wordsOf(record)) ?? 0) + 1)
+  for (const record of records) known.set(keyOf(record), (known.get(keyOf(record)) ?? 0) + 1)
   return bills.filter((bill) => {
-    const left = known.get(wordsOf(bill)) ?? 0
-    known.set(wordsOf(bill), left - 1)
+    const left = known.get(keyOf(bill)) ?? 0
+    known.set(keyOf(bill), left - 1)
     return left <= 0
   })
 }
 
-const wordsOf = ({ type, amount_minor, notes }: Bill | TransactionRow) =>
-  JSON.stringify([type, amount_minor, notes?.trim() ?? ''])
+const moneyOf = ({ type, amount_minor }: Bill | TransactionRow) => `${type} ${amount_minor}`
+const wordsOf = (row: Bill | TransactionRow) => `${moneyOf(row)} ${row.notes?.trim() ?? ''}`
 
 function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]): Draft {
   const { category: _, account: hint, ...entry } = bill
@@ -99,13 +112,15 @@ function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]):
   }
 }
 
-/** The category that a bill names, else that of its merchant. */
+/** The category that a bill names, else the one that its words lead to. */
 export function findBillCategory(
   { type, category, notes }: Pick<Bill, 'type' | 'category' | 'notes'>,
   categories: CategoryRow[],
 ): CategoryRow | undefined {
-  const ofType = categories.filter((row) => row.type === type)
-  const named = (wanted: string) => ofType.find(({ name }) => name === wanted)
-  const other = type === 'INCOME' ? '其他收入' : '其他支出'
-  return named(category) ?? matchMerchantCategory(notes, ofType) ?? named(other) ?? named('其他')
+  return (
+    categories.find((row) => row.type === type && row.name === category) ??
+    findCategory(notes, type, categories) ??
+    findCategory(category, type, categories) ??
+    catchAllCategory(type, categories)
+  )
 }

@@ -73,7 +73,45 @@ test.each([
     'an old spreadsheet',
     inGb18030('日期,收支类型,金额,备注\n2026-05-05,支出,9,馒头'),
     { total_parsed: 1, inserted_count: 1 },
-    [['2026-05-05', undefined, '9.00', undefined, undefined, '馒头']],
+    [['2026-05-05', undefined, '9.00', '餐饮', undefined, '馒头']],
+  ],
+  [
+    'a bank with a column for each direction',
+    `户名：张三,,,
+交易日期,交易时间,收入金额,支出金额(人民币元),余额,摘要,对方户名
+20260508,080506,,"3,500.00",8.00,转账,王芳 房租
+20260509,090000,"12,800.00",,9.00,代发工资,
+20260510,100000,,"2,000.00",7.00,信用卡还款,
+合计,,"12,800.00","5,500.00",,,`,
+    { total_parsed: 2, inserted_count: 2, total_income: '12800.00', total_expense: '3500.00' },
+    [
+      ['2026-05-08', '08:05:06', '3500.00', '住房', undefined, '王芳 房租'],
+      ['2026-05-09', '09:00:00', '12800.00', '工资', undefined, '代发工资'],
+    ],
+  ],
+  [
+    'a bank that writes signs',
+    `交易日期,交易金额,余额,交易摘要,对方户名
+2026-05-11,-32.00,1.00,消费,财付通-瑞幸咖啡
+2026-05-12,+0.87,2.00,结息,
+2026-05-13,+500.00,3.00,快捷支付,微信零钱提现`,
+    { total_parsed: 2, total_income: '0.87', total_expense: '32.00' },
+    [
+      ['2026-05-11', undefined, '32.00', '餐饮', undefined, '财付通-瑞幸咖啡'],
+      ['2026-05-12', undefined, '0.87', '理财', undefined, '结息'],
+    ],
+  ],
+  [
+    'a credit card, where a minus gives back',
+    `交易日,记账日,交易摘要,人民币金额
+2026/05/14,2026/05/15,支付宝-滴滴出行,18.50
+2026/05/15,2026/05/16,自动还款,-3200.00
+2026/05/16,2026/05/17,退货 某旗舰店,-99.00`,
+    { total_parsed: 2, total_income: '99.00', total_expense: '18.50' },
+    [
+      ['2026-05-14', undefined, '18.50', '交通', undefined, '支付宝-滴滴出行'],
+      ['2026-05-16', undefined, '99.00', '其他', undefined, '退货 某旗舰店'],
+    ],
   ],
 ])('the bills of %s come into the book, once', async (_, file, result, records) => {
   const person = await household.register()
@@ -114,6 +152,20 @@ test('each record answers for one line, whatever became of it since', async () =
   expect(await upload(person, lines(COFFEE, COFFEE, COFFEE))).toMatchObject({ inserted_count: 1 })
 })
 
+test('who has typed in other words what a bank tells hears of it', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  await device.push(device.event('transaction', 'CREATE', device.record({ notes: '早餐' })))
+  const bills = lines(
+    '2026-05-01,支出,12.50,瑞幸咖啡',
+    '2026-05-01,收入,12.50,退款',
+    '2026-05-02,支出,12.50,午饭',
+  )
+  const { message } = await upload(person, bills)
+  expect(message).toContain('新增 3 笔账单；其中 1 笔与原有的账同一天、同样金额')
+  expect((await upload(person, bills)).message).toBe('没有新的账单')
+})
+
 test.each([
   [lines(COFFEE, '2026-02-30,支出,5,'), '第 3 行：请选择真实的日历日期'],
   [lines(COFFEE, '', '五月一日,支出,5,'), '第 4 行：日期无法识别'],
@@ -122,6 +174,8 @@ test.each([
   [lines(COFFEE, `2026-05-01,支出,5,${'x'.repeat(2 ** 20)}`), '第 3 行：内容过大'],
   [lines(COFFEE, '2026-05-01,支出,5,"早餐'), 'CSV 引号没有闭合'],
   ['日期,金额\n2026-05-01,5', '没有找到「收支类型」一列'],
+  ['日期,备注\n2026-05-01,早餐', '没有找到「金额」一列'],
+  ['金额,备注\n5,早餐', '没有找到「日期」一列'],
   ['早餐,5', '没有找到表头'],
   [Buffer.from([0xff, 0xfe, 0x00, 0xff]), '文件的编码无法识别'],
   [lines(...Array<string>(5001).fill(COFFEE)), '一次最多导入 5000 行'],

@@ -1,36 +1,22 @@
 import { createHash } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
-import { csvRows, fromSpreadsheetText, isFilled, type CsvRow } from '@/base/csv'
+import { csvRows, isFilled, type CsvRow } from '@/base/csv'
 import { Failure } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
+import { isOwnMoney } from '@/ledger/matching/own-money'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import { isTooLarge } from '../sync/record-rules'
+import { findColumns, textsAt, type Columns } from './columns'
+import { moneyReader, type Money } from './read-money'
 
 const MOST_LINES = 5_000
 
-/** What the columns are called: in our own exports, then in those of payment apps. */
-const COLUMNS = {
-  date: ['日期', '交易时间'],
-  type: ['收支类型', '收/支'],
-  category: ['分类'],
-  amount: ['金额', '金额(元)'],
-  account: ['账户', '支付方式', '收/付款方式'],
-  notes: ['交易对方', '商品', '商品说明', '备注'],
-}
-
-const TYPES = new Map<string, Bill['type']>([
-  ['收入', 'INCOME'],
-  ['支出', 'EXPENSE'],
-])
-
-const MOMENT = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[ T]+([01]?\d|2[0-3]):([0-5]\d)(?::([0-5]\d))?)?$/
-
-type Column = keyof typeof COLUMNS
+const DAY = /^(\d{4})[-/.年]?(\d{1,2})[-/.月]?(\d{1,2})日?(?:$|[ T]+)/
+const CLOCK = /^([01]?\d|2[0-3]):?([0-5]\d)(?::?([0-5]\d))?$/
+const SUM = /^(?:合计|总计|小计|共计)/
 
 /** An expense or an income, as a file tells of it. */
-export interface Bill {
-  type: 'INCOME' | 'EXPENSE'
-  amount: string
+export interface Bill extends Money {
   amount_minor: number
   trans_date: string
   trans_time?: string
@@ -44,56 +30,64 @@ export interface Bill {
 
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
 export function* readBills(text: string, currency: string): SlicedWork<{ bills: Bill[]; leftOut: number }> {
-  const bills: Bill[] = []
-  let lines = 0
-  let read: ReturnType<typeof billReader> | undefined
+  const before: CsvRow[] = []
+  const lines: CsvRow[] = []
+  let columns: Columns | undefined
   yield* inBatches(csvRows(text), (row) => {
     if (!isFilled(row)) return
-    if (!read) {
-      if (isHeader(row)) read = billReader(row, currency)
-      return
-    }
-    lines += 1
-    if (lines > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
+    if (columns) lines.push(row)
+    else if (isHeader(findColumns(row))) columns = findColumns(row)
+    else before.push(row)
+    if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
+  })
+  if (!columns) throw new Failure(whatIsMissing(before))
+  const read = billReader(columns, lines, currency)
+  const bills: Bill[] = []
+  yield* inBatches(lines, (row) => {
     const bill = read(row)
     if (bill) bills.push(bill)
   })
-  if (!read) throw new Failure('没有找到表头：文件里要有日期和金额两列')
-  return { bills, leftOut: lines - bills.length }
+  return { bills, leftOut: lines.length - bills.length }
 }
 
-const isHeader = (row: CsvRow) => cellsUnder('date', row).length > 0 && cellsUnder('amount', row).length > 0
+const hasAmounts = ({ amount, income, expense }: Columns) =>
+  [amount, income, expense].some(({ length }) => length)
+const isHeader = (columns: Columns) => columns.date.length > 0 && hasAmounts(columns)
 
-function billReader(header: CsvRow, currency: string) {
-  const places = Object.fromEntries(
-    Object.keys(COLUMNS).map((column) => [column, cellsUnder(column as Column, header)]),
-  ) as Record<Column, number[]>
-  if (!places.type.length) throw new Failure('没有找到「收支类型」一列，分不清收入和支出')
+function whatIsMissing(rows: CsvRow[]): string {
+  const found = rows.map(findColumns).find((columns) => columns.date.length || columns.amount.length)
+  if (!found) return '没有找到表头：文件里要有日期和金额两列'
+  return found.date.length ? '没有找到「金额」一列，也没有「收入」「支出」两列' : '没有找到「日期」一列'
+}
+
+function billReader(columns: Columns, lines: CsvRow[], currency: string) {
+  const readMoney = moneyReader(columns, lines)
   const digest = createLineDigest()
 
   return (row: CsvRow): Bill | undefined => {
-    // Payment apps write a slash where there is nothing to say.
-    const textsOf = (column: Column) =>
-      places[column]
-        .map((place) => row.cells[place]?.trim() ?? '')
-        .filter((text) => text && text !== '/')
-        .map(fromSpreadsheetText)
-    const textOf = (column: Column) => textsOf(column)[0] ?? ''
+    const textsOf = (column: keyof Columns) => textsAt(columns[column], row)
+    const textOf = (column: keyof Columns) => textsOf(column)[0] ?? ''
 
     const source_ref = digest(row)
-    const type = TYPES.get(textOf('type'))
-    const amount = plainAmount(textOf('amount'))
+    const money = readMoney(row)
     // What a voucher has paid in full costs nothing.
-    if (!type || /^0+(\.0*)?$/.test(amount)) return undefined
+    if (!money || /^0+(\.0*)?$/.test(money.amount) || row.cells.some((cell) => SUM.test(cell.trim()))) {
+      return undefined
+    }
+    const kind = textOf('kind')
+    const notes = [...new Set(textsOf('notes'))].join(' ') || kind
+    // A sign tells only where the money went, and not whether it was spent.
+    const isTold = /^(?:收入|支出)$/.test(textOf('type'))
+    if (!isTold && [kind, notes].some(isOwnMoney)) return undefined
     try {
-      const amount_minor = toMinorUnits(amount, currency)
+      const amount_minor = toMinorUnits(money.amount, currency)
       const bill = {
-        type,
+        type: money.type,
         amount: formatMinorUnits(amount_minor, currency),
         amount_minor,
-        ...readMoment(textOf('date')),
-        notes: textsOf('notes').join(' '),
-        category: textOf('category'),
+        ...readMoment(textOf('date'), textOf('time')),
+        notes,
+        category: textOf('category') || kind,
         account: textOf('account'),
         source_ref,
       }
@@ -106,26 +100,12 @@ function billReader(header: CsvRow, currency: string) {
   }
 }
 
-/** Where the cells of a header stand that bear one of the column's names, in the order of these names. */
-function cellsUnder(column: Column, { cells }: CsvRow): number[] {
-  const titles = cells.map((cell) => cell.normalize('NFKC').trim())
-  return COLUMNS[column].map((name) => titles.indexOf(name)).filter((place) => place >= 0)
-}
-
-/** The type tells the direction, so a sign before the amount has nothing to add. */
-const plainAmount = (text: string) =>
-  text
-    .normalize('NFKC')
-    .replace('¥', '')
-    .replace(/,(?=\d{3}(?!\d))/g, '')
-    .trim()
-    .replace(/^-/, '')
-
-/** Spreadsheets write `2026/5/1 8:05` where an export had `2026-05-01 08:05:00`. */
-function readMoment(text: string) {
-  const [, year, month = '', day = '', hour, minute, second = '00'] = MOMENT.exec(text) ?? []
-  if (!year) throw new Failure('日期无法识别')
+/** Spreadsheets write `2026/5/1 8:05` where an export had `2026-05-01 08:05:00`, and banks `20260501` with the time beside it. */
+function readMoment(moment: string, beside: string) {
+  const [written, year, month = '', day = ''] = DAY.exec(moment) ?? []
+  if (!written) throw new Failure('日期无法识别')
   const trans_date = validateDate([year, month.padStart(2, '0'), day.padStart(2, '0')].join('-'))
+  const [, hour, minute, second = '00'] = CLOCK.exec(moment.slice(written.length) || beside) ?? []
   return hour ? { trans_date, trans_time: [hour.padStart(2, '0'), minute, second].join(':') } : { trans_date }
 }
 

@@ -34,7 +34,7 @@ test('the standard categories come back, and what has records or a budget keeps 
   }
 
   expect((await reset()).message).toBe(
-    '支出类别已重置为 24 项：沿用 23 项，新增 1 项，移除 10 项。另有 1 项因有预算而保留。',
+    '支出类别已重置为 24 项：沿用 23 项，新增 1 项，移除 11 项。另有 1 项因有预算而保留。',
   )
   const after = await categories()
   const expenses = after.filter(({ type }) => type === 'EXPENSE')

@@ -67,5 +67,5 @@ test('long answers are compressed for those who can read them', async () => {
   const [short, long] = [await categories('br, gzip'), await categories('gzip;q=0')]
   expect([short, long].map(({ headers }) => headers.get('content-encoding'))).toEqual(['gzip', null])
   expect(short.body).toEqual(long.body)
-  expect(short.body).toHaveLength(38)
+  expect(short.body).toHaveLength(39)
 })

@@ -58,7 +58,7 @@ test('a category is made, renamed and deleted, each time under its own change', 
       client_mutation_id: sync_id,
     })),
   )
-  expect(await expenseCategories()).toHaveLength(32)
+  expect(await expenseCategories()).toHaveLength(33)
 })
 
 test('whoever changes what another has changed meanwhile has to look again', async () => {

@@ -141,5 +141,5 @@ test('a recovery snapshot answers for every record it is asked about', async () 
       ['kept', undefined, 1],
     ],
   )
-  expect([body.data.accounts.length, body.data.categories.length]).toEqual([3, 38])
+  expect([body.data.accounts.length, body.data.categories.length]).toEqual([3, 39])
 })

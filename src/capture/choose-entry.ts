@@ -1,7 +1,7 @@
 import { entryTypeOf } from '@/ledger/capture/capture'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { matchAccountLoose, matchDebitCardByTail } from '@/ledger/matching/match-account'
-import { pickCaptureCategory } from '@/ledger/matching/match-category'
+import { pickCaptureCategory } from '@/ledger/matching/pick-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { completeEntryList, getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { getCachedPreferences } from '@/link/preferences/preferences'

@@ -177,7 +177,7 @@ test('a bank’s notice is booked on the card that it names, or waits', async ()
   }
   const known = { ...card, account_hint: '建设银行储蓄卡(1234)' }
   expect(await ingestAutomationEvent(notice(known), SETTINGS)).toMatchObject({
-    row: { account_id: 'card', category_id: 'other' },
+    row: { account_id: 'card', category_id: 'food' },
   })
   const unknown = { ...card, account_hint: '建设银行储蓄卡(5678)', amount: '9' }
   expect(await ingestAutomationEvent(notice(unknown), SETTINGS)).toMatchObject({

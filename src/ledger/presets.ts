@@ -33,6 +33,7 @@ export const PRESET_EXPENSE_CATEGORIES: CategoryRow[] = [
   { id: 'm-exp-30', name: '捐赠', icon_key: 'charity', type: 'EXPENSE', is_preset: 1, sort_order: 30 },
   { id: 'm-exp-31', name: '彩票', icon_key: 'lottery', type: 'EXPENSE', is_preset: 1, sort_order: 31 },
   { id: 'm-exp-32', name: '亲友', icon_key: 'family', type: 'EXPENSE', is_preset: 1, sort_order: 32 },
+  { id: 'm-exp-33', name: '其他', icon_key: 'other', type: 'EXPENSE', is_preset: 1, sort_order: 33 },
 ]
 
 /** What a book goes back to when its categories are reset. */

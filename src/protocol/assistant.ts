@@ -80,6 +80,8 @@ export type AiChatMessage = {
   /** A person's own words, or an answer in the few marks that the chat draws. */
   content: string
   card_status?: 'COMMITTED'
+  /** The answer whose card this one puts right. That one can no longer be booked. */
+  replaces?: string
   committed_transaction_id?: string
   points_deducted?: number
   tokens_prompt?: number

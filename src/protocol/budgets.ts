@@ -48,6 +48,7 @@ export interface AiBudgetProposal extends Pick<AiBudgetRequest, 'period_type' | 
 }
 
 export interface ProposedBudget {
+  /** Empty for what has none: it belongs to the budget of everything alone. */
   category_id: string
   category_name: string
   category_icon?: string

@@ -1,16 +1,17 @@
+import { findCategory } from '@/ledger/matching/find-category'
 import type { CategoryRow } from '@/ledger/types'
-import { draftRecords } from '../figures/draft-records'
+import { draftRecords } from '../reading/draft-records'
 import type { Asked } from '../figures/asked'
 import { amountsSaid } from '../reading/amounts-said'
 import { asks } from '../reading/asks'
-import { findCategory } from '../reading/find-category'
 import { blankOut } from '../reading/places'
 import { plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
-import { WHERE_ELSE } from '../reading/questions'
-import type { Answer } from './answer'
+import { asksHowMuch, WHERE_ELSE } from '../reading/questions'
+import type { Answer } from '../figures/answer'
 import { answerQuestion } from './answer-question'
 import { completeQuestion } from './complete-question'
+import { addAmount, isOnlyAmount } from './complete-record'
 import { findCorrected, findElsewhere, isArithmetic } from './elsewhere'
 import { findPeriods } from './periods'
 import { isQuestion, readWish, tells } from './read-question'
@@ -22,7 +23,10 @@ import { greet, notUnderstood, recordTemplate } from './texts'
  * said lately, the last at the end.
  */
 export async function answerByRules(told: Asked, before: string[] = []): Promise<Answer> {
-  const asked = { ...told, message: completeQuestion(told, before) }
+  const asked = {
+    ...told,
+    message: (await completeRecord(told, before)) ?? completeQuestion(told, before),
+  }
   const { book, message, today } = asked
   const text = plainText(message)
   const wish = readWish(text)
@@ -40,6 +44,14 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   if (!speaksOfMoney(asked, text)) return { content: notUnderstood(book.currency) }
   // Someone asks whether the rent was paid, or tells that it was and forgets the amount.
   return isQuestion(text) || isName(asked, text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
+}
+
+/** A record whose amount was asked for, now that the amount is said. */
+async function completeRecord(told: Asked, before: string[]): Promise<string | undefined> {
+  const former = before.at(-1)
+  if (!former || !isOnlyAmount(told)) return undefined
+  const { content } = await answerByRules({ ...told, message: former }, before.slice(0, -1))
+  return asksHowMuch(content) ? addAmount(former, told) : undefined
 }
 
 /** A month, and nothing else. */

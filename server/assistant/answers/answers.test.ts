@@ -8,8 +8,9 @@ import {
   RECORD_EXAMPLES,
 } from '@/ledger/assistant/examples'
 import { aiPromptSuggestions } from '@/ledger/assistant/prompt-suggestions'
+import type { SentenceDraft } from '@/protocol/assistant'
 import { bookWith, type Line } from '../../testing/book-with'
-import type { Answer } from './answer'
+import type { Answer } from '../figures/answer'
 import { answerByRules } from './answer-by-rules'
 
 const TODAY = '2027-03-17'
@@ -160,6 +161,9 @@ test.each([
   ['下个月要花多少钱', '不会预测'],
   ['大于1000块的有几笔', '不会按金额筛选'],
   ['最后一笔是什么', '请看「明细」页'],
+  ['这个月吃了多少', '2027年3月「餐饮」支出 **¥308.00**（3 笔）。'],
+  ['吃饭打车分别多少', '「打车」支出 **¥69.00**（2 笔）'],
+  ['房租打车一共多少', '一共支出 **¥3,569.00**（3 笔）'],
 ])('%s', async (message, answer) => {
   expect(told(await ask(message))).toContain(answer)
 })
@@ -174,12 +178,25 @@ test.each([
   [['这个月吃饭花了多少'], '比上个月多吗', '「餐饮」支出比2027年2月少 ¥512.00'],
   [['上个月吃饭花了多少'], '平均每月花多少', '2027年支出 **¥6,996.00**'],
   [['上个月花了多少'], '打车呢 20', 'TRANSACTION_DRAFT 3月17日'],
+  [['这个月房租多少'], '哪个分类花最多', '2027年3月支出 **¥5,176.00**（7 笔）'],
+  [['这个月打车花了多少'], '最贵的一次呢', '- 3月8日 打车回家 ¥45.00'],
   [['上个月花了多少'], '那就这样吧', '没有听懂'],
   [['上个月花了多少'], '然后呢', '没有听懂'],
   [[], '那上个月呢', 'FINANCIAL_REPORT 2027年2月支出'],
 ])('after %j, %s', async (before, message, answer) => {
   const { database, book } = yuan
   expect(told(await answerByRules({ database, book, message, today: TODAY }, before))).toContain(answer)
+})
+
+test.each([
+  [['午饭'], '35', ['餐饮', '午饭', 35]],
+  [['昨天打车', '23.5', '晚饭'], '40块', ['餐饮', '晚饭', 40]],
+  [['买菜花了20多块'], '23', ['蔬菜', '买菜', 23]],
+  [['这个月花了多少'], '35', ['其他', '', 35]],
+])('after %j, %s says how much', async (before, message, record) => {
+  const { card_data } = await answerByRules({ ...yuan, message, today: TODAY }, before)
+  const { category_name, notes, amount } = card_data as SentenceDraft
+  expect([category_name, notes, amount]).toEqual(record)
 })
 
 test('amounts bear the digits of the currency', async () => {

@@ -4,7 +4,7 @@ import { asks } from '../reading/asks'
 import { blankOut } from '../reading/places'
 import { plainText } from '../reading/plain-text'
 import { findPeriods } from './periods'
-import { readWish, tells, type Wish } from './read-question'
+import { readDetails, readWish, tells, type Wish } from './read-question'
 import { findSubjects, readNames } from './subject'
 
 /** 那上个月呢, 打车呢 and 比上个月多吗 say only what is different now. */
@@ -12,6 +12,9 @@ const BEGINS = /^[\s,，]*(?:那么?|还有|(?=比))/
 const ENDS = /呢?[\s?？。!！~]*$/
 /** 然后呢 and 你呢 are about nothing in the book. */
 const STRAY = /^(?:然后|后来|结果|别的|[你我他她它]们?)$/
+
+/** Like 哪个分类花最多, these ask about everything, whatever was asked before. */
+const OF_ALL = /总共|一共|合计|总计|所有|全部/
 
 const OF_THE_BOOK: Wish[] = ['SUM', 'COMPARE', 'CHECK_UP']
 
@@ -34,7 +37,9 @@ function complete(asked: Asked, former = ''): string | undefined {
 
   const wish = readWish(text)
   const goesOn = BEGINS.test(text) || ENDS.exec(text)![0].startsWith('呢')
-  if (goesOn && wish !== 'COMPARE' && !asks(text))
+  const details = readDetails(text)
+  // 最贵的一次呢 is no other thing.
+  if (goesOn && wish !== 'COMPARE' && !asks(text) && !details.length)
     return former ? changePart(former, message, today) : undefined
   if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
 
@@ -42,7 +47,8 @@ function complete(asked: Asked, former = ''): string | undefined {
   const isWhole = period || /每个?[月周年]/.test(text)
   if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
-  return (period ? '' : formerPeriod) + subjectOf(asked, formerRest) + message
+  const isOfAll = OF_ALL.test(text) || details.includes('CATEGORIES')
+  return (period ? '' : formerPeriod) + (isOfAll ? '' : subjectOf(asked, formerRest)) + message
 }
 
 /** The former question, about another time or another thing. */

@@ -1,6 +1,6 @@
 import { oneOf } from '../reading/one-of'
 
-const CANNOT_CHANGE = '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。'
+export const CANNOT_CHANGE = '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。'
 
 /** 1+1 is no record. */
 export const isArithmetic = (message: string) => /等于|^[\d\s.]+[-+*×/][-\d\s.+*×/=?？]*$/.test(message)

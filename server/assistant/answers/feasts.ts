@@ -1,6 +1,6 @@
 import { dayName } from '@/ledger/date-names'
 import { addDays } from '@/ledger/dates'
-import type { Period } from '../figures/period'
+import type { Period } from '../../accounting/period'
 
 const FEASTS: [names: string, firstDay: string, days: number][] = [
   ['元旦', '01-01', 1],

@@ -1,5 +1,5 @@
 import { monthOf, readMonth } from '@/ledger/dates'
-import { monthPeriod, periodAfter, yearBefore, type Period } from '../figures/period'
+import { monthPeriod, periodAfter, yearBefore, type Period } from '../../accounting/period'
 
 /** 和去年比 names what to compare with; 去年3月 is a month like others. */
 const WITH_LAST_YEAR = /同比|去年同|[和与跟比]去年(?!的?\d|的?[一二三四五六七八九十]+月)/

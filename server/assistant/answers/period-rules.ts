@@ -9,7 +9,7 @@ import {
   readMonth,
   weekdayOf,
 } from '@/ledger/dates'
-import { ALL, monthPeriod, yearPeriod, type Period } from '../figures/period'
+import { ALL, monthPeriod, yearPeriod, type Period } from '../../accounting/period'
 import { DAY_OF_MONTH } from '../reading/when/day-rules'
 import type { Rule } from '../reading/find-by-rules'
 import { countOf } from '../reading/amounts/numbers'

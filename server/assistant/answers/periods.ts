@@ -1,5 +1,5 @@
 import { dayName } from '@/ledger/date-names'
-import type { Period } from '../figures/period'
+import type { Period } from '../../accounting/period'
 import { findEachDay } from '../reading/when/days'
 import { findByRules } from '../reading/find-by-rules'
 import { blankOut, type Found } from '../reading/places'

@@ -33,7 +33,7 @@ const WISHES: [Wish, RegExp][] = [
     oneOf`
       多少(?![度岁人斤米个公]) 几[次笔杯顿回] 百分之 比例 占比 合计 累计 统计 平均 日均 分析 有没有 几号 多久 哪天 哪些 什么时候
       花 支出 收入 收支 消费 开销 开支 结余 进账 赚 挣 亏 攒 工资 钱 账单 账目 明细 流水 大额 支付方式 渠道
-      最[大高贵多] 上一?次 上回 最近一次 [买吃花]了?(?:些|点)?(?:什么|啥) [买吃去看]过 交了没
+      最[大高贵多] 上一?次 上回 最近一次 [买吃喝玩花]了?(?:些|点)?(?:什么|啥) [买吃去看]过 交了没
       看看 搜索 查询 查一?下 找一?下 的?记录$ 账$ ^#\S+$`,
   ],
   [
@@ -59,7 +59,7 @@ export const isQuestion = (message: string) => asks(message) || WANTS_TO_KNOW.te
 export const tells = (message: string) => /了[。!！~]*$/.test(message.trim()) && !asks(message)
 
 const DETAILS: [Detail, RegExp][] = [
-  ['CATEGORIES', oneOf`分类 花[在到]?(?:哪|什么) 去哪 哪些方面 构成 结构 分析 收支`],
+  ['CATEGORIES', oneOf`分类 花[在到]?(?:哪(?!几?[天次周个])|什么) 去哪 哪些方面 构成 结构 分析 收支`],
   ['SHARE', oneOf`占了?多少 占比 比例 百分之`],
   ['ACCOUNTS', oneOf`账户 支付方式 支付渠道 渠道`],
   [

@@ -1,8 +1,10 @@
+import { CATEGORY_WORDS } from '@/ledger/matching/category-words'
+import { CLUES } from '@/ledger/matching/clues'
+import { ownCategory } from '@/ledger/matching/find-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
-import { CATEGORY_WORDS } from '../reading/category-words'
 import { wordIn } from './word-in'
 
 /** The names that a book has for things. */
@@ -45,15 +47,34 @@ function thingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[
   let rest = clause
   const meant = CATEGORY_WORDS.flatMap(([category, meaning]) => {
     const word = meaning.split(' ').find((one) => clause.includes(one))
-    const subject = word && named(category, names)
-    if (!subject) return []
-    rest = rest.replace(word, ' ')
+    const subject = word ? meantBy(category, names) : []
+    if (subject.length) rest = rest.replace(word!, ' ')
     return subject
   })
   // 吃饭买菜打车 are three things, but in 和同事吃饭 the rest doesn't matter.
-  if (meant.length === 1 || !takesAnyWord) return meant
+  if ((meant.length === 1 && !/分别|各/.test(clause)) || !takesAnyWord) return meant
   const word = wordIn(rest)
-  return word ? [...meant, { name: word, selection: { keyword: word } }] : meant
+  // 这个月吃了多少 names nothing but what was done.
+  const isDeed = !word || /^(?:出去)?[吃喝穿玩]+$/.test(word)
+  if (isDeed) return meant.length ? meant : doneIn(clause, names)
+  return [...meant, ...partWord(word).map((name) => ({ name, selection: { keyword: name } }))]
+}
+
+const DEEDS: [deed: RegExp, category: string][] = [
+  [/[吃喝]/, '餐饮'],
+  [/穿/, '服饰'],
+  [/玩/, '娱乐'],
+]
+
+const doneIn = (clause: string, names: Names) =>
+  DEEDS.flatMap(([deed, category]) => (deed.test(clause) ? meantBy(category, names) : []))
+
+const KNOWN = new Set(CLUES.map(({ word }) => word).filter(({ length }) => length > 1))
+
+/** 房租水电 are two things. */
+function partWord(word: string): string[] {
+  const place = [...word].findIndex((_, at) => KNOWN.has(word.slice(0, at)) && KNOWN.has(word.slice(at)))
+  return place < 0 || KNOWN.has(word) ? [word] : [word.slice(0, place), word.slice(place)]
 }
 
 /** The longest names first: in 汽车 no 车 is meant. */
@@ -68,6 +89,12 @@ function namesIn(clause: string, names: Names): Subject[] {
 }
 
 const tagged = (name: string): Subject => ({ name: `#${name}`, selection: { tag: name } })
+
+/** What the book calls one of our categories. */
+function meantBy(category: string, names: Names): Subject[] {
+  const own = ownCategory(category, names.categories)
+  return own ? [{ name: own.name, selection: { category_id: own.id } }] : []
+}
 
 function named(name: string, { categories, accounts }: Names): Subject | undefined {
   const same = (row: { name: string }) => row.name.toLowerCase() === name.toLowerCase()

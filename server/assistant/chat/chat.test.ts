@@ -5,6 +5,7 @@ import { openDatabase } from '../../database/database'
 import { inChat, say } from '../../testing/chat'
 import { startHousehold } from '../../testing/household'
 import { invite, join as joinBook } from '../../testing/join-book'
+import { REPLACED } from './conversation'
 import { forgetOldMessages } from './forget'
 
 const household = await startHousehold()
@@ -30,6 +31,35 @@ test('a sentence becomes a record with one tap, and only one', async () => {
     { id: 'm1', role: 'user', content: '昨天打车23.5' },
     { id: answer.id, card_status: 'COMMITTED', committed_transaction_id: first!.body.transaction_id },
   ])
+})
+
+test('a correction takes the place of the drafts that it puts right', async () => {
+  const person = await household.register()
+  const { answer: first } = await say(person, '午饭35，晚饭40')
+  const { answer: second } = await say(person, '不对，晚饭是48')
+  expect(second).toMatchObject({
+    replaces: first.id,
+    card_data: {
+      drafts: [
+        { notes: '午饭', amount: 35 },
+        { notes: '晚饭', amount: 48 },
+      ],
+    },
+  })
+  const review = (answer_id: string) =>
+    person.post('/api/v1/ai/text-drafts', { book_id: person.bookId, text: '午饭35，晚饭40', answer_id })
+  expect(await review(first.id)).toMatchObject({ status: 409, body: { detail: REPLACED } })
+
+  const commit = ({ id }: typeof first) => person.post(inChat(person, 'commit-card'), { message_id: id })
+  const { answer: ride } = await say(person, '打车20')
+  const { answer: corrected } = await say(person, '是昨天的，30，不是20')
+  expect(corrected).toMatchObject({ replaces: ride.id, card_data: { notes: '打车', amount: 30 } })
+  expect(await commit(ride)).toMatchObject({ status: 409, body: { detail: REPLACED } })
+  expect((await commit(corrected)).status).toBe(200)
+  // What is booked is changed where it stands.
+  const { answer: late } = await say(person, '不对，打车是32')
+  expect(late.content).toContain('已经入账的记录我不能修改')
+  expect(late).not.toHaveProperty('card_type')
 })
 
 test('whoever may only look at a book is offered nothing to book', async () => {

@@ -4,7 +4,7 @@ import type { Database } from '../../database/database'
 import { bookRecords } from '../../records/book-records'
 import { Refusal } from '../../requests/refusal'
 import { recordOf } from '../reading/compose-draft'
-import { findAnswered, findConversation, keepAnswer } from './conversation'
+import { findAnswered, findConversation, isReplaced, keepAnswer, REPLACED } from './conversation'
 
 /** Books the draft of an answer, once. Whoever asks again hears of the same record. */
 export function commitCard(database: Database, book: Membership, answerId: string): AiChatCommitted {
@@ -14,6 +14,7 @@ export function commitCard(database: Database, book: Membership, answerId: strin
     const answer = question?.answer
     if (answer?.card_type !== 'TRANSACTION_DRAFT') throw new Refusal(404, '这张卡片已不存在，请重新说一遍')
     if (answer.committed_transaction_id) return { transaction_id: answer.committed_transaction_id }
+    if (isReplaced(database, conversation!, answerId)) throw new Refusal(409, REPLACED)
 
     const [transaction_id] = bookRecords(database, book, [recordOf(answer.card_data, 'AI_CHAT')])
     const committed = { card_status: 'COMMITTED', committed_transaction_id: transaction_id } as const

@@ -63,6 +63,14 @@ export function findAnswered(database: Database, conversation: string, answerId:
   return stored && read(stored)
 }
 
+export const REPLACED = '这张卡片已经更正，请确认后面的那一张'
+
+/** Whether a later answer has put the drafts of this one right. */
+export function isReplaced(database: Database, conversation: string, answerId: string): boolean {
+  const query = `SELECT 1 FROM chat_questions WHERE conversation_id = ? AND answer ->> 'replaces' = ?`
+  return Boolean(database.get(query, conversation, answerId))
+}
+
 /** Keeps an answer, or what has become of it. */
 export function keepAnswer(
   database: Database,

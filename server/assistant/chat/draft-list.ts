@@ -2,7 +2,7 @@ import type { SentenceDraft } from '@/protocol/assistant'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import { findAnswered, findConversation, keepAnswer } from './conversation'
+import { findAnswered, findConversation, isReplaced, keepAnswer, REPLACED } from './conversation'
 
 // A card with several drafts leads to a review, and from there they are booked together. Like any card, it is booked once.
 
@@ -29,5 +29,6 @@ function find(database: Database, book: Membership, answerId: string) {
   const question = conversation && findAnswered(database, conversation, answerId)
   if (!question || question.answer?.card_type !== 'TRANSACTION_DRAFTS') return undefined
   if (question.answer.card_status === 'COMMITTED') throw new Refusal(409, '这几笔已经记入账本了')
+  if (isReplaced(database, conversation, answerId)) throw new Refusal(409, REPLACED)
   return { question, answer: question.answer }
 }

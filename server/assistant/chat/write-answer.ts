@@ -10,6 +10,7 @@ import { chooseModel, type Model, type Task } from '../model/choose-model'
 import type { Asking, ModelMessage } from '../model/complete'
 import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
+import { correctCard } from './correct-card'
 import { keepAnswer, listFormer, type ChatQuestion } from './conversation'
 
 /** How much of a conversation is needed to understand what follows from it. */
@@ -37,8 +38,11 @@ export async function writeAnswer(
   const asked = { database, book, message: question.content, today }
   const { task, lack = 'FAILED' } = chooseModel(database, model, '', book.user_id)
   const before = listFormer(database, question, FORMER_QUESTIONS)
-  const written = task && (await tryModel(asked, task, before, onText))
-  const answer = written?.answer ?? (await answerByRules(asked, saidLately(before, question)))
+  const lately = before.filter(isShortlyBefore(question))
+  const corrected = correctCard(asked, lately)
+  const written = !corrected && task ? await tryModel(asked, task, before, onText) : undefined
+  const said = lately.map(({ content }) => content)
+  const answer = corrected ?? written?.answer ?? (await answerByRules(asked, said))
 
   return database.transaction(() => {
     const message: AiChatMessage = {
@@ -52,17 +56,15 @@ export async function writeAnswer(
             tokens_prompt: written.calls.reduce((sum, { input_tokens }) => sum + input_tokens, 0),
             tokens_completion: written.calls.reduce((sum, { output_tokens }) => sum + output_tokens, 0),
           }
-        : { content: answer.content + REMARKS[lack] }),
+        : { content: answer.content + (corrected ? '' : REMARKS[lack]) }),
     }
     keepAnswer(database, question, message)
     return message
   })
 }
 
-const saidLately = (before: ChatQuestion[], { asked_at }: ChatQuestion) =>
-  before
-    .filter((former) => Date.parse(asked_at) - Date.parse(former.asked_at) < LATELY_MS)
-    .map(({ content }) => content)
+const isShortlyBefore = (question: ChatQuestion) => (former: ChatQuestion) =>
+  Date.parse(question.asked_at) - Date.parse(former.asked_at) < LATELY_MS
 
 function tryModel(asked: Asked, task: Task, former: ChatQuestion[], onText: Asking['onText']) {
   const before = former.flatMap(({ content, answer }): ModelMessage[] => [

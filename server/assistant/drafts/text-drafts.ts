@@ -5,9 +5,9 @@ import { findMembership } from '../../books/books'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import type { Answer } from '../answers/answer'
+import { draftsIn } from '../figures/answer'
 import { findDraftList } from '../chat/draft-list'
-import { readSurroundings } from '../figures/draft-records'
+import { readSurroundings } from '../reading/draft-records'
 import { draftByModel } from '../model/answer-by-model'
 import { chooseModel, type Model } from '../model/choose-model'
 import { reportFailure } from '../model/model-failure'
@@ -82,11 +82,6 @@ export const textWorker =
     if (execution_mode === 'cloud') throw new Failure('AI 模型这次没有解析成功，请重试，或改用规则解析')
     return { result: readByRules(database, book, request) }
   }
-
-function draftsIn({ card_type, card_data }: Answer) {
-  if (card_type === 'TRANSACTION_DRAFT') return [card_data]
-  if (card_type === 'TRANSACTION_DRAFTS') return card_data.drafts
-}
 
 function draftsOfChat(database: Database, book: Membership, answerId: string): Result | undefined {
   const answer = findDraftList(database, book, answerId)

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { validateDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { findCategory } from '@/ledger/matching/find-category'
+import { otherCategory } from '@/ledger/matching/pick-category'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import type { TextDraftChange, TextDraftItem } from '@/protocol/ai-drafts'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { composeDraft } from '../reading/compose-draft'
-import { findCategory, otherCategory } from '../reading/find-category'
 import type { Surroundings } from '../reading/surroundings'
 
 /** What was understood, in the form in which the person looks through it. */

@@ -1,11 +1,11 @@
 import { roundDivide } from '@/ledger/cents'
 import { percentOf } from '@/ledger/exact-amounts'
 import { tellAmount } from '../../accounting/amounts'
-import type { Answer } from '../answers/answer'
+import type { Answer } from './answer'
 import type { Asked } from './asked'
 import { labelOf } from './details'
-import type { Period } from './period'
-import { sumUp, type Summary } from './summary'
+import type { Period } from '../../accounting/period'
+import { sumUp, type Summary } from '../../accounting/summary'
 
 /** Nobody saves by living without these. */
 const NECESSARY = /房|住|医|药|孩子|长辈|宠物|学习|教育|保险|水电|物业|通讯|交通|未分类/

@@ -1,12 +1,12 @@
 import { dayName } from '@/ledger/date-names'
 import type { CategoryRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
-import type { Answer } from '../answers/answer'
+import type { Answer } from './answer'
 import type { Asked } from './asked'
 import { lookUp, TYPE_NAMES, type Subject } from './look-up'
-import type { Period } from './period'
+import type { Period } from '../../accounting/period'
 import { isEmpty } from './report-month'
-import { sumUp, type Sum } from './summary'
+import { sumUp, type Sum } from '../../accounting/summary'
 
 const MOST_CHANGES = 3
 

@@ -4,8 +4,8 @@ import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import type { TransactionRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
-import { countDays, dayNameIn, type Period } from './period'
-import type { Side, Sum } from './summary'
+import { countDays, dayNameIn, type Period } from '../../accounting/period'
+import type { Side, Sum } from '../../accounting/summary'
 
 // What can be told of a sum beside the sum itself, in lines of the chat.
 

@@ -1,10 +1,10 @@
 import type { CategoryRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
-import type { Answer } from '../answers/answer'
+import type { Answer } from './answer'
 import type { Asked } from './asked'
 import { DETAILS, type Detail } from './details'
-import { ALL, type Period } from './period'
-import { sumUp, sumUpEach, type Selection, type Summary } from './summary'
+import { ALL, type Period } from '../../accounting/period'
+import { sumUp, sumUpEach, type Selection, type Summary } from '../../accounting/summary'
 
 /** What a question is about beside a period, and what it is called. */
 export interface Subject {

@@ -1,12 +1,12 @@
 import { monthOf } from '@/ledger/dates'
 import type { MonthlyProfit } from '@/protocol/assistant'
 import { shownAmount, tellAmount } from '../../accounting/amounts'
-import type { Answer } from '../answers/answer'
+import type { Answer } from './answer'
 import type { Asked } from './asked'
 import type { Subject } from './look-up'
-import type { Period } from './period'
+import type { Period } from '../../accounting/period'
 import { isEmpty, rateOf } from './report-month'
-import { sumUp, type Summary } from './summary'
+import { sumUp, type Summary } from '../../accounting/summary'
 
 /** Reckons what something cost and brought in. `isWhole` is true when nobody has said of which time. */
 export async function reckonItem(

@@ -5,12 +5,12 @@ import { monthAfter, monthOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import type { FinancialReport, PaymentMethod } from '@/protocol/assistant'
 import { shownAmount, tellAmount } from '../../accounting/amounts'
-import type { Answer } from '../answers/answer'
+import type { Answer } from './answer'
 import type { Asked } from './asked'
 import { suggestSavings } from './advise'
 import { DETAILS, labelOf, type Detail } from './details'
-import { monthPeriod } from './period'
-import { sumUp, type Sum, type Summary } from './summary'
+import { monthPeriod } from '../../accounting/period'
+import { sumUp, type Sum, type Summary } from '../../accounting/summary'
 
 interface Wishes {
   /** Beside the same month a year ago. */

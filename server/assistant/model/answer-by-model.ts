@@ -1,4 +1,4 @@
-import type { Answer } from '../answers/answer'
+import type { Answer } from '../figures/answer'
 import type { Asked } from '../figures/asked'
 import { callTool, TOOLS, type Tool } from '../figures/tools'
 import { amountsSaid } from '../reading/amounts-said'

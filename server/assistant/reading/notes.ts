@@ -13,7 +13,7 @@ const TO_THE_ASSISTANT = all(oneOf`
 
 /** The record has a time for these, and the amount says how exact it is. */
 const TOLD_ELSEWHERE = all(oneOf`
-  凌晨 早上 上午 中午 下午(?!茶) 傍晚 晚上 夜里 大概 大约 左右 差不多 (?<!${FLOWER})花了?(?=\s)`)
+  凌晨 早上 上午 中午 下午(?!茶) 傍晚 (?<!一)晚上 夜里 大概 大约 左右 差不多 (?<!${FLOWER})花了?(?=\s)`)
 
 /** What is left of a phrase whose amount is gone. */
 const ALONE = /(?<=\s)[吧了啊呢呀整已](?=\s|$)/g

@@ -17,11 +17,12 @@ import { followTime, type Told } from './when/follow-time'
 const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部|全是)[^,，;；。、]*/
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
-const COUNTS_ONLY = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE})?\\s*$`)
+/** 一件, and the way back. */
+const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
 
 /** Reads one item after the other, since each leans on those before it. `sentence` is as the person wrote it. */
 export function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
-  const { text, days, times } = told
+  const { text, days, times, repeats } = told
   const { today, now, currency, categories, usual } = surroundings
   const accounts = everydayAccounts(surroundings.accounts)
   const ofAll = OF_ALL.exec(text)
@@ -30,9 +31,9 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
   const readTime = followTime(told, dayOfAll?.value ?? today)
   let former: Kind | undefined
 
-  return (item: Item): SentenceDraft => {
-    const { date, time } = readTime(item)
-    const said = blankOut(sentence, [item.amount, ...days, ...times]).slice(item.start, item.end)
+  return (item: Item): SentenceDraft[] => {
+    const { date: day, time } = readTime(item)
+    const said = blankOut(sentence, [item.amount, ...days, ...times, ...repeats]).slice(item.start, item.end)
     const tags = normalizeTags([...said.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = said.replace(TAG, ' ')
     const own = findAccount(untagged.toLowerCase(), accounts)
@@ -40,7 +41,7 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
 
     const read = readKind(words, untagged, categories)
     // 一件 199，一件 299: the second is what the first was.
-    const kind = read.isGuess && COUNTS_ONLY.test(words) ? (former ?? read) : read
+    const kind = read.isGuess && SAYS_NO_MORE.test(words) ? (former ?? read) : read
     former = kind
     const named = own ?? accountOfAll
     const account = named?.account ?? accounts.find(({ id }) => id === usual?.[kind.type]) ?? accounts[0]
@@ -48,25 +49,32 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
     const doubts = [
       kind.isGuess && kind.category && `没有听出分类，先放在「${kind.category.name}」`,
       named && !named.account && account && `账本里没有找到「${named.name}」，先记在「${account.name}」`,
-      date > today && '日期在今天之后',
       !days.some(isIn(item)) && tellsOfSomeDay(said) && '没有听出是哪一天，请核对日期',
       ABOUT.test(said) && '金额是大概的',
     ]
-    return composeDraft(
-      {
-        type: kind.type,
-        category: kind.category,
-        account,
-        amount_minor: readMinor(item.amount, text, currency),
-        trans_date: date,
-        trans_time: date === today && now && (!time || time > now) ? now : time,
-        notes: tidyNotes(isAmidClause(item, text) ? words.replace(AND, '') : words, kind.category),
-        ...(tags.length && { tags }),
-        merchant: merchantIn(words),
-        ambiguities: doubts.filter((doubt) => typeof doubt === 'string'),
-      },
-      currency,
-    )
+    const heard = {
+      type: kind.type,
+      category: kind.category,
+      account,
+      amount_minor: readMinor(item.amount, text, currency),
+      notes: tidyNotes(isAmidClause(item, text) ? words.replace(AND, '') : words, kind.category),
+      ...(tags.length && { tags }),
+      merchant: merchantIn(words),
+    }
+    const onDay = (date: string) =>
+      composeDraft(
+        {
+          ...heard,
+          trans_date: date,
+          trans_time: date === today && now && (!time || time > now) ? now : time,
+          ambiguities: [...doubts, date > today && '日期在今天之后'].filter(
+            (doubt) => typeof doubt === 'string',
+          ),
+        },
+        currency,
+      )
+    const isRepeated = repeats.some(isIn(item))
+    return (isRepeated ? days.filter(isIn(item)).at(-1)!.all : [day]).map(onDay)
   }
 }
 

@@ -1,6 +1,7 @@
 import { Failure } from '@/base/failure'
+import { findCategory } from '@/ledger/matching/find-category'
+import { otherCategory } from '@/ledger/matching/pick-category'
 import type { CategoryRow } from '@/ledger/types'
-import { findCategory, otherCategory } from './find-category'
 import { tidyNotes } from './notes'
 import { readPurpose } from './purpose'
 import { WHERE_ELSE } from './questions'
@@ -14,8 +15,12 @@ export interface Kind {
 
 /** `words` are those about the thing itself; `told` is all that was said of it. */
 export function readKind(words: string, told: string, categories: CategoryRow[]): Kind {
-  // 转账 says how it was paid, not what for.
-  const spentOn = findCategory(words.replaceAll('转账', ''), 'EXPENSE', categories)
+  // 转账 says how it was paid, not what for. 早 8 午 15 are meals, and in 加了 200 块油 the amount parts a word.
+  const thing = words
+    .replaceAll('转账', '')
+    .replace(/^\s*[早午晚]\s*$/, '$&餐')
+    .replace(/加了?\s+油/, '加油')
+  const spentOn = findCategory(thing, 'EXPENSE', categories)
   const purpose = readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
   const elsewhere = purpose && WHERE_ELSE[purpose]
   if (elsewhere) throw new Failure(elsewhere)

@@ -162,6 +162,7 @@ export function useChat() {
     isCommitting: ({ id }: AiChatMessage) => card.isBusyWith(id),
     sending: answer.busy,
     historyFailure: computed(() => (messages.value.length ? '' : history.failure.value)),
+    isReplaced: ({ id }: AiChatMessage) => messages.value.some(({ replaces }) => replaces === id),
     addToInput,
     sendChatMessage,
     sendQuickReply,

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { syncNow } from '@/link/sync/sync-engine'
 import { enqueueMutation } from '@/storage/outbox'
-import { globalDialog } from '@/ui/dialogs/dialogs'
+import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import ImportModal from './ImportModal.vue'
 
 vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
@@ -52,6 +52,22 @@ test('what an import led to stays until the next one begins', async () => {
   await until(() => globalDialog.visible)
   expect(globalDialog).toMatchObject({ title: '导入失败', message: '第 3 行：日期无法识别' })
   expect(card.text()).not.toContain('新增入库')
+})
+
+test('invented bills come into the book only when the person agrees', async () => {
+  const { card } = openCard()
+  const sent = answerRequests({ 'POST /api/import/workspace-sample': DONE })
+  const answerWith = async (answer: () => void) => {
+    await card.find('button.ground-button').trigger('click')
+    await until(() => globalDialog.visible)
+    expect(globalDialog.message).toContain('虚构')
+    answer()
+    await until(() => !globalDialog.visible)
+  }
+  await answerWith(cancelDialog)
+  await answerWith(confirmDialog)
+  await until(() => card.text().includes('新增入库'))
+  expect(sent).toHaveLength(1)
 })
 
 test('another file waits until the first one is in the book', async () => {

@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { importWorkspaceSample, uploadCsvImport } from '@/link/import/import-bills'
 import { syncNow } from '@/link/sync/sync-engine'
 import type { ImportResult } from '@/protocol/bill-import'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { outlast } from '@/ui/outlast'
 import { useDeed } from '@/ui/use-deed'
 
@@ -20,7 +21,11 @@ export function useBillImport() {
       void syncNow()
     })
 
-  const importSample = () => run(importWorkspaceSample)
+  /** Whoever looks around finds them among the family's own figures afterwards. */
+  async function importSample() {
+    const question = '样本是 12 笔虚构的账，会记进当前账本，计入余额和统计。确定要载入吗？'
+    if (await showAppConfirm(question, '载入样本账单', '📄', '载入样本')) await run(importWorkspaceSample)
+  }
 
   async function importChosen({ target }: Event) {
     const chooser = target as HTMLInputElement

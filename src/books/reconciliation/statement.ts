@@ -1,5 +1,6 @@
 import { validateDate } from '@/ledger/calendar'
 import { formatCents, parseCents } from '@/ledger/cents'
+import { DIRECTIONS } from '@/ledger/directions'
 import { csvRows, isFilled } from '@/base/csv'
 import { Failure, sentenceOf } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
@@ -39,11 +40,6 @@ export interface StatementRow {
 export const LARGEST_FILE = 5 * 1024 * 1024
 const MOST_ROWS = 5000
 const DELIMITERS: string[] = [',', ';', '\t'] satisfies Delimiter[]
-
-const DIRECTIONS = new Map<string, StatementRow['type']>([
-  ...['INCOME', '收入', '收', '贷'].map((word) => [word, 'INCOME'] as const),
-  ...['EXPENSE', '支出', '支', '借'].map((word) => [word, 'EXPENSE'] as const),
-])
 
 export function* parseStatementCsv(text: string, delimiter: Delimiter = ','): SlicedWork<StatementTable> {
   if (text.length > LARGEST_FILE) throw new Failure('文件超过 5 MiB')

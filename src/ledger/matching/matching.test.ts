@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { PRESET_EXPENSE_CATEGORIES } from '../presets'
 import type { AccountRow, CategoryRow } from '../types'
 import { matchAccountLoose, matchAccountStrict, matchDebitCardByTail } from './match-account'
-import { matchMerchantCategory, pickCaptureCategory } from './match-category'
+import { findCategory } from './find-category'
+import { pickCaptureCategory } from './pick-category'
 
 const categoriesNamed = (...names: string[]): CategoryRow[] =>
   names.map((name) => ({ id: name, name, type: name === '红包' ? 'INCOME' : 'EXPENSE' }))
@@ -14,7 +16,32 @@ test.each([
   ['微信红包', ['红包'], undefined],
   ['某某公司', ['购物', '餐饮'], undefined],
 ])('%s belongs to one of %j: %s', (merchant, names, found) => {
-  expect(matchMerchantCategory(merchant, categoriesNamed(...names))?.name).toBe(found)
+  expect(findCategory(merchant, 'EXPENSE', categoriesNamed(...names))?.name).toBe(found)
+})
+
+// As people say it, and as payment apps and banks write it.
+test.each([
+  ['餐饮', '瑞幸咖啡(万达影城店)，财付通-美团，老王面馆，兰州拉面 牛肉面，撸串'],
+  ['住房', '王女士 房租，国家电网北京市电力公司，物业费，水电'],
+  ['通讯', '中国移动，支付宝-手机充值，宽带'],
+  ['娱乐', '万达国际影城，淘票票，腾讯视频会员'],
+  ['交通', '滴滴出行，停车费，中国石化，12306，美团单车'],
+  ['日用', '便利蜂，纸巾'],
+  ['办公', '顺丰速运，菜鸟裹裹'],
+  [undefined, '转账-给李四，微信转账，短信服务费，手机银行汇款'],
+])('%s: %s', (category, texts) => {
+  const found = texts
+    .split('，')
+    .map((text) => findCategory(text, 'EXPENSE', PRESET_EXPENSE_CATEGORIES)?.name)
+  expect(found).toEqual(found.map(() => category))
+})
+
+test('a book may have another name for a category', () => {
+  const own = categoriesNamed('住房缴费', '餐饮美食')
+  expect(['面条', '水费'].map((word) => findCategory(word, 'EXPENSE', own)?.name)).toEqual([
+    '餐饮美食',
+    '住房缴费',
+  ])
 })
 
 const account = (name: string, type: string, card_number = ''): AccountRow => ({
@@ -81,7 +108,10 @@ test.each([
 test.each([
   ['星巴克', 'EXPENSE', false, '餐饮'],
   ['某某公司', 'EXPENSE', false, '日用'],
-  ['星巴克', 'EXPENSE', true, '其他支出'],
+  ['星巴克', 'EXPENSE', true, '餐饮'],
+  ['某某公司', 'EXPENSE', true, '其他支出'],
+  ['代发工资', 'INCOME', false, '工资'],
+  ['代发工资', 'INCOME', true, '其他'],
   ['朋友转账', 'INCOME', false, '其他'],
   ['商家退款', 'REFUND', false, '其他'],
 ])('%s, %s, told by the bank: %s, is put under %s', (merchant, kind, isBank, found) => {

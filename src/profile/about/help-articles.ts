@@ -48,7 +48,7 @@ export const ARTICLES: HelpArticle[] = [
     topic: 'import',
     icon: '📥',
     title: '把旧账单带进来',
-    subtitle: '微信、支付宝导出的 CSV，一次导入',
+    subtitle: '微信、支付宝和银行导出的 CSV，一次导入',
     tag: '防重复',
     steps: ['导出 CSV', '选择文件', '自动归类'],
     points: [

@@ -1,4 +1,4 @@
-import { THING } from '../clues'
+import { THING } from '../thing'
 import { MEASURE } from './measure-words'
 import { NEXT } from './next-words'
 

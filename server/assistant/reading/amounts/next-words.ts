@@ -1,4 +1,4 @@
-import { THING } from '../clues'
+import { THING } from '../thing'
 import { oneOf } from '../one-of'
 import { MEASURE } from './measure-words'
 

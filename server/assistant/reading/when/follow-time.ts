@@ -1,12 +1,15 @@
 import type { Item } from '../items'
-import { isIn, type Found } from '../places'
+import { isIn, type Found, type Place } from '../places'
+import type { DaysNamed } from './days'
 import { usualTime } from './times'
 
 /** A sentence in lower case, with the days and times that it names. */
 export interface Told {
   text: string
-  days: Found<string>[]
+  days: DaysNamed[]
   times: Found<string>[]
+  /** Where it is said that it was the same on each of several days. */
+  repeats: Place[]
 }
 
 export interface When {

@@ -1,4 +1,6 @@
+import { findCategory } from '@/ledger/matching/find-category'
 import type { CategoryRow } from '@/ledger/types'
+import type { ReceiptDraft } from '@/protocol/picture-drafts'
 
 interface Family {
   name: string
@@ -17,18 +19,25 @@ const FAMILIES: Family[] = [
   { name: '日用', words: '话费 充值 电信 移动 联通 宽带 水费 电费 燃气 物业', tags: [['话费 电信 移动 联通', '电信'], ['水', '水费'], ['电', '电费']], otherwise: '生活缴费' },
 ]
 
-/** Guesses from the words of a receipt what it was for. Without a tag the former one stays. */
+/**
+ * Guesses from the words of a receipt what it was for: a shop's name says more than what was bought there. Without a tag the
+ * former one stays.
+ */
 export function guessReceiptCategory(
-  words: string,
+  { merchant_name, items }: Pick<ReceiptDraft, 'merchant_name' | 'items'>,
   expenses: CategoryRow[],
 ): { category?: CategoryRow; tag?: string } {
-  const text = words.toLowerCase()
-  const hasAny = (list: string) => list.split(' ').some((word) => text.includes(word))
-  const family = FAMILIES.find((candidate) => hasAny(candidate.words))
-  const tag = family && (family.tags.find(([list]) => hasAny(list))?.[1] ?? family.otherwise)
+  const goods = items.map(({ raw_name }) => raw_name).join(' ')
+  const text = `${merchant_name} ${goods}`
+  const family = familyOf(merchant_name) ?? familyOf(goods)
+  const tag = family && (family.tags.find(([list]) => hasAny(text, list))?.[1] ?? family.otherwise)
+  const found = findCategory(merchant_name, 'EXPENSE', expenses) ?? findCategory(goods, 'EXPENSE', expenses)
   const ofFamily =
     family && expenses.find(({ name }) => name.includes(family.name) || family.name.includes(name))
-  if (ofFamily) return { category: ofFamily, tag }
-  const named = expenses.find(({ name }) => text.includes(name.toLowerCase()))
-  return { category: named ?? expenses[0], tag: tag ?? named?.name }
+  return { category: found ?? ofFamily ?? expenses[0], tag: tag ?? found?.name }
 }
+
+const familyOf = (text: string) => FAMILIES.find(({ words }) => hasAny(text, words))
+
+const hasAny = (text: string, list: string) =>
+  list.split(' ').some((word) => text.toLowerCase().includes(word))

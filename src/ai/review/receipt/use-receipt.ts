@@ -87,9 +87,8 @@ export function useReceipt(review: Review) {
     })
   }
 
-  function guess({ merchant_name, items }: ReceiptDraft) {
-    const words = [merchant_name, ...items.map(({ raw_name }) => raw_name)].join(' ')
-    const { category, tag } = guessReceiptCategory(words, expenses.value)
+  function guess(receipt: ReceiptDraft) {
+    const { category, tag } = guessReceiptCategory(receipt, expenses.value)
     const { choices } = work
     choices.accountId ||= review.bookableAccounts.value[0]?.id ?? ''
     choices.categoryId = category?.id ?? ''

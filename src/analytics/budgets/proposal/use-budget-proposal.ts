@@ -101,11 +101,13 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage) {
       year,
       month,
       overall_amount: Number(overall_suggested_budget),
-      categories: categories.map(({ category_id, suggested_amount, rationale }) => ({
-        category_id,
-        amount: Number(suggested_amount),
-        notes: rationale,
-      })),
+      categories: categories
+        .filter(({ category_id }) => category_id)
+        .map(({ category_id, suggested_amount, rationale }) => ({
+          category_id,
+          amount: Number(suggested_amount),
+          notes: rationale,
+        })),
     }
     if (!(await attempt('应用失败', () => applyAiBudget(plan)))) return
     close()

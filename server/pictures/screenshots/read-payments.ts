@@ -1,4 +1,5 @@
 import { addDays } from '@/ledger/dates'
+import { isOwnMoney } from '@/ledger/matching/own-money'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
@@ -117,11 +118,12 @@ function rowsOfAmounts({ amounts, texts, dayOf }: List, figures: Piece[], curren
     const says = (pattern: RegExp) => own.some(({ text }) => pattern.test(text))
     const proven = proveAmount(amount, figures)
     const kind = isOfCard && !says(MOVED) ? 'EXPENSE' : kindOf(proven ?? amount.text)
+    const isNeither = says(UNPAID) || own.some(({ text }) => isOwnMoney(text))
     const payment: PaymentRead = {
       merchant: nameIn(own),
       day: own.find(({ day }) => day)?.day ?? dayOf(amount),
       time: own.find(({ time }) => time)?.time,
-      kind: says(UNPAID) ? undefined : kind,
+      kind: isNeither ? undefined : kind,
       amount_minor: proven ? readAmount(proven, currency) : undefined,
     }
     return { at: middleOf(amount), own, payment }

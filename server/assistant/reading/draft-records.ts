@@ -5,10 +5,10 @@ import { tellAmount } from '../../accounting/amounts'
 import { openJournal } from '../../journal/journal'
 import { capabilitiesOf } from '../../books/rights'
 import { readPreferences } from '../../preferences/preferences'
-import type { Answer } from '../answers/answer'
-import { readSentence } from '../reading/read-sentence'
-import type { Surroundings } from '../reading/surroundings'
-import type { Asked } from './asked'
+import type { Answer } from '../figures/answer'
+import { readSentence } from './read-sentence'
+import type { Surroundings } from './surroundings'
+import type { Asked } from '../figures/asked'
 
 /** What the sentences of a book's members are understood by: its lists, and what the member prefers. */
 export function readSurroundings({ database, book, today }: Omit<Asked, 'message'>): Surroundings {

@@ -8,8 +8,8 @@ import { findMembership } from '../../books/books'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
-import { addDraft, findRequested, latestJob, type Draft } from '../drafts/drafts'
-import type { Jobs } from '../drafts/jobs'
+import { addDraft, findRequested, latestJob, type Draft } from './drafts'
+import type { Jobs } from './jobs'
 
 /** Which pictures are to be read, and the day on which 昨天 was said in them. */
 export interface Pictures {

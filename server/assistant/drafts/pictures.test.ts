@@ -7,7 +7,7 @@ import { startHousehold, type Person } from '../../testing/household'
 vi.setConfig({ testTimeout: 60_000 })
 
 const household = await startHousehold()
-const picture = (name: string) => readFileSync(new URL(`testing/${name}`, import.meta.url))
+const picture = (name: string) => readFileSync(new URL(`../../pictures/testing/${name}`, import.meta.url))
 const RECEIPT = picture('receipt.png')
 const PAYMENTS = picture('payments.png')
 /** So many signs that nobody would read them within minutes. */

@@ -1,8 +1,8 @@
 import type { TransactionRow } from '@/ledger/types'
 import type { ImportState } from '@/protocol/picture-drafts'
 import type { Journal } from '../../../journal/journal'
-import { paymentKey } from './merge-payments'
-import type { PaymentRead } from './read-payments'
+import { paymentKey } from '../../../pictures/screenshots/merge-payments'
+import type { PaymentRead } from '../../../pictures/screenshots/read-payments'
 
 /** A payment that can be booked. */
 export type WholePayment = PaymentRead & Required<Pick<PaymentRead, 'day' | 'kind' | 'amount_minor'>>

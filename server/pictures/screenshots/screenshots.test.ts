@@ -51,7 +51,7 @@ describe('a list of payments', () => {
       全家便利店   -7.00
       12月31日 23:59
 
-      零钱提现   500.00
+      零钱提现   -500.00
       1月3日 10:00`
     expect(read(list)).toEqual([
       '饿了么 2027-01-02 08:12 EXPENSE 2800',

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { shownAmount } from '../../accounting/amounts'
-import { periodBetween } from '../../analytics/period'
-import { readReport } from '../../analytics/report'
-import { bookWith, type Line } from '../../testing/book-with'
+import { shownAmount } from './amounts'
+import { periodBetween } from '../analytics/period'
+import { readReport } from '../analytics/report'
+import { bookWith, type Line } from '../testing/book-with'
 import { ALL } from './period'
 import { sumUp } from './summary'
 

@@ -1,4 +1,4 @@
-import { categoryTagPresets, misfiledTagCategories } from '@/ledger/tag-presets'
+import { categoryTagPresets, misfiledTagCategories } from '../tag-presets'
 import { CATEGORY_WORDS } from './category-words'
 
 interface Clue {
@@ -18,6 +18,3 @@ export const CLUES: Clue[] = [
     .filter(([tag]) => tag.length > 1)
     .map(([word, category]) => ({ word, category })),
 ]
-
-/** A word for something that one pays for, as a pattern. */
-export const THING = `(?:${CLUES.flatMap(({ word }) => (word.length > 1 ? word.toLowerCase() : [])).join('|')})`

@@ -1,0 +1,26 @@
+import { draftsIn, type Answer } from '../figures/answer'
+import { CANNOT_CHANGE } from '../answers/elsewhere'
+import type { Asked } from '../figures/asked'
+import { correctDrafts, isMeant, readCorrections } from '../reading/correct-drafts'
+import { showDrafts } from '../reading/draft-records'
+import type { ChatQuestion } from './conversation'
+
+/** Puts drafts right that were made before. The new card takes the place of the old one: both would be booked. */
+export function correctCard(
+  asked: Asked,
+  before: ChatQuestion[],
+): (Answer & { replaces?: string }) | undefined {
+  const corrections = readCorrections(asked)
+  if (!corrections.length) return undefined
+  const answers = before.flatMap(({ answer }) => answer ?? []).reverse()
+  const cards = answers.flatMap((answer) => {
+    const isReplaced = answers.some(({ replaces }) => replaces === answer.id)
+    const drafts = isReplaced ? undefined : draftsIn(answer)
+    return drafts ? { answer, drafts } : []
+  })
+  const card = cards.find(({ drafts }) => corrections.some((one) => drafts.some(isMeant(one)))) ?? cards[0]
+  const drafts = corrections.reduce(correctDrafts, card?.drafts)
+  if (!card || !drafts) return undefined
+  if (card.answer.card_status === 'COMMITTED') return { content: CANNOT_CHANGE }
+  return { ...showDrafts(asked, drafts), replaces: card.answer.id }
+}

@@ -1,0 +1,45 @@
+import { fromSpreadsheetText, type CsvRow } from '@/base/csv'
+
+/** What the columns are called in our own exports, in those of payment apps, and in those of banks. */
+const NAMES = {
+  date: '日期 交易日期 交易日 交易时间 记账日期 记账日 入账日期',
+  time: '交易时间 时间',
+  type: '收支类型 收/支 收支 收支标志 借贷标志 借贷方向 借/贷',
+  amount: '金额 交易金额 发生额 入账金额 记账金额',
+  income: '收入 收入金额 存入 存入金额 转入金额 贷方金额 贷方发生额 交易金额(收入) 记账金额(收入)',
+  expense:
+    '支出 支出金额 支取 支取金额 取出金额 付出金额 转出金额 借方金额 借方发生额 交易金额(支出) 记账金额(支出)',
+  balance: '余额 账户余额 本次余额 联机余额 交易后余额',
+  category: '分类 交易分类',
+  kind: '交易类型 业务类型 交易摘要 业务摘要 摘要',
+  account: '账户 支付方式 收/付款方式',
+  notes:
+    '交易对方 对方户名 对方账户名称 对方名称 商户名称 商品 商品说明 交易说明 交易描述 交易场所 交易地点 备注 交易备注 附言 用途 交易用途',
+}
+
+type Column = keyof typeof NAMES
+
+/** Where the cells of each column stand, in the order of its names. */
+export type Columns = Record<Column, number[]>
+
+export function findColumns({ cells }: CsvRow): Columns {
+  const titles = cells.map(plainTitle)
+  const placesOf = (names: string) =>
+    names
+      .split(' ')
+      .map((name) => titles.indexOf(name))
+      .filter((place) => place >= 0)
+  return Object.fromEntries(
+    Object.entries(NAMES).map(([column, names]) => [column, placesOf(names)]),
+  ) as Columns
+}
+
+/** 交易金额 (人民币元) is 交易金额. */
+const plainTitle = (cell: string) => cell.normalize('NFKC').replace(/\((?:人民币)?元?\)|人民币|\s/g, '')
+
+/** What stands in these places. Payment apps write a slash where there is nothing to say. */
+export const textsAt = (places: number[], { cells }: CsvRow) =>
+  places
+    .map((place) => cells[place]?.trim() ?? '')
+    .filter((text) => text && text !== '/')
+    .map(fromSpreadsheetText)
