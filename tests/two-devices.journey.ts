@@ -16,7 +16,7 @@ async function openTwoDevices(browser: Browser) {
 }
 
 async function rename(page: Page, from: string, to: string) {
-  await page.getByRole('button', { name: from }).click()
+  await page.getByRole('button', { name: from, exact: true }).click()
   const editor = page.getByRole('dialog', { name: '修改账单流水' })
   await editor.getByLabel('备注').fill(to)
   await editor.getByRole('button', { name: '保存修改' }).click()
@@ -100,7 +100,7 @@ test('a receipt photo is on the other device within a minute', async ({ browser 
   await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
   await keypad.getByRole('button', { name: '完成', exact: true }).click()
 
-  const lamp = tablet.getByRole('button', { name: '台灯' })
+  const lamp = tablet.getByRole('button', { name: '台灯', exact: true })
   await fetchNews(tablet, lamp)
   await lamp.click()
   const receipts = tablet.getByRole('dialog', { name: '消费凭证与小票' })

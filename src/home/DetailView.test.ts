@@ -7,7 +7,7 @@ import { loadBookList } from '@/link/books/books'
 import { createTransaction, deleteTransaction, updateTransaction } from '@/link/records/entries'
 import { installLink } from '@/link/install'
 import { loadMonthBill } from '@/link/records/month-views'
-import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
+import { answerRequests, downloadBook, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { resetRepositorySession } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
@@ -31,6 +31,10 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-15T12:00:00+08:00') })
   emptyDevice()
   await signInHere()
+  for (const { id } of books.toReversed()) {
+    setActiveBook(id)
+    await downloadBook()
+  }
   serve()
 })
 
