@@ -48,6 +48,29 @@ test('two devices change the same record, and a person decides which change stay
   await fetchNews(phone, phone.getByRole('listitem').filter({ hasText: '火锅和奶茶' }))
 })
 
+test('a new device never says that the ledger is empty, also when the line is cut', async ({ browser }) => {
+  const phone = await (await browser.newContext()).newPage()
+  await register(phone)
+  await record(phone, { amount: '68', category: '餐饮', notes: '火锅' })
+  await expect(chip(phone)).toHaveText('已同步')
+
+  // Behind the worker, nobody could cut the line here.
+  const tablet = await (await browser.newContext({ serviceWorkers: 'block' })).newPage()
+  let isCut = true
+  await tablet.route(/\/api\/(sync|transactions)\//, (route) => (isCut ? route.abort() : route.continue()))
+  await signIn(tablet)
+  await expect(tablet.getByText('还没有取回您的账本')).toBeVisible()
+  await record(tablet, { amount: '25', category: '购物', notes: '新手机贴膜' })
+  await expect(tablet.getByRole('listitem')).toContainText('-25.00')
+  const spent = tablet.getByRole('definition').last()
+  await expect(spent).toHaveText('—')
+
+  isCut = false
+  await tablet.getByRole('button', { name: '重试' }).click()
+  await expect(tablet.getByRole('listitem')).toHaveCount(2)
+  await expect(spent).toHaveText('93.00')
+})
+
 test('a record whose answer is lost on the way back is booked once', async ({ browser }) => {
   // Behind the worker, nobody could cut the line here.
   const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage()
