@@ -6,7 +6,7 @@ import {
   type ColumnMapping,
   type StatementRow,
 } from '@/books/reconciliation/statement'
-import { useReview } from '@/books/reconciliation/use-review'
+import { useReview } from '@/books/reconciliation/use-judging'
 import type { Statement } from '@/books/reconciliation/use-statement'
 import { finishInSlices } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'

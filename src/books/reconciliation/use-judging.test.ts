@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, signInHere, until } from '@/link/test-household'
 import { enqueueMutation } from '@/storage/outbox'
 import { saveFile } from '@/ui/save-file'
-import { useReview } from './use-review'
+import { useReview } from './use-judging'
 import type { Statement } from './use-statement'
 
 vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
