@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, watch } from 'vue'
+import { nextTurn } from '@/base/slices'
 import { getAuthToken } from '@/link/login/credentials'
 import { takeOverFormerProfile } from '@/link/people/own-values'
 import { startSyncEngine } from '@/link/sync/sync-engine'
@@ -54,13 +55,8 @@ async function start(scope: Disposables) {
   followBackButton(scope)
 
   await openLedger(scope)
-  void keypad.screen.prepare()
-  // The first record of a book may be entered without a network: by then its lists are here.
-  scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true }))
-
+  await nextTurn()
   scope.on(window, 'keydown', openKeypadByKeyboard)
-  followScheduledPlans(scope)
-  keepFiguresReady(scope)
   for (const event of ['sync:completed', 'online']) scope.on(window, event, refreshAllViews)
   scope.on(window, 'auth:reauthenticate', () => show('login'))
   scope.on(window, 'auth:login-success', loginSucceeded)
@@ -73,13 +69,26 @@ async function start(scope: Disposables) {
   }
   shareLedgerIdentity()
   promptLoginIfNeeded()
-  void loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked))
-  void syncSkinWithCloud()
-  void syncBadgesWithCloud()
-  void loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope))
-  void import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion())
   scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
-  void loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope))
+
+  const errands = [
+    () => keypad.screen.prepare(),
+    // The first record of a book may be entered without a network: by then its lists are here.
+    () => scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true })),
+    () => followScheduledPlans(scope),
+    () => keepFiguresReady(scope),
+    () => loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
+    syncSkinWithCloud,
+    syncBadgesWithCloud,
+    () => loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope)),
+    () => import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion()),
+    () => loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope)),
+  ]
+  // Each in a task of its own: an old phone would not answer for as long as all of them take.
+  for (const run of errands) {
+    await nextTurn()
+    void run()
+  }
 }
 
 async function openLedger(scope: Disposables) {
