@@ -26,6 +26,7 @@ const wanted = process.argv.slice(2)
 for (const bench of [
   startup,
   starting,
+  aging,
   saving,
   opening,
   unlocking,
@@ -104,6 +105,38 @@ async function startAt(page, address) {
   await page.waitForFunction(() => start.shownAfter)
   await page.waitForTimeout(2000)
   return page.evaluate(() => start)
+}
+
+/** The same on an old phone: its processor is six times slower. At the first visit no file is there yet. */
+async function aging() {
+  const address = await startServer()
+  const [visitor, owner] = [await openDevice(address), await openDevice(address)]
+  await visitor.page.evaluate(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
+  await owner.call('fillTenYears', 10_000)
+  const slowDown = async ({ page }) => {
+    // Whoever answers for the bench page keeps the browser from remembering its files.
+    await page.unroute('**/bench/**')
+    await page.addInitScript(watchStart)
+    await startAt(page, address)
+    const browser = await page.context().newCDPSession(page)
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+    return browser
+  }
+  const browser = await slowDown(visitor)
+  await slowDown(owner)
+
+  const [visits, starts] = [[], []]
+  for (let round = 0; round < 9; round++) {
+    await browser.send('Network.clearBrowserCache')
+    visits.push(await startAt(visitor.page, address))
+    starts.push(await startAt(owner.page, address))
+  }
+  const shownAfter = median(starts.map((start) => start.shownAfter))
+  print('旧手机显示当月', `${shownAfter.toFixed(0)} ms`, '至多 500 ms')
+  for (const [what, those] of Object.entries({ 启动: starts, 首次打开: visits })) {
+    const longest = median(those.map(({ longestTask }) => longestTask))
+    print(`旧手机${what}时最长的任务`, task(longest), '至多 100 ms')
+  }
 }
 
 async function saving() {
