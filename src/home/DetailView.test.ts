@@ -2,6 +2,7 @@ import { Failure } from '@/base/failure'
 import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { nextTurn } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { loadBookList } from '@/link/books/books'
 import { createTransaction, deleteTransaction, updateTransaction } from '@/link/records/entries'
@@ -72,7 +73,7 @@ const onServer = (notes: string, amount: number, trans_date: string): Transactio
 
 function open() {
   view = mount(DetailView, { attachTo: document.body })
-  return nextTick()
+  return nextTurn()
 }
 
 const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())

@@ -115,10 +115,12 @@ export function sumMonthlySummaries(rows: MonthSummary[]) {
   return { income: sum('month_income'), expense: sum('month_expense'), balance: sum('month_balance') }
 }
 
-const twoDecimals = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+/** Made when it is first needed: it takes an old phone several milliseconds. */
+let twoDecimals: Intl.NumberFormat | undefined
 
 /** For display only; never read back. */
 export function formatAmount(value: unknown): string {
+  twoDecimals ??= new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
   return twoDecimals.format(Number(value) || 0)
 }
 

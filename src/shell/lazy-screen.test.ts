@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
+import { nextTurn } from '@/base/slices'
 import { until } from '@/link/test-household'
 import { defineLazyHelper, defineLazyTab } from './lazy-screen'
 
@@ -16,6 +17,7 @@ test('what works unseen begins also when the network failed at first', async () 
     .mockResolvedValue({ default: () => h('p', '自动采集'), [Symbol.toStringTag]: 'Module' })
   const Helper = defineLazyHelper(load)
   const application = mount(() => h(Helper))
+  await nextTurn()
   await vi.advanceTimersByTimeAsync(0)
   expect(load).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(5_000)

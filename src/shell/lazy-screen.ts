@@ -1,4 +1,5 @@
 import { defineAsyncComponent, defineComponent, h, Transition, type Component } from 'vue'
+import { nextTurn } from '@/base/slices'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { keepPlace } from '@/ui/dialogs/open-layers'
@@ -68,6 +69,8 @@ export async function loadHelper<File extends object, Name extends keyof File>(
   name: Name,
 ): Promise<File[Name]> {
   const loadFile = persistent(load, name)
+  // Asking for its many files takes an old phone a while: whatever is seen comes first.
+  await nextTurn()
   for (;;) {
     try {
       return (await loadFile())[name]

@@ -77,7 +77,8 @@ async function start(scope: Disposables) {
     () => scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true })),
     () => followScheduledPlans(scope),
     () => keepFiguresReady(scope),
-    () => loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
+    () =>
+      loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
     syncSkinWithCloud,
     syncBadgesWithCloud,
     () => loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope)),

@@ -59,27 +59,28 @@ export function useLedgerWindow(
   const viewHeight = ref(USUAL_VIEW)
   const focusedKey = ref('')
 
-  /** A list that is drawn whole is so bit by bit at first. */
-  const reached = ref(ROWS_AT_ONCE)
-  watch(
-    [rows, reached],
-    async () => {
-      if (windowed.value || reached.value >= rows.value.length) return
-      await nextTurn()
-      reached.value += ROWS_AT_ONCE
-    },
-    { immediate: true },
-  )
-
   // Whole numbers, so that scrolling draws anew only when a row comes or goes.
   const firstRow = computed(() =>
     windowed.value ? rowAt(offsets.value, Math.max(0, scrolled.value - ROWS_BEYOND_VIEW)) : 0,
   )
-  const lastRow = computed(() =>
+  const lastWanted = computed(() =>
     windowed.value
       ? rowAt(offsets.value, scrolled.value + viewHeight.value + ROWS_BEYOND_VIEW)
-      : Math.min(reached.value, rows.value.length) - 1,
+      : rows.value.length - 1,
   )
+  /** The list is drawn bit by bit at first. */
+  const mostRows = ref(ROWS_AT_ONCE)
+  const lastRow = computed(() => Math.min(lastWanted.value, firstRow.value + mostRows.value - 1))
+  watch(
+    [lastWanted, lastRow],
+    async () => {
+      if (lastRow.value === lastWanted.value) return
+      await nextTurn()
+      mostRows.value += ROWS_AT_ONCE
+    },
+    { immediate: true },
+  )
+
   const focusedRow = computed(() =>
     focusedKey.value ? rows.value.findIndex(({ key }) => key === focusedKey.value) : -1,
   )
