@@ -45,14 +45,18 @@ test('a charge that returns is found among the records, paused and deleted for g
   await insights.getByRole('button', { name: '一键 AI 智能挖掘' }).click()
   const bill = insights.getByRole('listitem').filter({ hasText: '视频会员' })
   await bill.getByRole('button', { name: /视频会员/ }).click()
-  await bill.getByRole('button', { name: '暂停' }).click()
+  await bill.getByRole('button', { name: '暂停', exact: true }).click()
   await expect(bill).toContainText('已暂停')
-  await expect(insights).toContainText('已暂停 1 项')
+  await expect(insights.getByRole('button', { name: '已暂停 1' })).toBeVisible()
 
   await bill.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确认删除' }).click()
   await expect(bill).toBeHidden()
-  await insights.getByRole('button', { name: '一键 AI 智能挖掘' }).click()
-  await expect(insights).toContainText('本月剩余: 3/5 次')
+  for (const left of [3, 2]) {
+    const answer = page.waitForResponse(/ai-detect/)
+    await insights.getByRole('button', { name: '一键 AI 智能挖掘' }).click()
+    expect(await (await answer).json()).toMatchObject({ quota: { remaining: left } })
+  }
+  await expect(insights).toContainText('本月剩余: 2/5 次')
   await expect(bill).toBeHidden()
 })

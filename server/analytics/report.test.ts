@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import { formatLocalDate } from '@/ledger/calendar'
+import { addDays } from '@/ledger/dates'
 import { formatMinorUnits } from '@/ledger/money'
 import { openJournal } from '../journal/journal'
 import { bookWith } from '../testing/book-with'
+import { openDevice } from '../testing/device'
+import { startHousehold } from '../testing/household'
 import { periodAround, periodBetween, pointsOf } from './period'
 import { readReport } from './report'
 
@@ -71,4 +75,21 @@ test.each([
     ['00:00', (total * 3) / 10],
     ['08:00', least],
   ])
+})
+
+test('a range reaches as far as the records where a day is missing', async () => {
+  const person = await (await startHousehold()).register()
+  const device = await openDevice(person)
+  const days = [-400, 0, 40].map((distance) => addDays(formatLocalDate(), distance))
+  const record = (trans_date: string) => device.record({ amount_minor: 100, trans_date })
+  await device.push(...days.map((day) => device.event('transaction', 'CREATE', record(day))))
+  const totalOf = async (range: string) =>
+    (await person.get(`/api/analytics?book_id=${device.bookId}&period=custom&${range}`)).body.total_amount
+  expect([
+    await totalOf(`start_date=${days[1]}`),
+    await totalOf(`start_date=${days[2]}`),
+    await totalOf(`start_date=${addDays(days[2]!, 1)}`),
+    await totalOf(`end_date=${days[1]}`),
+    await totalOf(`end_date=${addDays(days[0]!, -1)}`),
+  ]).toEqual([2, 1, 0, 2, 0])
 })

@@ -23,8 +23,10 @@ export async function readReport(
   const sums = await sumInTurns(database, question)
   const total = sumExact(sums.map(({ amount_minor }) => amount_minor))
   const points = pointsOf(period)
-  const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today).length
   const amounts = sumBy(sums, (sum) => pointOf(sum, period))
+  // What is dated ahead is no part of the average yet.
+  const begun = points.filter(({ full_date }) => full_date.slice(0, 10) <= today)
+  const soFar = sumExact(begun.map(({ full_date }) => amounts.get(full_date) ?? 0n))
   const shares = [...sumBy(sums, ({ category_id }) => category_id ?? '')].sort(([, a], [, b]) =>
     Number(b - a),
   )
@@ -32,7 +34,7 @@ export async function readReport(
   const journal = openJournal(database, book)
   return {
     total_amount: shown(total),
-    avg_amount: shown(roundDivide(total, 1n, BigInt(begun || 1))),
+    avg_amount: shown(roundDivide(soFar, 1n, BigInt(begun.length || 1))),
     ranking: shares.map(([category_id, amount]) => {
       // One that was deleted keeps the name that it had.
       const category = journal.find('category', category_id)?.row

@@ -8,21 +8,19 @@ import { readReport } from './report'
 export function analyticsRoutes(app: App, { database }: Household) {
   serve(app, 'GET /api/analytics', { needs: 'view', asks: AnalyticsQuestion }, ({ book, query }) => {
     const today = formatLocalDate()
-    const { type = 'EXPENSE', period: kind = 'month', target_date = today } = query
-    const { start_date, end_date = today } = query
+    const { type = 'EXPENSE', period: kind = 'month', target_date = today, start_date, end_date } = query
     const period =
-      kind === 'custom'
-        ? periodBetween(start_date ?? firstDay(book.id), end_date)
-        : periodAround(kind, target_date)
+      kind === 'custom' ? openPeriod(book.id, start_date, end_date) : periodAround(kind, target_date)
     return readReport(database, book, type, period, today)
   })
 
-  /** The day of the oldest record, for a range that is open at its beginning. */
-  function firstDay(bookId: string): string {
-    const { first } = database.get<{ first: string | null }>(
-      `SELECT min(trans_date) AS first FROM live WHERE book_id = ? AND entity_type = 'transaction'`,
-      bookId,
-    )!
-    return first ?? formatLocalDate()
+  /** Where a day is missing, the range reaches as far as the records do, and to the present. */
+  function openPeriod(bookId: string, start?: string, end?: string) {
+    const reach = (side: 'min' | 'max') => {
+      const query = `SELECT ${side}(trans_date) AS day FROM live WHERE book_id = ? AND entity_type = 'transaction'`
+      const { day } = database.get<{ day: string | null }>(query, bookId)!
+      return [day, start, end, formatLocalDate()].filter((known) => typeof known === 'string').sort()
+    }
+    return periodBetween(start ?? reach('min')[0]!, end ?? reach('max').at(-1)!)
   }
 }

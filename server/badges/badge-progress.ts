@@ -2,12 +2,12 @@ import { summarizeAssets } from '@/ledger/assets/asset-summary'
 import type { BadgeProgress } from '@/ledger/badges/badge-progress'
 import { budgetAmounts } from '@/ledger/budgets/amounts'
 import { formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
-import { addDays, monthAfter, monthText } from '@/ledger/dates'
+import { addDays, dayIn, monthAfter, monthText } from '@/ledger/dates'
 import { sumExact } from '@/ledger/exact-amounts'
 import { listAccounts } from '../accounting/accounts'
 import type { Membership } from '../requests/membership'
 import { readBudgetConfig } from '../budgets/budget'
-import { readSpending } from '../budgets/summary'
+import { spendingOf } from '../budgets/summary'
 import type { Database } from '../database/database'
 import { isMidAutumn, isPublicHoliday, isSpringFestival } from './festivals'
 
@@ -76,10 +76,11 @@ function countMonthsWithinBudget(database: Database, book: Membership): number {
     )
     .sort((a, b) => (a.prefix < b.prefix ? 1 : -1))
 
+  const spentBetween = spendingOf(database, book.id)
   let [longest, run, earlier] = [0, 0, '']
   for (const budget of budgets) {
     if (longest === MONTHS_WITHIN_BUDGET) break
-    const spent = sumExact(readSpending(database, book.id, budget.prefix).values())
+    const spent = sumExact(spentBetween(`${budget.prefix}-01`, dayIn(budget.prefix, 31)).values())
     const isKept = !budgetAmounts(budget, spent, book.currency).is_overspent
     run = isKept ? (budget.prefix === earlier ? run : 0) + 1 : 0
     longest = Math.max(longest, run)

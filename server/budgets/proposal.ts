@@ -2,7 +2,7 @@ import { financialHealthScore, forecastSavings } from '@/ledger/budgets/forecast
 import { formatLocalMonth } from '@/ledger/calendar'
 import { roundDivide } from '@/ledger/cents'
 import { fullMonthName } from '@/ledger/date-names'
-import { dayIn, monthAfter } from '@/ledger/dates'
+import { monthAfter, monthOf } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import { currencyExponent } from '@/ledger/money'
 import type { CategoryRow } from '@/ledger/types'
@@ -59,8 +59,8 @@ export function proposeBudget(
   }
 }
 
-/** The last months that have ended. A young book has fewer: it began on that day of its first month, or before. */
-export function listEndedMonths(database: Database, bookId: string, day = 31): string[] {
+/** The last months that have ended. A young book has fewer. */
+function listEndedMonths(database: Database, bookId: string): string[] {
   const { first } = database.get<{ first: string | null }>(
     `SELECT min(trans_date) AS first FROM live
      WHERE book_id = ? AND entity_type = 'transaction' AND NOT coalesce(is_initial, 0)`,
@@ -68,7 +68,7 @@ export function listEndedMonths(database: Database, bookId: string, day = 31): s
   )!
   const present = formatLocalMonth()
   const months = Array.from({ length: MOST_MONTHS }, (_, index) => monthAfter(present, index - MOST_MONTHS))
-  return first ? months.filter((month) => dayIn(month, day) >= first) : []
+  return first ? months.filter((month) => month >= monthOf(first)) : []
 }
 
 function sumMonths(

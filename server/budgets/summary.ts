@@ -1,7 +1,7 @@
 import { summarizeBudgets, type BudgetSummary } from '@/ledger/budgets/budget-summary'
-import type { Spending } from '@/ledger/budgets/spending'
+import type { SpendingBetween } from '@/ledger/budgets/spending'
 import type { BudgetQuestion } from '@/protocol/budgets'
-import { daysOf, sumRecords } from '../accounting/record-sums'
+import { sumRecords } from '../accounting/record-sums'
 import type { Membership } from '../requests/membership'
 import type { Database } from '../database/database'
 import { readBudgetConfig } from './budget'
@@ -27,17 +27,15 @@ export function readBudgetSummary(
     budget_schema: 1,
     budget_config: readBudgetConfig(database, book),
   }
-  const base = {
-    facts: new Map(),
-    months: new Map([[period.prefix, readSpending(database, book.id, period.prefix)]]),
-  }
-  const summary = summarizeBudgets(checkpoint, base, [], period)
+  const summary = summarizeBudgets(checkpoint, [], spendingOf(database, book.id), period)
   return { ...summary, coverage: { source: 'server', seq, saved_at: 0 } }
 }
 
-/** Exact spending of a month or a year by category; the empty id stands for records without one. */
-export function readSpending(database: Database, bookId: string, prefix: string): Spending {
-  const question = { book: bookId, days: daysOf(prefix), type: 'EXPENSE', by: ['category_id'] } as const
-  const sums = sumRecords(database, question)
-  return new Map(sums.map(({ category_id, amount_minor }) => [category_id ?? '', amount_minor]))
-}
+/** Tells what was spent in a book. */
+export const spendingOf =
+  (database: Database, book: string): SpendingBetween =>
+  (first, last) => {
+    const question = { book, days: { first, last }, type: 'EXPENSE', by: ['category_id'] } as const
+    const sums = sumRecords(database, question)
+    return new Map(sums.map(({ category_id, amount_minor }) => [category_id ?? '', amount_minor]))
+  }

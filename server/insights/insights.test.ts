@@ -17,7 +17,7 @@ const NOW: Line[] = [
   ['2027-05-10', '交通', '110'],
   ['2027-05-03', '工资', '+5000'],
   // Not spent yet, and not spent at all.
-  ['2027-05-28', '购物', '9999'],
+  ['2027-05-28', '购物', '400'],
   ['2027-05-04', '', '700', '', { type: 'TRANSFER', business_kind: 'TRANSFER_OUT' }],
 ]
 
@@ -40,13 +40,22 @@ test('the rest of the month costs what it usually does', async () => {
     ['2027-04-10', '住房', '3000'],
     ['2027-04-30', '餐饮', '600'],
   ]
-  const { projected_month_total, items } = await insightsOf('CNY', ...NOW, ...former)
-  expect(projected_month_total).toBe(310 + 500)
+  const { items, ...totals } = await insightsOf('CNY', ...NOW, ...former)
+  expect(totals).toMatchObject({ projected_month_total: 310 + 500, usual_month_total: 3500 })
   expect(items[0]).toMatchObject({
     kind: 'SPENDING_CHANGE',
     body: '本月支出 ¥310.00，比上月同期少 ¥2,690.00。',
     metrics: { metric: 'expense_total', current_minor: 31000 },
   })
+})
+
+test('what is dated ahead will be spent, also where the rest usually costs less', async () => {
+  const ahead: Line[] = [
+    ['2027-04-01', '餐饮', '5'],
+    ['2027-05-30', '住房', '3000'],
+  ]
+  const { projected_month_total } = await insightsOf('CNY', ...NOW, ...ahead)
+  expect(projected_month_total).toBe(310 + 3400)
 })
 
 test('a book that began at the end of last month tells nothing of its rest', async () => {

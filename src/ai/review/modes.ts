@@ -1,5 +1,4 @@
 import type { Component } from 'vue'
-import InsightsPage from './insights/InsightsPage.vue'
 import ReceiptReview from './receipt/ReceiptReview.vue'
 import ScreenshotImport from './screenshot/ScreenshotImport.vue'
 import TextDrafts from './text/TextDrafts.vue'
@@ -9,19 +8,13 @@ export type ReviewMode = 'text' | 'receipt' | 'screenshot' | 'insights'
 
 interface ModeRow {
   title: string
-  subtitle?: string
   /** Gets the `review` that all modes share, with the pictures to begin with. */
   screen: Component
 }
 
-/** What the review can show. A mode without a row shows as `text`. */
+/** What drafts can be made of. A mode without a row shows as `text`. */
 export const MODES: Partial<Record<ReviewMode, ModeRow>> & { text: ModeRow } = {
   text: { title: 'AI 智能记账与财务验单', screen: TextDrafts },
   receipt: { title: 'AI 小票智能识别与验单', screen: ReceiptReview },
   screenshot: { title: 'AI 账单截图批量导入', screen: ScreenshotImport },
-  insights: {
-    title: '周期订阅与固定支出全景',
-    subtitle: 'CFO 级消费节律感知 · 智能周期订阅挖掘',
-    screen: InsightsPage,
-  },
 }

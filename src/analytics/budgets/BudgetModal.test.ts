@@ -77,7 +77,7 @@ const summaryOf =
 let page: VueWrapper
 
 const button = (text: string) => page.findAll('button').find((each) => each.text() === text)!
-const shownTotal = () => /本[月年]预算:\s*([\d,.]+)/.exec(page.text())?.[1]
+const shownTotal = () => /本[月年]预算\s*([\d,.]+)/.exec(page.text())?.[1]
 const shows = (total: string) => until(() => shownTotal() === total)
 
 async function open(answers: Parameters<typeof answerRequests>[0]) {
@@ -95,6 +95,7 @@ afterEach(() => {
   cancelDialog()
   page.unmount()
   forget('budget type')
+  forget('unfolded budgets')
 })
 
 test('a summary that comes after another period was chosen is not shown', async () => {
@@ -137,6 +138,7 @@ test('two presses add once, and a refusal leaves what was typed', async () => {
   const reply = later<Response>()
   const sent = await open({ [CHECKPOINT]: { data: checkpointOf(800, 1) }, [ADJUST]: () => reply.promise })
   await shows('800.00')
+  await page.get('[title="消费速率与月末预测"]').trigger('click')
   await button('+ 追加').trigger('click')
   await page.get('input').setValue('66')
   await page.get('form').trigger('submit')
@@ -155,6 +157,7 @@ test('a change that was slow to be made leaves the form that was opened since', 
   await page.get('[title="设置总预算"]').trigger('click')
   await page.get('form').trigger('submit')
   await button('取消').trigger('click')
+  await page.get('[title="消费速率与月末预测"]').trigger('click')
   await button('+ 追加').trigger('click')
   await page.get('input').setValue('66')
   const asked = sent.length

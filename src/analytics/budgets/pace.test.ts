@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest'
 import type { BurnRate } from '@/ledger/budgets/burn-rate'
-import { allowanceOf } from './pace'
+import { outlookOf } from './pace'
 
 test.each([
-  ['with days left', 'HEALTHY', 12, true, '建议每日支出限额'],
-  ['on its last day', 'LAST_DAY', 0, true, '今日剩余可用安全结余'],
-  ['overspent on its last day', 'OVERSPENT', 0, true, '当前超支赤字额度'],
-  ['that is over', 'HEALTHY', 0, false, undefined],
-  ['that is over and was overspent', 'OVERSPENT', 0, false, '当前超支赤字额度'],
-] as const)('a period %s', (_, status, remaining_days, isCurrent, label) => {
-  const pace = { status, remaining_days, deficit: 7, daily_recommended: 3 } as BurnRate
-  expect(allowanceOf(pace, isCurrent)?.label).toBe(label)
+  ['HEALTHY', 12, 50, '预计结余', 50],
+  ['DANGER', 12, -50, '预计超支', 50],
+  ['OVERSPENT', 2, -7, '预计月末总支出', 300],
+  ['COLD_START', 29, 0, '模型建立中', undefined],
+  // What is left or missing now stands above.
+  ['OVERSPENT', 0, -7, undefined, undefined],
+  ['LAST_DAY', 0, 50, undefined, undefined],
+] as const)('%s with %i days left: %s', (status, remaining_days, projected_gap, text, amount) => {
+  const pace = { status, remaining_days, projected_gap, projected_spend: 300 } as BurnRate
+  const outlook = outlookOf(pace, '月末')
+  expect([outlook?.text, outlook?.amount]).toEqual([text, amount])
 })

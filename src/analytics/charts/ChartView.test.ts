@@ -2,7 +2,16 @@ import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnalyticsReport } from '@/ledger/analytics-report'
 import { createTransaction } from '@/link/records/entries'
-import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
+import {
+  answerRequests,
+  emptyDevice,
+  later,
+  refusal,
+  signInHere,
+  type SentRequest,
+} from '@/link/test-household'
+import { announce } from '@/platform/events'
+import { fullTime } from '@/ui/time-ago'
 import ChartView from './ChartView.vue'
 
 const reportOf = (total: number): AnalyticsReport => ({
@@ -62,6 +71,20 @@ test('a period seen before shows at once, a new one never under the figures of a
   expect(page.text()).toContain('100.00')
   await press('10月')
   expect(page.text()).toContain('777.00')
+})
+
+test('figures that the server could not renew say as of when they are', async () => {
+  expect(page.text()).not.toContain('截至')
+  vi.setSystemTime(new Date('2026-11-04T09:00:00Z'))
+  answerRequests({ 'GET /api/analytics': refusal(500) })
+  announce('sync:completed')
+  await shows(`截至 ${fullTime('2026-11-03T23:30:00Z')}`)
+  expect(page.text()).toContain('100.00')
+
+  answerRequests({ 'GET /api/analytics': reportOf(180) })
+  announce('sync:completed')
+  await shows('180.00')
+  await vi.waitFor(() => expect(page.text()).not.toContain('截至'))
 })
 
 test.each([

@@ -30,6 +30,8 @@ export interface ChartPageModel {
 
   loading: boolean
   data?: AnalyticsReport
+  /** When the server gave these figures, if it could not be asked for newer ones. */
+  asOf?: string
   chartMode: 'donut' | 'trend'
 
   donutSlices: DonutSlice[]

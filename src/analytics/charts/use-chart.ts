@@ -1,11 +1,12 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { moneyText } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
-import { fetchAnalytics, getCachedAnalytics } from '@/link/figures/analytics'
+import { fetchAnalytics, getAnalyticsTime, getCachedAnalytics } from '@/link/figures/analytics'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { currentTheme } from '@/ui/skins/worn-skin'
+import { fullTime } from '@/ui/time-ago'
 import { useAnswer } from '@/ui/use-answer'
 import type { ChartPageActions, ChartPageModel, RankedCategory } from './chart-page'
 import { readChartType, type ChartType } from './chart-settings'
@@ -31,7 +32,17 @@ export function useChart() {
   /** What the server sends is kept on the device, and so arrives here. */
   const data = live(() => getCachedAnalytics(...question.value))
 
-  const { busy, again } = useAnswer(() => fetchAnalytics(...question.value))
+  let askedAt = 0
+  const { busy, again } = useAnswer(() => {
+    askedAt = Date.now()
+    return fetchAnalytics(...question.value)
+  })
+  /** Meanwhile the home page may know of more. */
+  const asOf = computed(() => {
+    if (busy.value || !data.value) return ''
+    const time = getAnalyticsTime(...question.value)
+    return time < askedAt ? fullTime(new Date(time).toISOString()) : ''
+  })
 
   const openedCategory = shallowRef<RankedCategory>()
   /** As it stands in the ranking now. One that has left it has nothing any more. */
@@ -57,6 +68,7 @@ export function useChart() {
     type,
     chartMode: asked.get('mode') === 'trend' ? 'trend' : 'donut',
     data,
+    asOf,
     loading: computed(() => !data.value && busy.value && isOnline.value),
     ...drawing,
   })

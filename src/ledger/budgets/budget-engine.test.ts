@@ -13,7 +13,7 @@ import { buildBudgetEngineAsync, computeBudgetSummary, createBudgetEngine } from
 const nothing: ProjectionInputs = { intents: [], events: [], requiredSeq: 0 }
 
 function fact(amount_minor: number, fields: Partial<FinancialFact> = {}): FinancialFact {
-  const trans_date = '2024-06-05'
+  const trans_date = '2024-06-01'
   return {
     id: `f${amount_minor}`,
     book_id: 'b1',
@@ -101,10 +101,25 @@ test.each([
   ['2024-06-04', { status: 'DANGER', burn_index: 2.5, projected_spend: 750, projected_gap: -450 }],
   ['2024-06-10', { status: 'HEALTHY', burn_index: 1, projected_spend: 300, daily_recommended: 10 }],
   ['2024-06-30', { status: 'LAST_DAY', burn_index: 0.33, projected_spend: 100, projected_gap: 200 }],
-  ['2024-05-31', { status: 'DANGER', burn_index: 33.33, current_day: 0, day_ratio: 0, remaining_days: 30 }],
+  ['2024-05-31', { status: 'HEALTHY', burn_index: 0.33, current_day: 0, day_ratio: 0, remaining_days: 30 }],
   ['2024-07-01', { status: 'HEALTHY', current_day: 30, day_ratio: 1, spend_ratio: 0.3333 }],
 ])('the pace of a third of the budget on %s', (day, pace) => {
   expect(june(checkpoint([fact(10_000)], [budget(30_000)]), day).burn_rate).toMatchObject(pace)
+})
+
+/** The rent on the first of a month, and a little every ten days. */
+const usualMonth = (month: string) =>
+  ['01', '10', '20', '30'].map((day, index) =>
+    fact(index ? 10_000 : 200_000, { id: `${month}-${day}`, trans_date: `${month}-${day}` }),
+  )
+
+test.each([
+  ['2024-06-02', { status: 'HEALTHY', projected_spend: 2300, projected_gap: 200 }],
+  ['2024-06-04', { status: 'HEALTHY', burn_index: 0.92, projected_spend: 2300, projected_gap: 200 }],
+  ['2024-06-15', { status: 'HEALTHY', projected_spend: 2200 }],
+])('after months that began with the rent, this one costs as much: seen on %s', (day, pace) => {
+  const rows = [...usualMonth('2024-04'), ...usualMonth('2024-05'), fact(200_000)]
+  expect(june(checkpoint(rows, [budget(250_000)]), day).burn_rate).toMatchObject(pace)
 })
 
 test.each([

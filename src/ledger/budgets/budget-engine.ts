@@ -4,7 +4,7 @@ import { currencyExponent } from '../money'
 import { finishInSlices, finishNow, orNothing } from '@/base/slices'
 import { summarizeBudgets, type BudgetSummary } from './budget-summary'
 import { readBudgetPeriod, type BudgetPeriodType } from './period'
-import { buildBudgetBase, type BudgetBase } from './spending'
+import { buildBudgetBase, spendingOf, type BudgetBase } from './spending'
 
 export type BudgetEngine = (
   inputs: ProjectionInputs,
@@ -21,7 +21,8 @@ export function createBudgetEngine(checkpoint: FinancialCheckpoint | null, base?
     const period = readBudgetPeriod(periodType, year, month, today)
     checkInputs(inputs)
     base ??= finishNow(buildBudgetBase(complete))
-    return summarizeBudgets(complete, base, inputs.intents, period)
+    const { intents } = inputs
+    return summarizeBudgets(complete, intents, spendingOf(complete, base, intents), period)
   }
 }
 

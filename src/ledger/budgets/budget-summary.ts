@@ -10,8 +10,9 @@ import {
   type BudgetCategoryStatus,
 } from './category-status'
 import { readBudgetPlan } from './config'
+import { forecastSpending } from './forecast'
 import type { BudgetPeriod, BudgetPeriodType } from './period'
-import { spendingOf, type BudgetBase } from './spending'
+import type { SpendingBetween } from './spending'
 
 export interface BudgetSummary {
   currency: string
@@ -39,14 +40,14 @@ export interface BudgetSummary {
 
 export function summarizeBudgets(
   checkpoint: FinancialCheckpoint,
-  base: BudgetBase,
   intents: ProjectionIntent[],
+  spentBetween: SpendingBetween,
   period: BudgetPeriod,
 ): BudgetSummary {
   const { currency, seq, saved_at } = checkpoint
   const { type, year, month } = period
   const plan = readBudgetPlan(checkpoint, intents)
-  const spending = spendingOf(period.prefix, checkpoint, base, intents)
+  const spending = spentBetween(period.first, period.last)
   const budgets = plan.budgets.filter(
     (budget) => budget.period_type === type && budget.year === year && budget.month === month,
   )
@@ -87,7 +88,7 @@ export function summarizeBudgets(
       .filter((category) => category.type === 'EXPENSE' && !statuses[category.id])
       .map(({ id, name, icon_key }) => ({ id, name, icon_key })),
     category_status_map: statuses,
-    burn_rate: burnRate(overall, period, currency),
+    burn_rate: burnRate(overall, forecastSpending(period, spentBetween), period, currency),
   }
 }
 

@@ -1,5 +1,6 @@
 import { currencyExponent } from '../money'
 import { roundTo, type BudgetAmounts } from './amounts'
+import type { Forecast } from './forecast'
 import type { BudgetPeriod } from './period'
 
 type BurnStatus = 'DISABLED' | 'OVERSPENT' | 'COLD_START' | 'LAST_DAY' | 'HEALTHY' | 'WARNING' | 'DANGER'
@@ -7,7 +8,7 @@ type BurnStatus = 'DISABLED' | 'OVERSPENT' | 'COLD_START' | 'LAST_DAY' | 'HEALTH
 /** How fast a budget is being spent, and where that leads. */
 export interface BurnRate {
   status: BurnStatus
-  /** 1 when the spending keeps step with the days. */
+  /** 1 when the period will end with the budget spent to the cent. */
   burn_index: number
   is_overspent: boolean
   deficit: number
@@ -27,6 +28,7 @@ const FIRST_DAYS = 3
 /** Nothing when the forecast is too large to be shown. */
 export function burnRate(
   overall: BudgetAmounts,
+  forecast: Forecast,
   period: BudgetPeriod,
   currency: string,
 ): BurnRate | undefined {
@@ -37,38 +39,40 @@ export function burnRate(
   const total = Math.round(overall.total_budget * unit)
   const spent = Math.round(overall.spent * unit)
 
-  // The first hours of a period would make any purchase look like ruin.
-  const [gone, whole] = elapsedDays * 100 > totalDays ? [elapsedDays, totalDays] : [1, 100]
-  const spendRatio = total > 0 ? spent / total : 0
-  const burnIndex = spendRatio / (gone / whole)
-  const status = statusOf(overall, period, burnIndex)
-  const isForecast = status !== 'DISABLED' && status !== 'COLD_START'
-  const projected = isForecast ? (status === 'LAST_DAY' ? spent : Math.round((spent * whole) / gone)) : total
+  const shareOf = (amount: number) => (total > 0 ? amount / total : 0)
+
+  const status = statusOf(overall, forecast, period, shareOf(Number(forecast.total)))
+  const projected = ['DISABLED', 'COLD_START'].includes(status) ? total : Number(forecast.total)
   if (projected > Number.MAX_SAFE_INTEGER) return undefined
 
   const remainingDays = totalDays - elapsedDays
   return {
     status,
-    burn_index: isForecast ? roundTo(burnIndex, 2) : Number(status === 'COLD_START'),
+    burn_index: roundTo(shareOf(projected), 2),
     is_overspent,
     deficit: is_overspent ? (spent - total) / unit : 0,
     daily_recommended: Math.round(Math.max(0, total - spent) / Math.max(1, remainingDays)) / unit,
     projected_spend: projected / unit,
-    projected_gap: isForecast ? (total - (is_overspent ? spent : projected)) / unit : 0,
+    projected_gap: (total - (is_overspent ? spent : projected)) / unit,
     current_day: elapsedDays,
     total_days: totalDays,
     remaining_days: remainingDays,
     day_ratio: roundTo(elapsedDays / totalDays, 4),
-    spend_ratio: roundTo(spendRatio, 4),
+    spend_ratio: roundTo(shareOf(spent), 4),
     advice: adviceFor(status),
   }
 }
 
-function statusOf(overall: BudgetAmounts, period: BudgetPeriod, burnIndex: number): BurnStatus {
-  const { isCurrent, elapsedDays, totalDays } = period
+function statusOf(
+  overall: BudgetAmounts,
+  { usual }: Forecast,
+  { isCurrent, elapsedDays, totalDays }: BudgetPeriod,
+  burnIndex: number,
+): BurnStatus {
   if (overall.total_budget <= 0) return 'DISABLED'
   if (overall.is_overspent) return 'OVERSPENT'
-  if (isCurrent && elapsedDays <= FIRST_DAYS) return 'COLD_START'
+  // The first days alone would make any purchase look like ruin.
+  if (isCurrent && elapsedDays <= FIRST_DAYS && usual === undefined) return 'COLD_START'
   if (isCurrent && elapsedDays >= totalDays) return 'LAST_DAY'
   if (burnIndex <= 1) return 'HEALTHY'
   return burnIndex <= 1.2 ? 'WARNING' : 'DANGER'

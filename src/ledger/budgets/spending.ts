@@ -1,6 +1,5 @@
 import { validateDate } from '../calendar'
 import type { FinancialCheckpoint, FinancialFact, ProjectionIntent } from '../checkpoint'
-import { monthOf } from '../dates'
 import { Failure } from '@/base/failure'
 import { isDeletedRow } from '../records'
 import { inBatches, type SlicedWork } from '@/base/slices'
@@ -8,51 +7,58 @@ import { inBatches, type SlicedWork } from '@/base/slices'
 /** Exact spending by category; the empty id stands for records without one. */
 export type Spending = Map<string, bigint>
 
-/** The spending of one checkpoint by month: made once, never changed. */
+/** What was spent from one day to another, both included. */
+export type SpendingBetween = (first: string, last: string) => Spending
+
+/** The spending of one checkpoint, made once, never changed. */
 export interface BudgetBase {
   readonly facts: ReadonlyMap<string, BudgetFact>
-  readonly months: ReadonlyMap<string, Spending>
+  readonly days: ReadonlyMap<string, Spending>
 }
 
 type BudgetFact = Omit<FinancialFact, 'posting_effects'>
 
 export function* buildBudgetBase(checkpoint: FinancialCheckpoint): SlicedWork<BudgetBase> {
   const facts = new Map<string, BudgetFact>()
-  const months = new Map<string, Spending>()
+  const days = new Map<string, Spending>()
   yield* inBatches(checkpoint.rows, (fact) => void facts.set(fact.id, fact))
   yield* inBatches(facts.values(), (fact) => {
     checkFact(checkpoint, fact)
-    const month = monthOf(fact.trans_date)
-    let spending = months.get(month)
-    if (!spending) months.set(month, (spending = new Map()))
+    let spending = days.get(fact.trans_date)
+    if (!spending) days.set(fact.trans_date, (spending = new Map()))
     spend(spending, fact)
   })
-  return { facts, months }
+  return { facts, days }
 }
 
-/** What was spent on the days that begin with a prefix, with the local changes counted in. */
+/** Tells what was spent, with the local changes counted in. */
 export function spendingOf(
-  prefix: string,
   checkpoint: FinancialCheckpoint,
-  { facts, months }: BudgetBase,
+  { facts, days }: BudgetBase,
   intents: ProjectionIntent[],
-): Spending {
-  const spending: Spending = new Map()
-  for (const [month, categories] of months) {
-    if (!month.startsWith(prefix)) continue
-    for (const [category, amount] of categories) add(spending, category, amount)
-  }
+): SpendingBetween {
+  const changes: [fact: BudgetFact, sign: bigint][] = []
   for (const intent of intents) {
     if (intent.kind !== 'transaction') continue
     const former = facts.get(intent.id)
-    if (former?.trans_date.startsWith(prefix)) spend(spending, former, -1n)
+    if (former) changes.push([former, -1n])
     if (!intent.row) continue
     const is_initial = former?.is_initial ?? intent.row.is_initial ?? 0
     const fact = { ...intent.row, is_initial } as BudgetFact
     checkFact(checkpoint, fact)
-    if (fact.trans_date.startsWith(prefix)) spend(spending, fact)
+    changes.push([fact, 1n])
   }
-  return spending
+  return (first, last) => {
+    const isAsked = (day: string) => first <= day && day <= last
+    const spending: Spending = new Map()
+    for (const [day, categories] of days) {
+      if (isAsked(day)) for (const [category, amount] of categories) add(spending, category, amount)
+    }
+    for (const [fact, sign] of changes) {
+      if (isAsked(fact.trans_date)) spend(spending, fact, sign)
+    }
+    return spending
+  }
 }
 
 function spend(spending: Spending, fact: BudgetFact, sign = 1n) {

@@ -27,6 +27,12 @@ export function writeViewCache(name: string, data: unknown) {
   dropOldest(views)
 }
 
+/** When the server showed it, in milliseconds; 0 for what it never did. */
+export function viewCacheTime(name: string): number {
+  const views = viewsOfBook()
+  return views ? savedAt(views + name) : 0
+}
+
 function viewsOfBook(): string | undefined {
   const userId = storedUserId()
   const bookId = getActiveBookId()

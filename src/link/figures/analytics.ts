@@ -4,7 +4,7 @@ import type { AnalyticsQuestion } from '@/protocol/analytics'
 import { fetchCachedView } from '../assets/asset-views'
 import { withQuery } from '../requests/addresses'
 import { ask } from '../requests/ask'
-import { readViewCache } from '../copies/view-cache'
+import { readViewCache, viewCacheTime } from '../copies/view-cache'
 
 type Question = [
   type?: AnalyticsQuestion['type'],
@@ -24,6 +24,9 @@ export function fetchAnalytics(...question: Question): Promise<AnalyticsReport> 
 
 export const getCachedAnalytics = (...question: Question) =>
   readViewCache<AnalyticsReport>(viewOf(queryOf(...question)), isReport)
+
+/** When the server gave that report, in milliseconds. */
+export const getAnalyticsTime = (...question: Question) => viewCacheTime(viewOf(queryOf(...question)))
 
 const viewOf = (query: AnalyticsQuestion) => withQuery('/api/analytics', query)
 

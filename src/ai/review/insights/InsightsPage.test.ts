@@ -105,6 +105,7 @@ test('nothing is looked for any more when the month has no attempts left', async
 test('what was looked for among the bills is still looked for at the next opening', async () => {
   await open()
   await sees('视频会员')
+  await screen.get('[aria-label=搜索]').trigger('click')
   await screen.get('[aria-label=搜索商户]').setValue('宽带')
   expect(screen.text()).toContain('未找到与“宽带”匹配的周期账单')
   closeAllLayers()

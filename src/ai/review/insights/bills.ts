@@ -1,9 +1,10 @@
+import { compareTexts } from '@/base/compare-texts'
 import { deviceDate } from '@/ledger/calendar'
 import { currencyExponent } from '@/ledger/money'
 import type { BillCadence, RecurringBill } from '@/protocol/recurring-bills'
 
 /** What a cadence is called, and how many charges of it a month has. */
-const CADENCES: Record<BillCadence, { name: string; aMonth: number }> = {
+const RHYTHMS: Record<BillCadence, { name: string; aMonth: number }> = {
   DAILY: { name: '每日', aMonth: 30 },
   WEEKLY: { name: '每周', aMonth: 4.33 },
   BIWEEKLY: { name: '每双周', aMonth: 2.16 },
@@ -13,12 +14,9 @@ const CADENCES: Record<BillCadence, { name: string; aMonth: number }> = {
   YEARLY: { name: '每年', aMonth: 1 / 12 },
 }
 
-export const CADENCE_CHOICES = Object.entries(CADENCES).map(([value, { name }]) => ({
-  value: value as BillCadence,
-  text: `${name} (${value})`,
-}))
+export const CADENCES = Object.keys(RHYTHMS) as BillCadence[]
 
-export const cadenceLabel = (cadence: BillCadence) => CADENCES[cadence].name
+export const cadenceLabel = (cadence: BillCadence) => RHYTHMS[cadence].name
 
 export const isMonitored = ({ state }: RecurringBill) => state !== 'PAUSED' && state !== 'CANCELLED'
 
@@ -27,7 +25,7 @@ export const recurringBillAmount = (bill: RecurringBill) => bill.amount_median |
 /** What a bill costs in so many months. A yearly one costs in twelve just what it says, not twelve rounded parts. */
 function costIn(months: number, bill: RecurringBill, currency: string): number {
   const unit = 10 ** currencyExponent(currency)
-  return Math.round(recurringBillAmount(bill) * CADENCES[bill.cadence].aMonth * months * unit) / unit
+  return Math.round(recurringBillAmount(bill) * RHYTHMS[bill.cadence].aMonth * months * unit) / unit
 }
 
 export const monthlyEquivalent = (bill: RecurringBill, currency: string) => costIn(1, bill, currency)
@@ -62,5 +60,10 @@ export function shownBills(bills: RecurringBill[], { filter, search, byAmount }:
   const found = bills.filter(
     (bill) => FILTERS[filter](bill) && bill.merchant_name.toLowerCase().includes(wanted),
   )
-  return byAmount ? found.sort((a, b) => recurringBillAmount(b) - recurringBillAmount(a)) : found
+  return byAmount
+    ? found.sort((a, b) => recurringBillAmount(b) - recurringBillAmount(a))
+    : found.sort((a, b) => compareTexts(dueOf(a), dueOf(b)))
 }
+
+/** The charge that comes next stands first, and what nobody follows stands last. */
+const dueOf = (bill: RecurringBill) => (isMonitored(bill) ? bill.next_window?.start || '9998' : '9999')

@@ -39,19 +39,20 @@ test.each([
   expect(isRecurringBillOverdue(bill(details), today)).toBe(isOverdue)
 })
 
-test('bills are found by name, state and amount', () => {
+test('bills are found by name and state, the next charge first, or the largest', () => {
   const bills = [
     bill({ id: 'a', merchant_name: 'iCloud+', amount_median: 0, amount_min: 12 }),
     bill({ id: 'b', state: 'PAUSED', amount_median: 50 }),
-    bill({ id: 'c', merchant_name: 'ICLOUD family', amount_median: 12 }),
+    bill({ id: 'c', merchant_name: 'ICLOUD family', amount_median: 12, next_window: null }),
+    bill({ id: 'd', amount_median: 5, next_window: { start: '2027-01-09', end: '2027-01-09' } }),
   ]
   const found = (view: object) =>
     shownBills(bills, { filter: 'all', search: '', byAmount: false, ...view }).map(({ id }) => id)
   expect(found({ search: ' icloud' })).toEqual(['a', 'c'])
-  expect([found({ filter: 'active' }), found({ filter: 'paused' })]).toEqual([['a', 'c'], ['b']])
+  expect([found({ filter: 'active' }), found({ filter: 'paused' })]).toEqual([['d', 'a', 'c'], ['b']])
   expect([found({ byAmount: true }), found({})]).toEqual([
-    ['b', 'a', 'c'],
-    ['a', 'b', 'c'],
+    ['b', 'a', 'c', 'd'],
+    ['d', 'a', 'c', 'b'],
   ])
 })
 
@@ -68,6 +69,9 @@ test.each([
   [{ daily: 100, projected: 0 }, 10, 30, '🟢 节奏稳健'],
   [{ daily: 100, projected: 2200 }, 10, 30, '🟡 支出偏快'],
   [{ daily: 100, projected: 2000 }, 10, 30, '🔴 需控预算'],
+  // The rent of the first is in every month.
+  [{ daily: 650, projected: 5700, usual: 5600 }, 4, 30, '🟢 节奏稳健'],
+  [{ daily: 100, projected: 5700, usual: 4000 }, 4, 30, '🔴 需控预算'],
 ])('the pace %o on day %d of %d is %s', (pace, day, days, badge) => {
   expect(paceBadge(pace, { day, days }).badge).toBe(badge)
 })

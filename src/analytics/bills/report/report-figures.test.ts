@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { MonthSummaryRow } from '@/link/records/month-views'
 import { monthBars, shortAmount } from './month-bars'
 import { reckonReport } from './report-figures'
@@ -58,6 +58,19 @@ test('the curve of a month has a point for each day, and its peak is the first o
   expect(curve.pathD).toMatch(/^M 12\.0 38\.0 C /)
   expect(curve.areaD).toMatch(/ L 328\.0 62 L 12\.0 62 Z$/)
 })
+
+test.each([
+  [MAY, 10, 310],
+  [readPeriod('2025', 'YEAR'), 62, 310],
+])(
+  'the average of a period that runs is that of its days or months so far',
+  (period, avgSpent, totalSpent) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-05-10T12:00:00+08:00') })
+    const { curve } = reckon(['05-01 餐饮 40', '05-10 餐饮 60', '05-28 住房 210'], [], period)
+    vi.useRealTimers()
+    expect(curve).toMatchObject({ avgSpent, totalSpent })
+  },
+)
 
 test('without expenses the curve lies flat', () => {
   const { curve, badges, shares } = reckon(['05-01 工资 +100'])

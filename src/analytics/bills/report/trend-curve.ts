@@ -1,3 +1,5 @@
+import { formatLocalDate } from '@/ledger/calendar'
+import { sumExact } from '@/ledger/exact-amounts'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
 import { areaUnder, placeAmounts, smoothPath, type Place } from '@/ui/charts/curve'
@@ -31,7 +33,8 @@ export function trendCurve(records: TransactionRow[], period: ReportPeriod): Rep
     if (slot in sums) sums[slot]! += toTenThousandths(record)
   }
   const amounts = sums.map(tenThousandthsToNumber)
-  const totalSpent = tenThousandthsToNumber(sums.reduce((total, sum) => total + sum, 0n))
+  const today = formatLocalDate()
+  const begun = today.startsWith(period.current) ? period.slotOf(today) : period.slots
   const maxSpent = Math.max(...amounts)
 
   const points = placeAmounts(amounts, CURVE_BOX, [0, maxSpent || 1]).map(({ x, y }, index) => ({
@@ -48,8 +51,9 @@ export function trendCurve(records: TransactionRow[], period: ReportPeriod): Rep
     areaD: areaUnder(points, pathD, CURVE_BOX.bottom),
     peakPoint: points[amounts.indexOf(maxSpent)]!,
     maxSpent,
-    avgSpent: totalSpent / period.slots,
-    totalSpent,
+    // As in the insights: days to come have cost nothing yet.
+    avgSpent: tenThousandthsToNumber(sumExact(sums.slice(0, begun))) / begun,
+    totalSpent: tenThousandthsToNumber(sumExact(sums)),
   }
 }
 
