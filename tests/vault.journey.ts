@@ -55,7 +55,7 @@ test('the vault stays open for 179 s out of sight, and is locked after 181', asy
   await type(page, '1234', '输入 4 位金库独立密码解锁')
   await expect(vault(page)).toBeVisible()
   await page.getByRole('button', { name: '上锁' }).click()
-  await expect(page.getByText('私密金库已锁定')).toBeVisible()
+  await hear(page, '私密金库已锁定')
 })
 
 test('a new phone asks for the PIN, however late the server tells of it, and a forgotten one is replaced', async ({

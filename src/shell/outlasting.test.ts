@@ -92,8 +92,8 @@ test.each<[string, Opener, () => unknown]>([
   [
     'what an import led to',
     layer('importBills'),
-    () => {
-      press('一键载入工作区样本 CSV')
+    async () => {
+      await press('一键载入工作区样本 CSV')
       confirmDialog()
     },
   ],
