@@ -38,7 +38,7 @@ test('two devices change the same record, and a person decides which change stay
   for (const notes of ['火锅和奶茶', '和爸妈吃火锅']) {
     await expect(review.getByRole('definition').getByText(notes, { exact: true })).toBeVisible()
   }
-  await review.getByRole('button', { name: '预览提交本地' }).click()
+  await review.getByRole('button', { name: /以本地修改为准/ }).click()
   await record(phone, { amount: '18', category: '交通', notes: '地铁' })
   await expect(chip(phone)).toHaveText('已同步')
   await review.getByRole('button', { name: '确认重新提交本地' }).click()

@@ -58,9 +58,13 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
   isPage: true,
 })
 
-export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
+export const cashFlow = defineLayer(() => import('@/analytics/tools/cash-flow/CashFlowSandboxModal.vue'), {
+  isPage: true,
+})
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
+  isPage: true,
+})
 
 export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
 
