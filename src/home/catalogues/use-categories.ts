@@ -21,10 +21,11 @@ export type CategoryFields = Required<Pick<CategoryRow, 'name' | 'icon_key'>>
 export function useCategories() {
   const type = ref<CategoryRow['type']>('EXPENSE')
   const categories = live(() => getCachedCategories(type.value))
-  const { busy: loading, failure: unread } = useAnswer(
-    () => fetchCategories(),
-    '类别暂时没有读到，请稍后再来看看。',
-  )
+  const {
+    busy: loading,
+    failure: unread,
+    again: load,
+  } = useAnswer(() => fetchCategories(), '类别暂时没有读到，请稍后再来看看。')
   const { busy, attempt } = useDeed()
 
   /** Without an `id` the category is a new one. */
@@ -54,5 +55,5 @@ export function useCategories() {
       showToast(message)
     })
 
-  return { type, categories, loading, unread, busy, save, remove, move, reset }
+  return { type, categories, loading, unread, load, busy, save, remove, move, reset }
 }

@@ -35,7 +35,8 @@ export interface MinePageModel {
   /** An emoji, or the address of a picture. */
   avatar: string
   hasToken: boolean
-  stats: { total_days: number; total_transactions: number }
+  /** Nothing until the whole book is here. */
+  stats?: { total_days: number; total_transactions: number }
   hasPunchedToday: boolean
   continuousPunchDays: number
   currentPoints: number

@@ -3,7 +3,7 @@ import { unreadCount } from '@/link/notices/notices'
 import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
 import { useAppVersion } from '@/shell/app-version'
 import { live } from '@/storage/live'
-import { readRecordsOf } from '@/storage/views'
+import { isBookDownloaded, readRecordsOf } from '@/storage/views'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { readPerson } from '../account/own-profile'
 import { useBadges } from '../badges/use-badges'
@@ -13,7 +13,7 @@ import { useCheckIn } from './use-check-in'
 /** The personal tab: what its page shows, and what can be done there. */
 export function useMine(doors: MineDoors) {
   const person = live(readPerson)
-  const stats = live(countRecords)
+  const stats = live(() => (isBookDownloaded() ? countRecords() : undefined))
   const { equippedBadgesList, loadAndEvaluateBadges } = useBadges()
   const { clientVersionName, latestVersion, hasUpdate, isPureWeb, syncAppVersion } = useAppVersion()
   const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
