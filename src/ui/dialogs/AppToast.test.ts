@@ -51,9 +51,10 @@ test('a message for a covered page floats above what covers it; one that was rea
   region.unmount()
 })
 
+const heardIn = (place: string) => document.querySelector(`${place} > [aria-live]`)?.textContent?.trim()
+
 test('a screen reader hears the message in the dialog that is open, or else on the page', async () => {
   const voice = mount(SpokenToast, { attachTo: document.body })
-  const heardIn = (place: string) => document.querySelector(`${place} > [aria-live]`)?.textContent?.trim()
   const sheet = openSheet()
   await nextTick()
   expect(heardIn('[role=dialog]')).toBe('')
