@@ -198,7 +198,6 @@ export function useConflictReview(bookId: string, close: () => void) {
     isApplying,
     error,
     success,
-    endsInDeletion,
     canAdopt,
     canResubmit,
     reload,

@@ -28,7 +28,8 @@ async function press(text: string) {
     [...document.querySelectorAll('button')].find((one) =>
       (one.getAttribute('aria-label') ?? one.textContent).includes(text),
     )
-  await vi.waitFor(() => expect(find()).toBeTruthy())
+  // The file of a screen takes its time to load.
+  await vi.waitFor(() => expect(find()).toBeTruthy(), 10_000)
   find()!.click()
 }
 

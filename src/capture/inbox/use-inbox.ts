@@ -12,7 +12,7 @@ import {
   setAutomationState,
 } from '../automation-inbox'
 import { moneyOf } from '../describe-payment'
-import { loadAutoTrackingSettings } from '../settings/automation-settings'
+import { loadAutoTrackingSettings } from '../settings/capture-settings'
 import type { AutomationCapture, CaptureEvent } from '../types'
 import { isWantedEvent } from '../wanted-payments'
 import { useInboxLists, type Choice } from './use-inbox-lists'

@@ -11,7 +11,7 @@ import type { ReceiptCommit, ReceiptDraft, ReceiptItem, ReceiptItemChange } from
 import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
-import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
+import { MOST_PICTURES, resolveDraftingBook, type Drafting } from '../use-drafting'
 import { guessReceiptCategory } from './guess-category'
 
 const nothingChosen = () => ({
@@ -36,7 +36,7 @@ const nothingRead = (): ReceiptWork => ({
 })
 
 /** Photos of a receipt on their way into the book. */
-export function useReceipt(review: Review) {
+export function useReceipt(review: Drafting) {
   const work = outlast('receipt', () => reactive(nothingRead()))
   const expenses = computed(() => review.categories.value.filter(({ type }) => type === 'EXPENSE'))
 
@@ -71,7 +71,7 @@ export function useReceipt(review: Review) {
 
   function startReceiptRecognition() {
     return review.read('小票识别失败', async (current) => {
-      const book = await current(resolveReviewBook())
+      const book = await current(resolveDraftingBook())
       const readable = await current(makeReadable(work.photos))
       const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)

@@ -10,7 +10,7 @@ import type { ImportBatch, ImportCandidate } from '@/protocol/picture-drafts'
 import { makeReadable } from '@/record/receipts/prepare-receipts'
 import { outlast } from '@/ui/outlast'
 import { pollAiJob } from '../poll-ai-job'
-import { MOST_PICTURES, resolveReviewBook, type Review } from '../use-review'
+import { MOST_PICTURES, resolveDraftingBook, type Drafting } from '../use-drafting'
 
 export type Candidate = ImportCandidate & { included: boolean }
 
@@ -23,7 +23,7 @@ interface ScreenshotWork {
 const nothingChosen = (): ScreenshotWork => ({ screenshots: [], batch: undefined, candidates: [] })
 
 /** Screenshots of payments on their way into the book. */
-export function useScreenshots(review: Review) {
+export function useScreenshots(review: Drafting) {
   const work = outlast('screenshots', () => reactive(nothingChosen()))
   const ticked = computed(() => work.candidates.filter(({ included }) => included))
 
@@ -51,7 +51,7 @@ export function useScreenshots(review: Review) {
 
   function startScreenshotImport() {
     return review.read('截图批量识别失败', async (current) => {
-      const book = await current(resolveReviewBook())
+      const book = await current(resolveDraftingBook())
       const readable = await current(makeReadable(work.screenshots))
       const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)

@@ -13,12 +13,12 @@ import { sendWaiting } from '@/link/sync/send-first'
 import type { RecurringBill, RecurringBillQuota } from '@/protocol/recurring-bills'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
-import { resolveReviewBook, type Review } from '../use-review'
+import { resolveDraftingBook, type Drafting } from '../drafts/use-drafting'
 import { readBillForm, type BillForm } from './bill-form'
 import { isMonitored } from './bills'
 
 /** What the month tells, and the charges that return in it. */
-export function useInsights(review: Review) {
+export function useInsights(review: Drafting) {
   const { change } = review
   const {
     answer: told,
@@ -31,7 +31,7 @@ export function useInsights(review: Review) {
   const detecting = ref(false)
 
   async function ask() {
-    const { id } = await resolveReviewBook()
+    const { id } = await resolveDraftingBook()
     await sendWaiting()
     const left = fetchRecurringBillQuota().catch(() => undefined)
     const found = await Promise.all([fetchInsights(id), fetchRecurringBills(id), left])
@@ -50,7 +50,7 @@ export function useInsights(review: Review) {
           `本月 AI 智能挖掘额度已用完（每月限 ${monthly_limit} 次）。下月将自动刷新，期间您仍可随时手动添加与编辑周期账单！`,
         )
       }
-      const { id } = await resolveReviewBook()
+      const { id } = await resolveDraftingBook()
       await sendWaiting()
       const found = await detectRecurringBills(id)
       show(found.items)
@@ -98,7 +98,7 @@ export function useInsights(review: Review) {
     change('保存周期账单失败', async () => {
       const details = readBillForm(form, edited)
       if (edited) return replace(await updateRecurringBill(edited.id, details))
-      const book = await resolveReviewBook()
+      const book = await resolveDraftingBook()
       return show([await createRecurringBill({ ...details, book_id: book.id }), ...bills.value])
     })
 

@@ -19,7 +19,7 @@ import type {
 import { outlast } from '@/ui/outlast'
 import type { Current } from '@/ui/use-deed'
 import { pollAiJob } from '../poll-ai-job'
-import { resolveReviewBook, type Review } from '../use-review'
+import { resolveDraftingBook, type Drafting } from '../use-drafting'
 import { takeSentence } from '../../hand-over'
 
 interface TextWork {
@@ -36,7 +36,7 @@ const beginWork = () => reactive<TextWork>({ sentence: '', executionMode: 'auto'
 const IN_VAIN: AiJobState[] = ['FAILED', 'CANCELLED', 'SUPERSEDED']
 
 /** A sentence on its way into the book. */
-export function useTextDraft(review: Review) {
+export function useTextDraft(review: Drafting) {
   const work = outlast('text draft', beginWork)
 
   const handed = takeSentence()
@@ -71,7 +71,7 @@ export function useTextDraft(review: Review) {
       const { executionMode } = work
       const sentence = work.sentence.trim()
       work.draft = undefined
-      const book = await current(resolveReviewBook())
+      const book = await current(resolveDraftingBook())
       const draft = await current(createTextDraft(book.id, sentence, executionMode, key, answerId))
       work.draft = draft
       if (!draft.result) await followJob(current)

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, signInHere, until } from '@/link/test-household'
 import { enqueueMutation } from '@/storage/outbox'
 import { saveFile } from '@/ui/save-file'
-import { useReview } from './use-review'
+import { useJudging } from './use-judging'
 import type { Statement } from './use-statement'
 
 vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
@@ -22,11 +22,11 @@ beforeEach(async () => {
 afterEach(() => screen.stop())
 
 /** Two payments that could be the same record. */
-async function review() {
+async function judged() {
   const table = [['日期', '金额'], ...['2026-05-01', '2026-05-02', '?'].map((day) => [day, '-28'])]
   const statement = shallowRef<Statement>({ source: { name: '五月.csv', sha256: 'abc' }, table })
   screen = effectScope()
-  const tool = screen.run(() => useReview(statement))!
+  const tool = screen.run(() => useJudging(statement))!
   Object.assign(tool.columns, { date: 0, amount: 1 })
   tool.scope.dateToleranceDays = 1
   await nextTick()
@@ -37,7 +37,7 @@ async function review() {
 const exported = () => vi.mocked(saveFile).mock.lastCall?.[1].text().then(JSON.parse)
 
 test('a record is that of one row, and the file says what became of every row', async () => {
-  const { decide, isChosenElsewhere, save, saved } = await review()
+  const { decide, isChosenElsewhere, save, saved } = await judged()
   decide('row-2', 'lunch')
   expect([isChosenElsewhere('lunch', 'row-2'), isChosenElsewhere('lunch', 'row-3')]).toEqual([false, true])
   await save()
@@ -67,7 +67,7 @@ test('a record is that of one row, and the file says what became of every row', 
 })
 
 test('what is decided while the file is written waits for the next one', async () => {
-  const { decide, save, saved } = await review()
+  const { decide, save, saved } = await judged()
   decide('row-2', 'lunch')
   vi.mocked(saveFile).mockImplementationOnce(async () => {
     decide('row-3', 'IGNORE')
@@ -81,7 +81,7 @@ test('what is decided while the file is written waits for the next one', async (
 })
 
 test('nothing is exported about a ledger that has changed since', async () => {
-  const { decide, decisions, save, savingFailure } = await review()
+  const { decide, decisions, save, savingFailure } = await judged()
   decide('row-2', 'NO_MATCH')
   await recordMeal('supper')
   await save()
@@ -91,11 +91,11 @@ test('nothing is exported about a ledger that has changed since', async () => {
 })
 
 test('whoever chooses other columns or another scope begins anew', async () => {
-  const tool = await review()
+  const tool = await judged()
   tool.decide('row-2', 'lunch')
   tool.scope.accountId = 'card'
   await nextTick()
-  expect([tool.review.value, tool.decisions.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
+  expect([tool.judged.value, tool.decisions.size, tool.isChosenElsewhere('lunch', 'row-3')]).toEqual([
     undefined,
     0,
     false,
@@ -112,5 +112,5 @@ test('whoever chooses other columns or another scope begins anew', async () => {
   tool.columns.date = 1
   await until(() => !tool.listing.value)
   await listing
-  expect(tool.review.value).toBeUndefined()
+  expect(tool.judged.value).toBeUndefined()
 })

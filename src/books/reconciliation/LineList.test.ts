@@ -1,18 +1,18 @@
 import { reactive, type ComponentPublicInstance } from 'vue'
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import type { Review } from './review-record'
-import ReviewList from './ReviewList.vue'
+import type { Judging } from './judged-record'
+import LineList from './LineList.vue'
 import type { StatementRow } from './statement'
 
 const rows = [2, 3, 4, 5].map((line) => ({ id: `row-${line}`, line, date: '2026-05-01', type: 'EXPENSE' }))
 const candidates = new Map(rows.map(({ id }) => [id, []]))
 
 function show(decisions: Map<string, string>, mixin = {}) {
-  const review = { rows, candidates, scope: { currency: 'CNY' } } as unknown as Review
-  return mount(ReviewList, {
+  const judged = { rows, candidates, scope: { currency: 'CNY' } } as unknown as Judging
+  return mount(LineList, {
     props: {
-      review,
+      judged,
       decisions,
       isChosenElsewhere: () => false,
       onDecide: (id: string, decision: string) => void decisions.set(id, decision),

@@ -15,12 +15,12 @@ import type { ReviewMode } from './modes'
 
 export const MOST_PICTURES = 10
 
-export type Review = ReturnType<typeof useReview>
+export type Drafting = ReturnType<typeof useDrafting>
 
 const DEED = 'deed'
 
 /** What all modes of the review share: one thing is done at a time, and one message tells about it. */
-export function useReview(mode: ReviewMode, files: File[], close: () => void) {
+export function useDrafting(mode: ReviewMode, files: File[], close: () => void) {
   const { busy, isBusyWith, failure, attempt, giveUp } = useDeed({ inPlace: true })
   const notice = ref('')
   const identity = captureIdentity()
@@ -88,7 +88,7 @@ function takePictures(files: File[]) {
 }
 
 /** The book that drafts are made for. */
-export async function resolveReviewBook() {
+export async function resolveDraftingBook() {
   const books = await loadBookList()
   const book = books.find(({ is_default }) => is_default) ?? books[0]
   if (!book) throw new Failure('请先创建一个账本')

@@ -6,7 +6,7 @@ import type { LedgerCandidate, MatchScope } from './candidates'
 import type { ColumnMapping, StatementRow } from './statement'
 
 /** A statement beside the ledger, as both were when the candidates were listed. */
-export interface Review {
+export interface Judging {
   identity: SessionIdentity
   source: { name: string; sha256: string }
   scope: MatchScope
@@ -39,14 +39,14 @@ interface ReconciliationRecord {
 const PIECE = 256
 
 /** The file that says what became of every row. A long one would hold up the page if it were written in one go. */
-export function* writeReviewRecord(
-  review: Review,
+export function* writeJudgedRecord(
+  judged: Judging,
   decisions: ReadonlyMap<string, string>,
   ledgerSha256: string,
 ): SlicedWork<Blob> {
   const matched = [...decisions.values()].filter((decision) => decision !== NO_MATCH && decision !== IGNORE)
   if (new Set(matched).size < matched.length) throw new Failure('同一流水不能重复匹配')
-  const { identity, source, scope, mapping } = review
+  const { identity, source, scope, mapping } = judged
   const record: ReconciliationRecord = {
     version: 'manual-reconciliation-v1',
     createdAt: new Date().toISOString(),
@@ -63,11 +63,11 @@ export function* writeReviewRecord(
 
   const encoder = new TextEncoder()
   const pieces: BlobPart[] = [JSON.stringify(record, null, 2).slice(0, -']\n}'.length)]
-  for (let start = 0; start < review.rows.length; start += PIECE) {
-    const rows = review.rows.slice(start, start + PIECE).map((row) => ({
+  for (let start = 0; start < judged.rows.length; start += PIECE) {
+    const rows = judged.rows.slice(start, start + PIECE).map((row) => ({
       ...row,
       decision: row.rejected ? 'REJECTED' : (decisions.get(row.id) ?? 'REVIEW_REQUIRED'),
-      candidateIds: (review.candidates.get(row.id) ?? []).map(({ id }) => id),
+      candidateIds: (judged.candidates.get(row.id) ?? []).map(({ id }) => id),
     }))
     pieces.push(encoder.encode((start ? ',' : '') + indentedRows(rows)))
     yield

@@ -9,17 +9,17 @@ import { saveFile } from '@/ui/save-file'
 import { useDeed } from '@/ui/use-deed'
 import { findLedgerCandidates, type MatchScope } from './candidates'
 import { digestLedger } from './ledger-digest'
-import { writeReviewRecord, type Review } from './review-record'
+import { writeJudgedRecord, type Judging } from './judged-record'
 import { buildStatementRows, type ColumnMapping } from './statement'
 import type { Statement } from './use-statement'
 
 const NOT_CHOSEN: ColumnMapping = { date: -1, amount: -1, direction: -1, merchant: -1, reference: -1 }
 
 /** A statement is compared with the active book, and a person decides about each of its rows. Nothing is written there. */
-export function useReview(statement: Ref<Statement | undefined>) {
+export function useJudging(statement: Ref<Statement | undefined>) {
   const scope = reactive<MatchScope>({ currency: 'CNY', dateToleranceDays: 0, accountId: '' })
   const columns = reactive({ ...NOT_CHOSEN })
-  const review = shallowRef<Review>()
+  const judged = shallowRef<Judging>()
   /** By row: the record that it is, or what else the person has found out. */
   const decisions = reactive(new Map<string, string>())
   /** The same the other way round: no record is that of two rows. */
@@ -41,7 +41,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
 
   function reset() {
     giveUp()
-    review.value = undefined
+    judged.value = undefined
     decisions.clear()
     chosenFor.clear()
     saved.value = false
@@ -63,7 +63,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
       const ledger = await current(readLedger(turn))
       const rows = await finish(buildStatementRows(table, chosen.mapping))
       const candidates = await finish(findLedgerCandidates(rows, ledger, chosen.scope))
-      review.value = { identity, source, ...chosen, ledger, rows, candidates }
+      judged.value = { identity, source, ...chosen, ledger, rows, candidates }
     })
   }
 
@@ -80,7 +80,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
   const isChosenElsewhere = (recordId: string, rowId: string) => (chosenFor.get(recordId) ?? rowId) !== rowId
 
   async function save() {
-    const made = review.value
+    const made = judged.value
     if (!made || !isIdentityCurrent(made.identity)) return
     await saving.attempt('导出失败', async (current) => {
       const digest = await current(digestLedger(made.ledger))
@@ -89,7 +89,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
         throw new Failure('账本已变化，请重新生成匹配并审核')
       }
       isOutdated = false
-      const file = await current(finishInSlices(writeReviewRecord(made, new Map(decisions), digest)))
+      const file = await current(finishInSlices(writeJudgedRecord(made, new Map(decisions), digest)))
       if (!isIdentityCurrent(made.identity)) throw new Failure('账号、账本或审核范围已变化，请重新核对')
       const isTaken = await current(saveFile(`人工对账_${made.identity.bookId}.json`, file))
       saved.value = isTaken && !isOutdated
@@ -99,7 +99,7 @@ export function useReview(statement: Ref<Statement | undefined>) {
   return {
     scope,
     columns,
-    review,
+    judged,
     list,
     listing: listing.busy,
     listingFailure: listing.failure,
