@@ -25,6 +25,16 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+test('whoever asks anew after each sync does not sync for ever over what the server does not take', async () => {
+  await record('午饭')
+  server.interrupt = (request) => (isPush(request) ? lineCut() : undefined)
+  await sendWaiting()
+  const { length } = server.sent
+  expect(server.sent.some(isPush)).toBe(true)
+  await sendWaiting()
+  expect(server.sent).toHaveLength(length)
+})
+
 test('what was on its way when the page was reloaded may have arrived or not: that is known a minute later', async () => {
   await record('午饭')
   const end = later()
@@ -64,14 +74,4 @@ test('a line that says nothing for a minute keeps nobody waiting longer', async 
   await until(() => server.sent.some(isPush))
   vi.advanceTimersByTime(60_000)
   await refused
-})
-
-test('whoever asks anew after each sync does not sync for ever over what the server does not take', async () => {
-  await record('午饭')
-  server.interrupt = (request) => (isPush(request) ? lineCut() : undefined)
-  await sendWaiting()
-  const { length } = server.sent
-  expect(server.sent.some(isPush)).toBe(true)
-  await sendWaiting()
-  expect(server.sent).toHaveLength(length)
 })
