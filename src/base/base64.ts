@@ -1,13 +1,19 @@
-import { dataUrlOf } from './data-url'
 import { Failure } from './failure'
 import type { SlicedWork } from './slices'
 
-/** Whole groups of four characters, which are three bytes each. */
-const PIECE = 2 ** 20
+/** A multiple of three bytes: their texts can be joined. */
+const BYTES = 3 * 2 ** 13
 
-export async function encodeBase64(bytes: BlobPart): Promise<string> {
-  const address = await dataUrlOf(new Blob([bytes]))
-  return address.slice(address.indexOf(',') + 1)
+/** Whole groups of four characters, which are three bytes each. */
+const CHARACTERS = 2 ** 20
+
+export function* encodeBase64(bytes: Uint8Array): SlicedWork<string> {
+  let text = ''
+  for (let from = 0; from < bytes.length; from += BYTES) {
+    text += btoa(String.fromCharCode(...bytes.subarray(from, from + BYTES)))
+    yield
+  }
+  return text
 }
 
 /**
@@ -22,8 +28,8 @@ export function* decodeBase64(
   if (!/^[A-Za-z0-9+/]*={0,2}$/.test(text)) throw new Failure(invalid)
   const padding = text.endsWith('==') ? 2 : Number(text.endsWith('='))
   const bytes = new Uint8Array(Math.floor(((text.length - padding) * 3) / 4))
-  for (let from = 0; from < text.length; from += PIECE) {
-    const piece = text.slice(from, from + PIECE)
+  for (let from = 0; from < text.length; from += CHARACTERS) {
+    const piece = text.slice(from, from + CHARACTERS)
     const binary = decodePiece(piece, invalid)
     if (binary.length % 3 && btoa(binary) !== piece) throw new Failure(changed)
     const start = (from / 4) * 3

@@ -29,9 +29,6 @@ const HEADER_ROOM = 1024
 /** The longest text, in bytes, whose encrypted file is not too large. */
 export const MAX_ENCRYPTED_TEXT = ((MAX_RECOVERY_BYTES - HEADER_ROOM) / 4) * 3 - TAG_BYTES
 
-/** A multiple of three bytes: their Base64 can be joined. */
-const PIECE = 3 * 2 ** 20
-
 const INVALID = '加密恢复包编码无效'
 const CHANGED = '加密恢复包编码或长度无效'
 
@@ -52,18 +49,17 @@ export async function encryptRecoveryPackage(text: Blob, password: string): Prom
   }
   const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES))
   const iv = crypto.getRandomValues(new Uint8Array(IV_BYTES))
-  const header: EnvelopeHeader = { ...WAY, salt: await encodeBase64(salt), iv: await encodeBase64(iv) }
+  const header: EnvelopeHeader = {
+    ...WAY,
+    salt: finishNow(encodeBase64(salt)),
+    iv: finishNow(encodeBase64(iv)),
+  }
   const key = await deriveKey(password, salt)
   const plain = new Uint8Array(await text.arrayBuffer())
   const encrypted = await crypto.subtle.encrypt(cipherOf(iv, header), key, plain).finally(() => plain.fill(0))
 
-  const parts = [JSON.stringify(header).slice(0, -1), ',"ciphertext":"']
-  for (let from = 0; from < encrypted.byteLength; from += PIECE) {
-    parts.push(
-      await encodeBase64(new Uint8Array(encrypted, from, Math.min(PIECE, encrypted.byteLength - from))),
-    )
-  }
-  return new Blob([...parts, '"}'], { type: 'application/json' })
+  const ciphertext = await finishInSlices(encodeBase64(new Uint8Array(encrypted)))
+  return new Blob([JSON.stringify({ ...header, ciphertext })], { type: 'application/json' })
 }
 
 /** Gives the text of the package, which is sound. */

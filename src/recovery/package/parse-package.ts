@@ -30,7 +30,8 @@ export async function parseRecoveryPackage(text: string): Promise<RecoveryPackag
 
 /** Whether a text takes more bytes than a file may have. */
 export const isTooLong = (text: string) =>
-  text.length * 3 > MAX_RECOVERY_BYTES && new Blob([text]).size > MAX_RECOVERY_BYTES
+  text.length > MAX_RECOVERY_BYTES ||
+  (text.length * 3 > MAX_RECOVERY_BYTES && new Blob([text]).size > MAX_RECOVERY_BYTES)
 
 function parseJson(text: string): unknown {
   try {

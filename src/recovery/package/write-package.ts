@@ -1,4 +1,4 @@
-import { dataUrlOf } from '@/base/data-url'
+import { encodeBase64 } from '@/base/base64'
 import { Failure } from '@/base/failure'
 import { createSha256 } from '@/base/sha256-stream'
 import { finishInSlices, nextTurn, type SlicedWork } from '@/base/slices'
@@ -124,8 +124,9 @@ async function writePictures(file: TextFile, pictures: LocalAttachment[]) {
   const described: PackageManifest['attachments'] = []
   for (const { blob, ...picture } of pictures) {
     const content = new Uint8Array(await blob.arrayBuffer())
-    const record = JSON.stringify({ ...picture, data_url: await dataUrlOf(blob) })
-    await file.write([described.length ? ',' : '[', record])
+    const text = await finishInSlices(encodeBase64(content))
+    const data_url = `data:${blob.type || 'application/octet-stream'};base64,${text}`
+    await file.write([described.length ? ',' : '[', JSON.stringify({ ...picture, data_url })])
     described.push(await describePicture(picture.book_id, picture.digest, content))
   }
   await file.write([described.length ? ']' : '[]'])

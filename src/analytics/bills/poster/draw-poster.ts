@@ -1,5 +1,4 @@
 import { domToBlob } from 'modern-screenshot'
-import { dataUrlOf } from '@/base/data-url'
 import { Failure } from '@/base/failure'
 
 export interface Poster {
@@ -16,7 +15,7 @@ const LEFT_OUT = 'no-capture'
 /** Draws a part of the page from its top to its end. What bears the class `no-capture` is left out, and leaves no gap. */
 export async function drawPoster(content: HTMLElement, fileName: string): Promise<Poster> {
   const file = new File([await drawPicture(content)], fileName, { type: 'image/png' })
-  return { file, address: await dataUrlOf(file) }
+  return { file, address: await readAddress(file) }
 }
 
 async function drawPicture(content: HTMLElement): Promise<Blob> {
@@ -36,3 +35,12 @@ async function drawPicture(content: HTMLElement): Promise<Blob> {
 }
 
 const isWanted = (node: Node) => !(node instanceof Element && node.classList.contains(LEFT_OUT))
+
+function readAddress(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+}
