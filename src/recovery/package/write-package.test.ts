@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { recoverySnapshot } from '@/storage/store/stored-records'
 import { image, openLedger, record } from '@/storage/store/test-ledger'
 import type { LocalAttachment } from '@/storage/store/schema'
@@ -59,9 +59,7 @@ test('pictures that only this device holds are never left out', async () => {
 test('nothing is written of a figure that is none, or for somebody who has left', async () => {
   const broken = await ledgerOf([record({ amount: Number.NaN })])
   await expect(write(broken)).rejects.toThrow('本地数据包含无法备份的数值')
-  const guard = () => {
-    throw new Error('gone')
-  }
+  const guard = vi.fn().mockThrow(new Error('gone'))
   await expect(write(await ledgerOf([]), { ...PLAIN, guard })).rejects.toThrow('gone')
 })
 
