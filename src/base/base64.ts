@@ -2,18 +2,16 @@ import { Failure } from './failure'
 import type { SlicedWork } from './slices'
 
 /** A multiple of three bytes: their texts can be joined. */
-const BYTES = 3 * 2 ** 13
+const BYTES = 3 * 2 ** 14
 
 /** Whole groups of four characters, which are three bytes each. */
 const CHARACTERS = 2 ** 20
 
-export function* encodeBase64(bytes: Uint8Array): SlicedWork<string> {
-  let text = ''
+/** The text comes in pieces: a photo's is long. */
+export function* encodeBase64(bytes: Uint8Array): Generator<string> {
   for (let from = 0; from < bytes.length; from += BYTES) {
-    text += btoa(String.fromCharCode(...bytes.subarray(from, from + BYTES)))
-    yield
+    yield btoa(String.fromCharCode(...bytes.subarray(from, from + BYTES)))
   }
-  return text
 }
 
 /**

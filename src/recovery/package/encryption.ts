@@ -1,7 +1,7 @@
 import { decodeBase64, encodeBase64 } from '@/base/base64'
 import { deepEqual } from '@/base/deep-equal'
 import { Failure } from '@/base/failure'
-import { finishInSlices, finishNow } from '@/base/slices'
+import { finishInSlices, finishNow, type SlicedWork } from '@/base/slices'
 import { isTooLong, parseRecoveryPackage } from './parse-package'
 import { MAX_RECOVERY_BYTES } from './recovery-package'
 
@@ -49,17 +49,13 @@ export async function encryptRecoveryPackage(text: Blob, password: string): Prom
   }
   const salt = crypto.getRandomValues(new Uint8Array(SALT_BYTES))
   const iv = crypto.getRandomValues(new Uint8Array(IV_BYTES))
-  const header: EnvelopeHeader = {
-    ...WAY,
-    salt: finishNow(encodeBase64(salt)),
-    iv: finishNow(encodeBase64(iv)),
-  }
+  const header: EnvelopeHeader = { ...WAY, salt: toText(salt), iv: toText(iv) }
   const key = await deriveKey(password, salt)
   const plain = new Uint8Array(await text.arrayBuffer())
   const encrypted = await crypto.subtle.encrypt(cipherOf(iv, header), key, plain).finally(() => plain.fill(0))
 
-  const ciphertext = await finishInSlices(encodeBase64(new Uint8Array(encrypted)))
-  return new Blob([JSON.stringify({ ...header, ciphertext })], { type: 'application/json' })
+  const ciphertext = await finishInSlices(toFile(new Uint8Array(encrypted)))
+  return new Blob([JSON.stringify(header).slice(0, -1), ',"ciphertext":"', ciphertext, '"}'])
 }
 
 /** Gives the text of the package, which is sound. */
@@ -84,6 +80,18 @@ export function isEncryptedRecovery(text: string): boolean {
   } catch {
     return false
   }
+}
+
+const toText = (bytes: Uint8Array) => [...encodeBase64(bytes)].join('')
+
+/** The same for a long text, which leaves the memory of the page meanwhile. */
+function* toFile(bytes: Uint8Array): SlicedWork<Blob> {
+  const parts: Blob[] = []
+  for (const text of encodeBase64(bytes)) {
+    parts.push(new Blob([text]))
+    yield
+  }
+  return new Blob(parts)
 }
 
 function readEnvelope(text: string): EncryptedRecoveryEnvelope {
