@@ -104,6 +104,11 @@ export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'),
 
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'))
 
+export const recovery = defineLayer(() => import('@/recovery/browse/OfflineRecoveryModal.vue'), {
+  isPage: 'for all books',
+  needsLedger: false,
+})
+
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
