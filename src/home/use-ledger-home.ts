@@ -34,7 +34,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
-  const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
+  const { syncLabel, syncDotClass } = useSyncChip()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
@@ -66,7 +66,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     reloadPageAfterReadError: () => location.reload(),
     loadPreviousMonth: ledger.loadPreviousMonth,
     openEdit,
-    openSync,
+    openSync: () => navigate('open-sync'),
     openSearch: () => (dialogs.showSearchModal.value = true),
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,

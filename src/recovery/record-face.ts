@@ -1,4 +1,5 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
+import { entryAmountText } from '@/ledger/money-text'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 
@@ -32,5 +33,9 @@ export function changeFace({ action, entity_type, payload }: OutboxEvent): Recor
   const kind = KINDS[entity_type] ?? entity_type
   return { title: data?.name || base?.name || kind, facts: [deed, kind] }
 }
+
+const SIGNS = { INCOME: '+', EXPENSE: '-', TRANSFER: '' }
+
+export const signedAmount = (entry: TransactionRow) => (SIGNS[entry.type] ?? '') + entryAmountText(entry)
 
 const withoutGaps = (facts: unknown[]) => facts.filter((fact): fact is string => Boolean(fact))
