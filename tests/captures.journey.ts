@@ -19,7 +19,7 @@ async function trySample(page: Page, name: string) {
 test('a sample waits in the inbox, and becomes a record without a network', async ({ browser }) => {
   const phone = await (await browser.newContext()).newPage()
   await register(phone)
-  await trySample(phone, '微信「星巴克」¥38')
+  await trySample(phone, '微信「星巴克」')
   await phone.getByRole('button', { name: '返回' }).click()
   await waiting(phone).click()
   const inbox = inboxOf(phone)
@@ -41,8 +41,8 @@ test('a sample waits in the inbox, and becomes a record without a network', asyn
 
 test('what was ignored can be taken back, and what was deleted stays away', async ({ page }) => {
   await register(page)
-  await trySample(page, '瑞幸咖啡 ¥28.5')
-  await trySample(page, '微信退款 ¥18')
+  await trySample(page, '瑞幸咖啡')
+  await trySample(page, '微信退款')
   await page.getByRole('button', { name: '返回' }).click()
   await waiting(page).click()
   const inbox = inboxOf(page)

@@ -6,12 +6,6 @@ export type Engine = 'accessibility' | 'notification'
 
 export const PHONE_ONLY = '仅手机可检测'
 
-export function permissionText({ inShell }: Services, isGranted?: boolean) {
-  if (!inShell) return PHONE_ONLY
-  if (isGranted === undefined) return '权限待检测'
-  return isGranted ? '已授权' : '未授权'
-}
-
 export const isConnected = (services: Services, engine: Engine) =>
   services[engine] === true && services.diagnostics?.[`${engine}_connected`] === true
 

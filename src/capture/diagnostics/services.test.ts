@@ -1,7 +1,7 @@
 import { effectScope } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { AndroidBridge } from '@/platform/bridges'
-import { connectionText, permissionText, reasonText, timeText } from './service-texts'
+import { connectionText, reasonText, timeText } from './service-texts'
 import { readServices } from './services'
 import { useServices } from './use-services'
 
@@ -25,7 +25,6 @@ function shellTells(diagnostics: object | string, bridge: AndroidBridge = {}) {
 test('without a shell only a phone can tell', () => {
   const services = readServices()
   expect(connectionText(services, 'accessibility')).toBe('仅手机可检测')
-  expect(permissionText(services, services.battery)).toBe('仅手机可检测')
   expect(timeText(services, 0)).toBe('仅手机可检测')
 })
 

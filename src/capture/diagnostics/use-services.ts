@@ -41,8 +41,6 @@ export function useServices() {
   const services = shallowRef(readServices())
   const message = ref('')
   const retrying = ref(false)
-  /** What helps against a system that ends the shell. */
-  const showsGuide = ref(false)
   const { on, timeout, dispose } = createDisposables()
   onScopeDispose(dispose)
 
@@ -89,16 +87,22 @@ export function useServices() {
     if (!openPage(page)) void showAppAlert(otherwise, '系统设置指引', '⚙️')
   }
 
+  /** Where the shell cannot ask the system to let it run, a guide helps. */
+  function mend(service: Engine | 'battery', showGuide: () => void) {
+    if (service !== 'battery') void openSettings(service)
+    else if (!openPage('requestIgnoreBatteryOptimization')) showGuide()
+  }
+
   return {
     services,
     message,
     retrying,
-    showsGuide,
     read,
     refresh,
     retry,
     openApp,
     openSettings,
+    mend,
   }
 }
 
@@ -106,9 +110,6 @@ export function openAppDetails() {
   const otherwise = '请在手机【系统设置 -> 应用设置 -> 应用管理】中搜索「禾禾记账」，进入应用详情页。'
   if (!openPage('openAppDetailsSettings')) void showAppAlert(otherwise, '应用设置指引', '⚙️')
 }
-
-/** False when the shell has no way to ask the system for it. */
-export const askToStayAwake = () => openPage('requestIgnoreBatteryOptimization')
 
 type SettingsPage =
   | 'openAccessibilitySettings'

@@ -1,7 +1,7 @@
 /** Payments to try the capture with. Nobody has made them. */
 export const SAMPLES = {
   wechat_screen_starbucks: {
-    label: '微信「星巴克」¥38',
+    name: '微信「星巴克」',
     tag: '屏幕实测',
     source_package: 'A11Y_WECHAT',
     event: 'a11y_wechat',
@@ -12,7 +12,7 @@ export const SAMPLES = {
     account_hint: '微信零钱',
   },
   alipay_screen_lawson: {
-    label: '支付宝「罗森便利店」¥15.8',
+    name: '支付宝「罗森便利店」',
     tag: '屏幕实测',
     source_package: 'A11Y_ALIPAY',
     event: 'a11y_alipay',
@@ -23,7 +23,7 @@ export const SAMPLES = {
     account_hint: '支付宝余额',
   },
   wechat_coffee: {
-    label: '瑞幸咖啡 ¥28.5',
+    name: '瑞幸咖啡',
     tag: '通知栏',
     source_package: 'com.tencent.mm',
     event: 'wechat',
@@ -34,7 +34,7 @@ export const SAMPLES = {
     account_hint: '微信零钱',
   },
   alipay_takeaway: {
-    label: '美团外卖 ¥42',
+    name: '美团外卖',
     tag: '通知栏',
     source_package: 'com.eg.android.AlipayGphone',
     event: 'alipay',
@@ -45,7 +45,7 @@ export const SAMPLES = {
     account_hint: '花呗',
   },
   wechat_transfer: {
-    label: '微信转账 ¥200',
+    name: '微信转账',
     tag: '收入',
     source_package: 'com.tencent.mm',
     event: 'transfer',
@@ -56,7 +56,7 @@ export const SAMPLES = {
     account_hint: '微信零钱',
   },
   wechat_refund: {
-    label: '微信退款 ¥18',
+    name: '微信退款',
     tag: '退款',
     source_package: 'com.tencent.mm',
     event: 'refund',

@@ -7,7 +7,7 @@ import { SAMPLES, type SampleId } from './samples'
 export function simulateCapture(id: SampleId): boolean {
   const { userId, bookId } = captureIdentity()
   if (userId === 'guest' || !bookId) return false
-  const { label: _label, tag: _tag, event, ...payment } = SAMPLES[id]
+  const { name: _name, tag: _tag, event, ...payment } = SAMPLES[id]
   const now = Date.now()
   announce('automation:candidate', {
     ...payment,

@@ -44,9 +44,14 @@ test('the page shows what is stored, and the shell hears what it filters by', as
   window.AndroidBridge = { updateAutomationSettings }
   answerRequests({ 'GET /api/v1/automation/stats': { auto_count: 12 } })
   const page = mount(AutoTrackingModal)
-  await until(() => page.text().includes('历史自动入账：12 笔'))
-  expect(page.text()).toContain('累计节省约 8 分钟')
+  await until(() => page.text().includes('累计节省约 8 分钟'))
+  const press = (text: string) =>
+    page
+      .findAll('button')
+      .find((button) => button.text().includes(text))!
+      .trigger('click')
 
+  await press('监控支付应用通道')
   const bank = page.get('[role=switch][aria-label=银行卡动账通知]')
   await bank.trigger('click')
   expect(bank.attributes('aria-checked')).toBe('false')
@@ -55,14 +60,15 @@ test('the page shows what is stored, and the shell hears what it filters by', as
     '{"master_enabled":true,"engine_accessibility":true,"engine_notification":true,' +
       '"channel_wechat":true,"channel_alipay":true,"channel_bank":false,"min_amount":0.1}',
   ])
-  const buttonOf = (words: string) => page.findAll('button').find((button) => button.text().includes(words))!
-  await buttonOf('黑名单过滤词').trigger('click')
+  await press('智能过滤与智能匹配规则')
+  await press('32 个关键词生效中')
   await page.get('[aria-label=删除]').trigger('click')
   expect(page.text()).toContain('31 个关键词生效中')
 
   // No sample is promised that would not arrive.
   await page.get('[role=switch][aria-label=屏幕即时识别]').trigger('click')
-  await buttonOf('星巴克').trigger('click')
+  await press('系统运行环境与权限诊断')
+  await press('星巴克')
   expect(globalDialog.title).toBe('没有生成示例')
 
   // Payments go on being booked by what is stored.

@@ -1,10 +1,7 @@
-import { fetchAutomationStats } from '@/link/figures/automation-stats'
 import { live } from '@/storage/live'
 import { showAppPrompt } from '@/ui/dialogs/dialogs'
-import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import type { AutomationSettings } from '../types'
-import { getAutoRecordCount, setAutoRecordCount } from './auto-record-count'
 import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './automation-settings'
 
 export type AutoTracking = ReturnType<typeof useAutoTracking>
@@ -17,14 +14,8 @@ export type SettingsFlag = {
 /** The settings as they are stored: whoever changes one sees what came of it. */
 export function useAutoTracking() {
   const settings = live(loadAutoTrackingSettings)
-  const count = live(getAutoRecordCount)
 
   const { attempt } = useDeed({ icon: '⚠️' })
-
-  useAnswer(async () => {
-    const { auto_count } = await fetchAutomationStats()
-    if (typeof auto_count === 'number') setAutoRecordCount(auto_count)
-  })
 
   const change = (changes: Partial<AutomationSettings>) =>
     attempt('设置未保存', async () => saveAutoTrackingSettings({ ...loadAutoTrackingSettings(), ...changes }))
@@ -40,5 +31,5 @@ export function useAutoTracking() {
   const removeKeyword = (position: number) =>
     change({ blacklist_keywords: settings.value.blacklist_keywords.filter((_, index) => index !== position) })
 
-  return { settings, count, change, toggle, addKeyword, removeKeyword }
+  return { settings, change, toggle, addKeyword, removeKeyword }
 }
