@@ -28,6 +28,12 @@ test('without a network the screen says so and leads back to the ledger', async 
   await expect(page.getByText('本月还没有记账哦')).toBeVisible()
 })
 
+test('whoever has an old browser reads which versions will do', async ({ page }) => {
+  await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'timeout'))
+  await page.goto('/', { waitUntil: 'commit' })
+  await expect(page.getByText('请更新到 Chrome 108、Safari 16.4、Firefox 121 或更新的版本。')).toBeVisible()
+})
+
 test('a link is followed, though the file that can do it did not come at first', async ({ page }) => {
   await register(page)
   await page.route(/follow-links/, (route) => route.abort(), { times: 1 })

@@ -110,8 +110,14 @@ async function loadAfresh<File extends object>(
   load: () => Promise<File>,
   name: keyof File,
 ): Promise<File> {
-  const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
+  const address = addressIn(String(failure)) ?? addressIn(String(load))
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
   return module[name] ? module : load()
+}
+
+/** Safari's failure does not name the file: it stands in the function that loads it, seen from this one. */
+function addressIn(text: string): string | undefined {
+  const named = /(?:import\(["'`]|(?=https?:))(\S+?\.js)/.exec(text)?.[1]
+  return named && new URL(named, import.meta.url).href
 }

@@ -6,7 +6,7 @@ import { saveFile } from '@/ui/save-file'
 import { useReview } from './use-review'
 import type { Statement } from './use-statement'
 
-vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
+vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 let screen: EffectScope
 
@@ -69,7 +69,10 @@ test('a record is that of one row, and the file says what became of every row', 
 test('what is decided while the file is written waits for the next one', async () => {
   const { decide, save, saved } = await review()
   decide('row-2', 'lunch')
-  vi.mocked(saveFile).mockImplementationOnce(() => decide('row-3', 'IGNORE'))
+  vi.mocked(saveFile).mockImplementationOnce(async () => {
+    decide('row-3', 'IGNORE')
+    return true
+  })
   await save()
   expect(saved.value).toBe(false)
   await save()

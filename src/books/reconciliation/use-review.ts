@@ -91,8 +91,8 @@ export function useReview(statement: Ref<Statement | undefined>) {
       isOutdated = false
       const file = await current(finishInSlices(writeReviewRecord(made, new Map(decisions), digest)))
       if (!isIdentityCurrent(made.identity)) throw new Failure('账号、账本或审核范围已变化，请重新核对')
-      saveFile(`人工对账_${made.identity.bookId}.json`, file)
-      saved.value = !isOutdated
+      const isTaken = await current(saveFile(`人工对账_${made.identity.bookId}.json`, file))
+      saved.value = isTaken && !isOutdated
     })
   }
 
