@@ -36,7 +36,7 @@ function* checkSections(data: Record<string, unknown>): SlicedWork<void> {
     yield* inBatches(records, (record) => {
       const key = SECTION_KEYS[section].map((member) => record?.[member])
       if (!isObject(record) || !key.every(isName)) throw new Failure(`${section} 存在无效主键`)
-      const name = key.length > 1 ? JSON.stringify(key) : key[0]!
+      const name = key.join('\0')
       if (known.has(name)) throw new Failure(`${section} 存在重复主键`)
       known.add(name)
     })
