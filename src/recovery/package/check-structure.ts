@@ -1,10 +1,7 @@
 import { Failure } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
-import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS, type RecoveryPackage } from './recovery-package'
+import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS } from './recovery-package'
 import { isSidecarOf } from './sidecars'
-
-/** What a package consists of before its digests are looked at. */
-export type PackageContent = Omit<RecoveryPackage, 'manifest' | 'integrity'>
 
 /** Refuses what is no package of this version. What stands inside the records is not looked at. */
 export function* checkStructure(content: unknown): SlicedWork<void> {

@@ -2,8 +2,10 @@ import { Failure } from '@/base/failure'
 import type { createSha256 } from '@/base/sha256-stream'
 import type { SlicedWork } from '@/base/slices'
 
-/** Both take a page about a millisecond. */
-const LONG_TEXT = 2 ** 17
+/** Longer texts are slow to clear away. */
+const LONG_TEXT = 2 ** 15
+
+/** The digest of so many bytes takes a page about a millisecond. */
 const MANY_BYTES = 2 ** 18
 
 /** A list as JSON, in pieces of whole records. */
