@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { getAuthToken, hasStoredUser } from './credentials'
-import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
+import { fetchAuthConfig, loginByPassword, PASSWORDS_ONLY, registerAccount, verify2FALogin } from './sign-in'
 import { answerRequests, emptyDevice, refusal } from '../test-household'
 
 const USER = { id: 'user-1', username: 'he', phone: '13800000000' }
@@ -68,7 +68,7 @@ test('a server that is away is named with its address', async () => {
   await expect(loginByPassword('he', 'secret')).rejects.toThrow(
     `无法连接至服务器 (${address})，请检查网络连接或服务器配置`,
   )
-  expect(await fetchAuthConfig()).toEqual({ sms_enabled: false, allow_password_register: true })
+  expect(await fetchAuthConfig()).toEqual(PASSWORDS_ONLY)
 })
 
 test('on an address without encryption no password is sent', async () => {

@@ -34,10 +34,16 @@ export async function verify2FALogin(temp_token: string, code: string): Promise<
   return reply
 }
 
-/** What the login screen may offer. An unreachable server offers passwords only. */
+/** What the login screen may offer until the server has answered. */
+export const PASSWORDS_ONLY: AuthConfig = {
+  sms_enabled: false,
+  wechat_enabled: false,
+  allow_password_register: true,
+}
+
 export async function fetchAuthConfig(): Promise<AuthConfig> {
   const reply = await askOpenly('GET /api/auth/config', {}, '').catch(() => undefined)
-  return reply?.data ?? { sms_enabled: false, allow_password_register: true }
+  return reply?.data ?? PASSWORDS_ONLY
 }
 
 export async function fetchCurrentUser(): Promise<{ user: StoredUser }> {

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { fetchAuthConfig } from '@/link/login/sign-in'
+import { fetchAuthConfig, PASSWORDS_ONLY } from '@/link/login/sign-in'
 import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
@@ -8,9 +8,6 @@ import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */
 export type LoginScreen = 'password' | 'custom_login' | 'sms' | 'register'
-
-/** A server that doesn't speak of WeChat offers it. */
-type Offers = AuthConfig & { wechat_enabled?: boolean }
 
 export type LoginSheet = ReturnType<typeof useLoginSheet>
 
@@ -21,7 +18,7 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
   const agreed = ref(true)
   const { busy, failure, attempt } = useDeed({ inPlace: true })
   const { answer } = useAnswer(fetchAuthConfig)
-  const offers = computed<Offers>(() => answer.value ?? { sms_enabled: false, allow_password_register: true })
+  const offers = computed<AuthConfig>(() => answer.value ?? PASSWORDS_ONLY)
 
   function firstScreen(): LoginScreen {
     return lastAccount.value ? 'password' : 'custom_login'
