@@ -1,7 +1,7 @@
 import { withCaptures, requireLedger } from '@/capture/capture-store'
 import { ingestAutomationEvent } from '@/capture/ingest'
 import { putListed } from '@/capture/kept-captures'
-import { DEFAULT_AUTOMATION_SETTINGS } from '@/capture/settings/automation-settings'
+import { DEFAULT_AUTOMATION_SETTINGS } from '@/capture/settings/capture-settings'
 import { formatLocalDate } from '@/ledger/calendar'
 import { createTransaction } from '@/link/records/entries'
 import { captureCandidateKeyPrefix, captureKey, keyWithin, sourceKey } from '@/storage/store/meta-keys'

@@ -6,7 +6,7 @@ import {
   type ColumnMapping,
   type StatementRow,
 } from '@/books/reconciliation/statement'
-import { useReview } from '@/books/reconciliation/use-review'
+import { useJudging } from '@/books/reconciliation/use-judging'
 import type { Statement } from '@/books/reconciliation/use-statement'
 import { finishInSlices } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -31,7 +31,7 @@ export async function matchStatement(lines: number, rounds: number) {
   )
 
   const statement = shallowRef<Statement>({ source: { name: '账单.csv', sha256: '' }, table })
-  const { scope, columns, list, save } = effectScope().run(() => useReview(statement))!
+  const { scope, columns, list, save } = effectScope().run(() => useJudging(statement))!
   Object.assign(scope, SCOPE)
   Object.assign(columns, COLUMNS)
   await nextTick()

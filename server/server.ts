@@ -6,7 +6,7 @@ import { draftRoutes } from './assistant/drafts/routes'
 import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
-import { automationRoutes } from './automation/routes'
+import { captureRoutes } from './captures/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
@@ -145,7 +145,7 @@ export function createApp(
       preferenceRoutes(books, household)
       scheduledPlanRoutes(books, household)
       portfolioRoutes(books, household)
-      automationRoutes(books)
+      captureRoutes(books)
       settlementRoutes(books, household)
       metadataRoutes(books, household)
       adjustmentLogRoutes(books, household)

@@ -38,6 +38,7 @@ test('accounts are added, money moves between them offline, and a balance is set
   await row(phone, '招商银行').getByRole('button').click()
   const account = phone.getByRole('dialog', { name: '资产详情' })
   await expect(account).toContainText('-500.50')
+  await expect(account).toContainText('招商银行 → 中信银行')
 
   // The phone corrects the balance that it knows, but the tablet is faster.
   await account.getByRole('button', { name: '调整余额' }).click()
@@ -63,6 +64,11 @@ test('accounts are added, money moves between them offline, and a balance is set
     await expect(row(page, '招商银行')).toContainText('599.50', { timeout: 30_000 })
     await expect(row(page, '中信银行')).toContainText('0.50')
   }
+
+  // The transfer stands in both accounts, and is one record.
+  await openTab(tablet, '我的')
+  const count = tablet.locator('dl > div').filter({ hasText: '记账总笔数' }).getByRole('definition')
+  await expect(count).toHaveText('1')
 })
 
 async function addAccount(page: Page, kind: string, bank: string, balance: string) {

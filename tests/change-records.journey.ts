@@ -7,7 +7,7 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await register(page)
   await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
 
-  await page.getByRole('button', { name: '火锅' }).click()
+  await page.getByRole('button', { name: '火锅', exact: true }).click()
   const editor = page.getByRole('dialog', { name: '修改账单流水' })
   await editor.getByTitle('点击唤起数字算盘键盘快速计算与追加支出').click()
   const calculator = page.getByRole('dialog', { name: '金额算盘与追加计算' })
@@ -32,7 +32,7 @@ test('everything in a record can be changed, and is found again', async ({ page 
   await expect(editor).toBeHidden()
   await page.reload()
 
-  await page.getByRole('button', { name: '锅和碗' }).click()
+  await page.getByRole('button', { name: '锅和碗', exact: true }).click()
   await expect(editor.getByTitle('管理已保存的凭证')).toHaveText('1张')
   await editor.getByRole('button', { name: '取消' }).click()
 

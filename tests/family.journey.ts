@@ -59,7 +59,8 @@ test('a code brings two people into one book, and the month is settled once thou
   await lin.getByRole('button', { name: '确认结清' }).click()
   await expect(lin.getByRole('dialog', { name: '结清失败' })).toContainText('网络连接异常')
   await lin.getByRole('button', { name: '我知道了' }).click()
-  await expect(family(lin)).toContainText('本月家庭账目已全部平账结清')
+  await expect(family(lin)).toContainText('已平账')
+  await expect(family(lin)).toContainText('首次结清后，本月一直由尾号8000和尾号8001平摊')
   await expect(lin.getByRole('button', { name: '确认结清' })).toBeHidden()
 
   // It is in the ledger of both once, and whoever deletes it owes again.

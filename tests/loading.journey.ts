@@ -28,6 +28,22 @@ test('without a network the screen says so and leads back to the ledger', async 
   await expect(page.getByText('本月还没有记账哦')).toBeVisible()
 })
 
+test('a page of the settings that did not come leads back to them', async ({ page }) => {
+  await register(page)
+  await page.route(/\/assets\/CalendarSettingsModal-.*\.js/, (route) => route.abort())
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '系统设置' }).last().click()
+  await page.getByRole('button', { name: '日历设置' }).click()
+  await page.getByRole('button', { name: '返回后重试' }).click()
+  await expect(page.getByRole('dialog', { name: '设置', exact: true })).toBeVisible()
+})
+
+test('whoever has an old browser reads which versions will do', async ({ page }) => {
+  await page.addInitScript(() => Reflect.deleteProperty(AbortSignal, 'timeout'))
+  await page.goto('/', { waitUntil: 'commit' })
+  await expect(page.getByText('请更新到 Chrome 108、Safari 16.4、Firefox 121 或更新的版本。')).toBeVisible()
+})
+
 test('a link is followed, though the file that can do it did not come at first', async ({ page }) => {
   await register(page)
   await page.route(/follow-links/, (route) => route.abort(), { times: 1 })

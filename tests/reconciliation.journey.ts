@@ -36,14 +36,18 @@ test('a statement of the bank is checked against the book, line by line, without
   await tool.getByRole('button', { name: '生成候选匹配' }).click()
   await expect(tool).toContainText('4 行 · 已审核 0 行 · 无效 1 行')
 
-  const rows = tool.getByRole('listitem')
-  const [dinner, metro, forgotten, fee] = [0, 1, 2, 3].map((index) => rows.nth(index))
-  const hotpot = `匹配：${today} 68.00 · 老码头火锅`
-  await dinner!.getByLabel('选择审核结果').selectOption(`${hotpot}（商户一致）`)
-  await metro!.getByLabel('选择审核结果').selectOption(`匹配：${today} 12.00 · 去上班`)
-  await expect(forgotten!.getByRole('option', { name: hotpot })).toBeDisabled()
-  await forgotten!.getByLabel('选择审核结果').selectOption('本账本未找到对应流水')
-  await expect(fee!).toContainText('零金额不参与核对；不参与匹配')
+  const choices = tool.getByRole('group', { name: '选择审核结果' }).getByRole('button')
+  await choices.filter({ hasText: '老码头火锅' }).filter({ hasText: '商户一致' }).click()
+  await choices.filter({ hasText: '去上班' }).click()
+  // A record is that of one line. This one is open now.
+  await expect(choices.filter({ hasText: '老码头火锅' })).toBeDisabled()
+  await choices.filter({ hasText: '本账本未找到对应流水' }).click()
+  await expect(tool.getByRole('listitem')).toContainText([
+    '匹配：老码头火锅',
+    '匹配：去上班',
+    '本账本未找到对应流水',
+    '零金额不参与核对；不参与匹配',
+  ])
 
   const [download] = await Promise.all([
     page.waitForEvent('download'),

@@ -16,7 +16,7 @@ async function openTwoDevices(browser: Browser) {
 }
 
 async function rename(page: Page, from: string, to: string) {
-  await page.getByRole('button', { name: from }).click()
+  await page.getByRole('button', { name: from, exact: true }).click()
   const editor = page.getByRole('dialog', { name: '修改账单流水' })
   await editor.getByLabel('备注').fill(to)
   await editor.getByRole('button', { name: '保存修改' }).click()
@@ -38,7 +38,7 @@ test('two devices change the same record, and a person decides which change stay
   for (const notes of ['火锅和奶茶', '和爸妈吃火锅']) {
     await expect(review.getByRole('definition').getByText(notes, { exact: true })).toBeVisible()
   }
-  await review.getByRole('button', { name: '预览提交本地' }).click()
+  await review.getByRole('button', { name: /以本地修改为准/ }).click()
   await record(phone, { amount: '18', category: '交通', notes: '地铁' })
   await expect(chip(phone)).toHaveText('已同步')
   await review.getByRole('button', { name: '确认重新提交本地' }).click()
@@ -47,6 +47,29 @@ test('two devices change the same record, and a person decides which change stay
   await tablet.getByRole('button', { name: '关闭同步中心' }).click()
   await expect(chip(tablet)).toHaveText('已同步')
   await fetchNews(phone, phone.getByRole('listitem').filter({ hasText: '火锅和奶茶' }))
+})
+
+test('a new device never says that the ledger is empty, also when the line is cut', async ({ browser }) => {
+  const phone = await (await browser.newContext()).newPage()
+  await register(phone)
+  await record(phone, { amount: '68', category: '餐饮', notes: '火锅' })
+  await expect(chip(phone)).toHaveText('已同步')
+
+  // Behind the worker, nobody could cut the line here.
+  const tablet = await (await browser.newContext({ serviceWorkers: 'block' })).newPage()
+  let isCut = true
+  await tablet.route(/\/api\/(sync|transactions)\//, (route) => (isCut ? route.abort() : route.continue()))
+  await signIn(tablet)
+  await expect(tablet.getByText('还没有取回您的账本')).toBeVisible()
+  await record(tablet, { amount: '25', category: '购物', notes: '新手机贴膜' })
+  await expect(tablet.getByRole('listitem')).toContainText('-25.00')
+  const spent = tablet.getByRole('definition').last()
+  await expect(spent).toHaveText('—')
+
+  isCut = false
+  await tablet.getByRole('button', { name: '重试' }).click()
+  await expect(tablet.getByRole('listitem')).toHaveCount(2)
+  await expect(spent).toHaveText('93.00')
 })
 
 test('a record whose answer is lost on the way back is booked once', async ({ browser }) => {
@@ -101,7 +124,7 @@ test('a receipt photo is on the other device within a minute', async ({ browser 
   await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
   await keypad.getByRole('button', { name: '完成', exact: true }).click()
 
-  const lamp = tablet.getByRole('button', { name: '台灯' })
+  const lamp = tablet.getByRole('button', { name: '台灯', exact: true })
   await fetchNews(tablet, lamp)
   await lamp.click()
   const receipts = tablet.getByRole('dialog', { name: '消费凭证与小票' })

@@ -1,7 +1,7 @@
+import { isTransferLeg } from '@/ledger/transfer-legs'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { forgetAnswers } from '../requests/once'
-import { isTransferLeg } from '../sync/book-transfer'
 import { inPortions } from './portions'
 
 /** Deletes the records that a book holds when it begins, for good; opening balances are none. */

@@ -1,8 +1,8 @@
 import { Failure } from '@/base/failure'
+import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
-import { isTransferLeg } from '../sync/book-transfer'
 import { bringBackAccount } from '../sync/record-rules'
 import { inPortions, recordsByDay } from './portions'
 

@@ -1,26 +1,18 @@
+import { isIncomingLeg, transferRoutes } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { Journal } from '../journal/journal'
-import { isTransferLeg } from '../sync/book-transfer'
-
-const isIncoming = (row: TransactionRow) => isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))
-
-const isOutgoing = (row: TransactionRow) => isTransferLeg(row) && !isIncoming(row)
 
 /**
  * Records for the eye: with the names that their category and account bear now, or bore last, and each transfer once, with
  * both accounts.
  */
 export function makeReadable(journal: Journal, rows: TransactionRow[]): TransactionRow[] {
-  const nameRow = rowNamer(journal)
-  const named = rows.map(nameRow)
-  const incoming = new Map(named.filter(isIncoming).map((row) => [row.batch_id, row]))
-  const outgoing = new Set(named.filter(isOutgoing).map(({ batch_id }) => batch_id))
+  const named = rows.map(rowNamer(journal))
+  const routes = transferRoutes(named)
+  const routeOf = ({ batch_id }: TransactionRow) => routes.get(batch_id ?? '')
   return named
-    .filter((row) => !isIncoming(row) || !outgoing.has(row.batch_id))
-    .map((row) => {
-      const other = isOutgoing(row) && incoming.get(row.batch_id)
-      return other ? { ...row, account_name: `${row.account_name} → ${other.account_name}` } : row
-    })
+    .filter((row) => !isIncomingLeg(row) || !routeOf(row))
+    .map((row) => ({ ...row, account_name: routeOf(row) ?? row.account_name }))
 }
 
 function rowNamer(journal: Journal) {

@@ -1,10 +1,10 @@
 import { DAY_MS } from '@/ledger/dates'
+import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { isSettledAgain } from '../settlement/settled-again'
-import { isTransferLeg } from '../sync/book-transfer'
 import { bringBackAccount } from '../sync/record-rules'
 import { inPortions } from './portions'
 

@@ -89,13 +89,17 @@ test('a month is shared by those who take part, to the last cent', async () => {
 })
 
 test('a debt is settled once, however often it is sent, and is open again once its record is deleted', async () => {
-  const { path, people, devices, spend, balances, settle, settlements } = await openFamilyBook(2)
+  const { path, people, devices, spend, report, balances, settle, settlements } = await openFamilyBook(2)
   await spend(0, 5000)
   expect(await balances()).toEqual([25, -25])
 
   const { payment, reply } = await settle(people[1]!)
   expect(reply.status).toBe(200)
   expect(await balances()).toEqual([0, 0])
+  const names = people.map(({ phone }) => `尾号${phone.slice(-4)}`)
+  expect((await report()).paid_transfers).toMatchObject([
+    { from_name: names[1], to_name: names[0], amount: 25, trans_time: expect.stringMatching(/^\d\d:/) },
+  ])
   // The answer was lost, and both press again.
   for (const person of people) expect((await person.post(`${path}/settle`, payment)).status).toBe(409)
 
@@ -185,6 +189,8 @@ test('whoever comes, goes or is exempted after a month was settled changes no de
   await settle(people[0]!)
   await come()
   await people[0]!.put(`${path}/members/${people[0]!.user.id}`, { is_settlement_participant: 0 })
+  // The report tells who shares the month, not who would share another.
+  expect((await report()).members.map((member) => member.is_settlement_participant)).toEqual([1, 1, 1, 1, 0])
   for (const { user } of people.slice(1)) await people[0]!.delete(`${path}/members/${user.id}`)
   expect((await balances()).sort()).toEqual([-30, -30, 0, 0, 60])
   expect((await report('2026-06')).members).toHaveLength(3)
@@ -216,6 +222,12 @@ test('whoever has left still counts in the months in which they paid', async () 
     members: [{ net_balance: -45 }, { user_id: people[1]!.user.id, net_balance: 45 }],
   })
   expect((await report('2026-06')).members).toHaveLength(1)
+
+  await people[0]!.put(`${path}/members/${people[1]!.user.id}`, { is_settlement_participant: 0 })
+  expect(await report()).toMatchObject({
+    participant_count: 1,
+    members: [{ net_balance: -90 }, { net_balance: 90, is_settlement_participant: 0 }],
+  })
 })
 
 test('without participants everybody bears what they have paid', async () => {

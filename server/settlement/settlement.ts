@@ -10,7 +10,10 @@ export interface Settlement {
   /** Those who share it. */
   participants: Member[]
   shares: Share[]
+  /** What is still owed. */
   transfers: Transfer[]
+  /** The first ones come first. */
+  repayments: Repayment[]
 }
 
 interface Share {
@@ -49,7 +52,7 @@ export function settlementOf(database: Database, bookId: string, month: string):
     return { member, paid, due, balance: paid - due + (settled.get(member.user_id) ?? 0n) }
   })
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
-  return { total, participants, shares, transfers: evenOut(balances) }
+  return { total, participants, shares, transfers: evenOut(balances), repayments }
 }
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
@@ -71,6 +74,8 @@ interface Repayment {
   from_user_id: string
   to_user_id: string
   amount_minor: number
+  trans_date: string
+  trans_time: string
   /** The ids of all who shared the month when it was settled, as JSON. */
   sharers: string
 }
@@ -79,7 +84,7 @@ interface Repayment {
 export const readRepayments = (database: Database, bookId: string, month: string): Repayment[] =>
   database.all(
     // CROSS: the few settlements first, rather than all records of the book.
-    `SELECT from_user_id, to_user_id, amount_minor, sharers
+    `SELECT from_user_id, to_user_id, amount_minor, trans_date, payload ->> 'trans_time' AS trans_time, sharers
      FROM settlements CROSS JOIN live ON live.book_id = settlements.book_id AND entity_id = transaction_id
      WHERE settlements.book_id = ? AND month = ? AND entity_type = 'transaction' ORDER BY payload ->> 'created_at'`,
     bookId,

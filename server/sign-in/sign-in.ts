@@ -12,7 +12,7 @@ import { addUser, describeUser, findUserByPhone, type User } from '../people/use
 
 export function signInRoutes(app: App, { database, trials, takesNewcomers }: Household) {
   serve(app, 'GET /api/auth/config', {}, () => ({
-    data: { sms_enabled: false, allow_password_register: takesNewcomers },
+    data: { sms_enabled: false, wechat_enabled: false, allow_password_register: takesNewcomers },
   }))
 
   serve(app, 'POST /api/auth/register', { takes: Registration }, async ({ body, ip }) => {

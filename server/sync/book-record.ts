@@ -1,5 +1,6 @@
+import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
-import { createTransfer, isTransferLeg, updateTransfer } from './book-transfer'
+import { createTransfer, updateTransfer } from './book-transfer'
 import { Rejection, type Booking } from './booking'
 import { isId, touchedIds } from './pushed-event'
 import {

@@ -10,15 +10,13 @@ import {
   withRawNotes,
 } from './record-rules'
 
-// A transfer is two records with one `batch_id`, which are made, changed and deleted together.
+// The two records of a transfer are made, changed and deleted together.
 
 /** What a change of one leg changes on both. */
 const SHARED = ['amount', 'amount_minor', 'trans_date', 'trans_time', 'notes', 'tag', 'tags'] as const
 
 /** What tells the legs apart or joins them, and never changes. */
 const FIXED = ['type', 'account_id', 'batch_id', 'business_kind', 'currency'] as const
-
-export const isTransferLeg = (row: TransactionRow) => row.type === 'TRANSFER' && Boolean(row.batch_id)
 
 export function createTransfer({ book, journal }: Booking, payload: TransactionPayload) {
   const { transfer, batch_id, account_id, business_kind } = payload

@@ -12,7 +12,7 @@ import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import * as captures from './captures'
 import AutomaticCapture from './AutomaticCapture.vue'
 import { getAutoRecordCount } from './settings/auto-record-count'
-import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './settings/automation-settings'
+import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './settings/capture-settings'
 import { householdWithAccounts, notice, screen } from './test-payments'
 
 beforeEach(householdWithAccounts)

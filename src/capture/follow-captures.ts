@@ -12,7 +12,7 @@ import { localAutomationEvents } from './automation-inbox'
 import { ingestAutomationEvent, isSettled } from './ingest'
 import { readNativeOutbox } from './native-outbox'
 import { reconcileDaysOf } from './relations'
-import { loadAutoTrackingSettings } from './settings/automation-settings'
+import { loadAutoTrackingSettings } from './settings/capture-settings'
 import type { CaptureEvent, CaptureIngestResult } from './types'
 
 /** Hears what became of a payment. `isNew`: the shell has just handed it over. */

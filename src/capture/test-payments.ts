@@ -1,6 +1,6 @@
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { cacheEntryMetadata } from '@/storage/intake'
-import { DEFAULT_AUTOMATION_SETTINGS } from './settings/automation-settings'
+import { DEFAULT_AUTOMATION_SETTINGS } from './settings/capture-settings'
 import type { CaptureEvent } from './types'
 
 // What the tests of this room start from: a signed-in user with a few accounts, and payments that the shell vouches for.

@@ -7,7 +7,7 @@ import { loadBookList } from '@/link/books/books'
 import { createTransaction, deleteTransaction, updateTransaction } from '@/link/records/entries'
 import { installLink } from '@/link/install'
 import { loadMonthBill } from '@/link/records/month-views'
-import { answerRequests, emptyDevice, later, signInHere, until } from '@/link/test-household'
+import { answerRequests, downloadBook, emptyDevice, later, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
 import { resetRepositorySession } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
@@ -31,6 +31,10 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-15T12:00:00+08:00') })
   emptyDevice()
   await signInHere()
+  for (const { id } of [...books].reverse()) {
+    setActiveBook(id)
+    await downloadBook()
+  }
   serve()
 })
 
@@ -275,6 +279,20 @@ function leave() {
   showAs('visible')
 }
 
+test('nobody reads that the month is empty, or what it comes to, before the whole book has come', async () => {
+  await signInHere({ userId: 'user-2', token: 'token-2' })
+  await open()
+  await until(() => view.text().includes('正在取回您的账本…'))
+  await spend('新手机贴膜', 25)
+  await until(() => shown().length === 1)
+  expect(spent()).toBe('—')
+  expect(view.text()).not.toContain('本月还没有记账哦')
+
+  await downloadBook()
+  await until(() => spent() === '25.00')
+  expect(view.text()).not.toContain('正在取回')
+})
+
 describe('until the ledger has been read', () => {
   beforeEach(async () => {
     await spend('火锅', 68)
@@ -300,7 +318,8 @@ describe('until the ledger has been read', () => {
     resetRepositorySession()
     await open()
     expect([shown(), spent()]).toEqual([[], '—'])
-    await until(() => view.text().includes('本月还没有记账哦'))
+    await until(() => !view.text().includes('加载账单流水中'))
+    expect(shown()).toEqual([])
   })
 
   test('a record that is tapped opens as it stands, unless it is gone', async () => {

@@ -36,7 +36,10 @@ export interface LedgerHomeModel {
   isHideAmount: boolean
   /** The person has taken the calendar's button away. */
   hidesCalendar?: boolean
-  summary?: Pick<MonthView, 'total_income' | 'total_expense' | 'days'>
+  /** Without sums as long as nobody can tell them. */
+  summary?: Pick<MonthView, 'days'> & Partial<Pick<MonthView, 'total_income' | 'total_expense'>>
+  /** The book is still on its way to this device. */
+  isBookAwaited?: boolean
   localReadError: boolean
   loading: boolean
   hasOlderMonths: boolean

@@ -6,6 +6,7 @@ import { entryMoney } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
 import { hasUnread } from '@/link/notices/notices'
 import { deleteTransaction } from '@/link/records/entries'
+import { useFirstDownload } from '@/link/sync/first-download'
 import { syncNow } from '@/link/sync/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
@@ -34,6 +35,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { selectedYearMonth, summary, activeBook, loadData } = ledger
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
+  const { isAwaited: isBookAwaited } = useFirstDownload()
   const { syncLabel, syncDotClass } = useSyncChip()
 
   const m = computed<LedgerHomeModel>(() => ({
@@ -47,7 +49,8 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     currentMonth: selectedYearMonth.value.slice(5),
     isHideAmount: hidden.value,
     hidesCalendar: !calendarEntry.isOn(),
-    summary: summary.value,
+    summary: isBookAwaited.value ? summary.value && { days: summary.value.days } : summary.value,
+    isBookAwaited: isBookAwaited.value,
     localReadError: ledger.localReadError.value,
     loading: !summary.value,
     hasOlderMonths: ledger.hasOlderMonths.value,
@@ -92,7 +95,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
       if (!navigator.onLine) return done('已读取本地账本')
       void loadData()
       void syncNow()
-      done('账本已刷新')
+      done(isBookAwaited.value ? '正在取回您的账本…' : '账本已刷新')
     } catch (error) {
       console.warn('[DetailView] Pull to refresh error:', error)
       done('本地读取未完成，请重试')

@@ -2,7 +2,8 @@ import { Failure } from '@/base/failure'
 import { IDBFactory } from 'fake-indexeddb'
 import { vi } from 'vitest'
 import { appLocked } from '@/platform/app-lock'
-import { setActiveBook } from '@/storage/active-book'
+import { getActiveBookId, setActiveBook } from '@/storage/active-book'
+import { runBootstrap } from '@/storage/book-download'
 import { ensureRepositoryReady, resetRepositorySession } from '@/storage/session'
 import { setAuthToken } from './login/change-login'
 
@@ -33,6 +34,17 @@ export async function signInHere({ userId = 'user-1', token = 'token-1', bookId 
   if (bookId) setActiveBook(bookId)
   await ensureRepositoryReady()
 }
+
+/** The device has all that the server holds of the active book. */
+export const downloadBook = () =>
+  runBootstrap(getActiveBookId(), async (book_id) => ({
+    book_id,
+    snapshot_id: 'snapshot-1',
+    anchor_seq: 0,
+    observed_seq: 0,
+    rows: [],
+    has_more: false,
+  }))
 
 /**
  * Answers by `METHOD /path`: with a value as JSON, with a whole response, or with what a function makes of the request.

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { abort, answerTo, endOf, failTransactionsOn } from './database-work'
 
 // What all our databases have in common: how they are opened, and what one transaction promises.
 
@@ -39,23 +40,27 @@ export function smallDatabase(name: string, stores: Record<string, ObjectStore>)
 }
 
 /** Opens a database, and lets go of it as soon as another page wants to change or delete it. */
-export function openDatabase(
+export async function openDatabase(
   name: string,
   { version, upgrade, blocked = '请关闭其他旧版本标签页后重试', onClosed }: Opening,
 ): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
+  const request = indexedDB.open(name, version)
+  return answerTo<IDBDatabase>(request, (resolve, fail) => {
     let isBlocked = false
-    const request = indexedDB.open(name, version)
     request.onupgradeneeded = () => upgrade(request.result, request.transaction!)
-    request.onerror = () => reject(request.error)
+    request.onerror = () => fail(inWords(request.error))
     request.onblocked = () => {
       isBlocked = true
-      reject(new Failure(blocked))
+      fail(new Failure(blocked))
     }
     request.onsuccess = () => {
       const database = request.result
       if (isBlocked) return database.close()
-      database.onclose = () => onClosed?.()
+      // On a full device Chromium closes the database, and forgets the transactions that begin at that moment.
+      database.onclose = () => {
+        onClosed?.()
+        failTransactionsOn(database, new Failure(PERHAPS_FULL))
+      }
       database.onversionchange = () => {
         database.close()
         onClosed?.()
@@ -91,20 +96,34 @@ export async function inTransaction<T>(
   work: (transaction: IDBTransaction) => Promise<T> | T,
 ): Promise<T> {
   const transaction = begin(database, stores, mode)
-  const outcome = settled(transaction)
+  const end = endOf(transaction)
+  const result = carryOut(transaction, end, work)
+  try {
+    // A read that the browser has forgotten to answer fails with its transaction.
+    return await Promise.race([result, end.then(() => result)])
+  } catch (error) {
+    throw inWords(error)
+  }
+}
+
+async function carryOut<T>(
+  transaction: IDBTransaction,
+  end: Promise<void>,
+  work: (transaction: IDBTransaction) => Promise<T> | T,
+): Promise<T> {
   try {
     const result = await work(transaction)
     // Whoever reads has all the answers, and need not wait for the end.
-    if (mode === 'readonly') return result
+    if (transaction.mode === 'readonly') return result
     // Without this the database would first report every write, and only then begin to save.
     transaction.commit()
-    const failure = await outcome
-    if (failure) throw failure
+    await end
     return result
   } catch (error) {
     abort(transaction)
-    // Once a write has failed, every later request fails with an echo of the abort; the outcome holds the reason.
-    throw inWords((isAbort(error) && (await outcome)) || error)
+    // Once a write has failed, every later request fails with an echo of the abort; the end holds the reason.
+    if (isNamed(error, 'AbortError')) await end
+    throw error
   }
 }
 
@@ -128,28 +147,14 @@ function begin(database: IDBDatabase, stores: string[], mode: IDBTransactionMode
   }
 }
 
-/** Waits for the end of a transaction: nothing when it committed, else why it did not. */
-function settled(transaction: IDBTransaction): Promise<Error | undefined> {
-  return new Promise((resolve) => {
-    transaction.oncomplete = () => resolve(undefined)
-    transaction.onabort = () => resolve(transaction.error ?? new Failure('本地保存未完成，请重试'))
-  })
-}
-
-function abort(transaction: IDBTransaction) {
-  try {
-    transaction.abort()
-  } catch {
-    // It had ended by itself.
-  }
-}
+const PERHAPS_FULL = '这次没有保存，本机存储空间可能已满。请清理后重试。'
 
 /** A full device is the one failure of the database that its owner can mend. */
-const inWords = (error: unknown) =>
-  isNamed(error, 'QuotaExceededError')
-    ? new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
-    : error
-
-const isAbort = (error: unknown) => isNamed(error, 'AbortError')
+function inWords(error: unknown) {
+  if (isNamed(error, 'QuotaExceededError')) {
+    return new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
+  }
+  return isNamed(error, 'UnknownError') ? new Failure(PERHAPS_FULL, { cause: error }) : error
+}
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name

@@ -53,4 +53,6 @@ export interface StoredUser {
 export interface AuthConfig {
   sms_enabled: boolean
   allow_password_register: boolean
+  /** Of a server that doesn't say so, WeChat can be tried. */
+  wechat_enabled?: boolean
 }

@@ -28,7 +28,7 @@ import type {
   ChatHistoryQuestion,
 } from './assistant'
 import type { UploadedAttachments } from './attachments'
-import type { AutomationStats } from './automation-stats'
+import type { AutomationStats } from './capture-stats'
 import type { ImportResult } from './bill-import'
 import type { NewBook } from './books'
 import type {

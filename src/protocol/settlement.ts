@@ -15,6 +15,8 @@ export interface SettlementReport {
   is_balanced: boolean
   members: SettlementMember[]
   settlement_transfers: SettlementTransfer[]
+  /** What has been paid of it, the first payment first. With that one the month stays between those who shared it. */
+  paid_transfers: PaidTransfer[]
 }
 
 export interface SettlementMember {
@@ -22,6 +24,7 @@ export interface SettlementMember {
   name: string
   emoji: string
   role: string
+  /** Whether they share this month. */
   is_settlement_participant: 0 | 1
   actual_paid: number
   /** Of everything, from 0 to 100. */
@@ -40,6 +43,11 @@ export interface SettlementTransfer {
   to_name: string
   to_emoji: string
   amount: number
+}
+
+export interface PaidTransfer extends SettlementTransfer {
+  trans_date: string
+  trans_time: string
 }
 
 /** Notes that a transfer of the report has been paid. The accounts may stay open. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareSides, localSide, serverSide } from './conflict-sides'
+import { compareVersions, localSide } from './conflict-sides'
 import { summariseConflict } from './conflict-summary'
 import { dinner, groupOf, refused, snapshotOf } from './test-conflict'
 
@@ -8,13 +8,20 @@ test('all changes of this device lie over what the server has; what both agree i
     refused({ intent: { amount: '98.00', category_name: '聚餐' } }),
     refused({ intent: { amount: '1288', notes: '火锅和奶茶' } }),
   ])
-  const server = serverSide(group, 'dinner', snapshotOf([dinner({ category_name: '餐饮', amount: 88 })]))
-  const fields = compareSides('transaction', localSide(group, 'dinner', server), server)
-  expect(fields.map(({ label, local, server: there, differs }) => [label, local, there, differs])).toEqual([
-    ['金额', '¥1,288.00', '¥88.00', true],
-    ['日期', '2027年1月1日', '2027年1月1日', false],
-    ['分类', '聚餐', '餐饮', true],
-    ['备注', '火锅和奶茶', '火锅', true],
+  const former = snapshotOf([dinner({ category_name: '餐饮', amount: 68 })])
+  const snapshot = snapshotOf([dinner({ category_name: '餐饮', amount: 88 })])
+  const textsOf = (corrections?: object) =>
+    compareVersions(group, { snapshot, former, corrections }).map(({ label, local, server, formerServer }) =>
+      [label, local, server, formerServer].join(' '),
+    )
+  expect(textsOf()).toEqual(['金额 ¥1,288.00 ¥88.00 ¥68.00', '分类 聚餐 餐饮 ', '备注 火锅和奶茶 火锅 '])
+  expect(textsOf({ amount: '90', notes: '火锅' })).toEqual(['金额 ¥90.00 ¥88.00 ¥68.00', '分类 聚餐 餐饮 '])
+})
+
+test('without a difference there is still what it is about', () => {
+  const deletion = groupOf([refused({ action: 'DELETE' })])
+  expect(compareVersions(deletion, { snapshot: snapshotOf([dinner()]) })).toMatchObject([
+    { label: '金额', local: '¥68.00', server: '¥68.00' },
   ])
 })
 
@@ -26,6 +33,13 @@ test('a change of one leg of a transfer shows on both, but each keeps its accoun
     amount: '500.00',
     account_name: '招商银行',
   })
+  const legs = ['out', 'in'].map((id) => dinner({ id, type: 'TRANSFER' }))
+  const transfer = { ...group, entity_ids: ['out', 'in'], batch_id: 'transfer' }
+  const fields = compareVersions(transfer, { snapshot: snapshotOf(legs) })
+  expect(fields.map(({ label, local }) => [label, local])).toEqual([
+    ['金额', '¥500.00'],
+    ['账户', '微信'],
+  ])
 })
 
 test.each([

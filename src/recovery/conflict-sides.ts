@@ -9,39 +9,43 @@ import { amountText, balanceText, dayText, NOTHING, plainText, type Side } from 
 /** One line of the comparison. */
 export interface ComparedField {
   label: string
+  /** An amount stands large. */
+  isFigure: boolean
   local: string
   server: string
+  /** What the server said before, if it has changed its mind. */
+  formerServer?: string
   differs: boolean
 }
 
-/** The name of a field, or what makes its text, and whether it is shown although both sides agree. */
-type Field = [label: string, source: string | ((side: Side) => string), always?: true]
+/** The name of a field, or what makes its text. The first one tells what a side is about. */
+type Field = [label: string, source: string | ((side: Side) => string)]
 
 const FIELDS: Record<OutboxEntity, Field[]> = {
   transaction: [
-    ['金额', amountText, true],
-    ['日期', ({ trans_date }) => dayText(trans_date), true],
+    ['金额', amountText],
+    ['日期', ({ trans_date }) => dayText(trans_date)],
     ['时间', 'trans_time'],
     ['分类', 'category_name'],
     ['账户', 'account_name'],
     ['标签', (side) => entryTags(side).join(' ') || NOTHING],
-    ['备注', 'notes', true],
+    ['备注', 'notes'],
   ],
   category: [
-    ['名称', 'name', true],
+    ['名称', 'name'],
     ['图标', 'icon_key'],
     ['排序', 'sort_order'],
   ],
   account: [
-    ['名称', 'name', true],
+    ['名称', 'name'],
     ['说明', 'sub_title'],
     ['卡号', 'card_number'],
     ['图标', 'icon'],
     ['排序', 'sort_order'],
   ],
   account_adjust: [
-    ['余额', balanceText, true],
-    ['备注', 'remark', true],
+    ['余额', balanceText],
+    ['备注', 'remark'],
   ],
 }
 
@@ -95,14 +99,52 @@ export function isSettledBothWays(group: ConflictGroup, snapshot?: RecoverySnaps
   )
 }
 
-export function compareSides(kind: OutboxEntity, local: Side = {}, server?: Side): ComparedField[] {
-  return FIELDS[kind].flatMap(([label, source, always]) => {
-    const read = (side: Side) => (typeof source === 'string' ? plainText(side[source]) : source(side))
-    const field = { label, local: read(local), server: server ? read(server) : NOTHING }
-    const differs = server !== undefined && field.local !== field.server
-    return always || differs ? { ...field, differs } : []
-  })
+interface Seen {
+  snapshot?: RecoverySnapshot
+  /** What the server said before. */
+  former?: RecoverySnapshot
+  /** What a person puts right in the version of this device. */
+  corrections?: Side
 }
+
+/** What the two versions of a group differ in, or else what they are about. */
+export function compareVersions(
+  group: ConflictGroup,
+  { snapshot, former, corrections }: Seen,
+): ComparedField[] {
+  const { entity_type, entity_ids, batch_id } = group
+  const fields = entity_ids.flatMap((id) => {
+    const server = serverSide(group, id, snapshot)
+    const local = { ...localSide(group, id, server), ...corrections }
+    const name = entity_ids.length > 1 && !batch_id ? `${plainText(local.name)} ` : ''
+    return compareSides(FIELDS[entity_type], local, server, serverSide(group, id, former)).map((field) => ({
+      ...field,
+      label: name + field.label,
+    }))
+  })
+  // The two records of a transfer say most things twice.
+  const differing = new Map(
+    fields.filter(({ differs }) => differs).map((field) => [Object.values(field).join('\n'), field]),
+  )
+  return differing.size ? [...differing.values()] : fields.slice(0, 1)
+}
+
+const compareSides = (fields: Field[], local: Side, server?: Side, former = server): ComparedField[] =>
+  fields.map(([label, source]) => {
+    const read = (side?: Side) => {
+      if (!side) return NOTHING
+      return typeof source === 'string' ? plainText(side[source]) : source(side)
+    }
+    const [here, there, before] = [local, server, former].map(read) as [string, string, string]
+    return {
+      label,
+      isFigure: source === amountText || source === balanceText,
+      local: here,
+      server: there,
+      formerServer: before === there ? undefined : before,
+      differs: server !== undefined && here !== there,
+    }
+  })
 
 const concerns = (event: OutboxEvent, id: string) => eventEntityIds(event).includes(id)
 

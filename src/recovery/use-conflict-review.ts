@@ -29,6 +29,8 @@ export function useConflictReview(bookId: string, close: () => void) {
   const selectedKey = ref('')
   const snapshot = shallowRef<RecoverySnapshot>()
   const readAt = ref('')
+  /** What the server said when the person decided, if it says something else since. */
+  const former = shallowRef<RecoverySnapshot>()
   const plan = shallowRef<ConflictPlan>()
   const decision = ref<ConflictDecision>('ADOPT_SERVER')
   const success = ref('')
@@ -43,14 +45,17 @@ export function useConflictReview(bookId: string, close: () => void) {
     () => group.value !== undefined && lastAction(group.value, firstId.value) === 'DELETE',
   )
   const isEntry = computed(() => group.value?.entity_type === 'transaction')
-  const canPrepare = computed(() => Boolean(snapshot.value) && isOnline.value && !activity.value)
+  /** Whoever changes their mind need not wait. */
+  const canPrepare = computed(
+    () => Boolean(snapshot.value) && isOnline.value && (!activity.value || activity.value === 'preparing'),
+  )
   const canAdopt = computed(() => canPrepare.value && group.value?.can_resolve === true)
   const canResubmit = computed(() => {
     const right = endsInDeletion.value ? 'delete' : 'edit'
     return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
   })
 
-  const { corrections, correct, forgetCorrections, correctedFields } = useCorrections(() => {
+  const { corrections, correctedFields, correct, forgetCorrections } = useCorrections(() => {
     const server = group.value && serverSide(group.value, firstId.value, snapshot.value)
     return group.value && localSide(group.value, firstId.value, server)
   })
@@ -108,21 +113,28 @@ export function useConflictReview(bookId: string, close: () => void) {
     take(await current(fetchRecoverySnapshot(bookId, group.value.entity_ids)))
   }
 
-  function take(answer: RecoverySnapshot) {
+  function take(answer: RecoverySnapshot, known?: RecoverySnapshot) {
+    former.value = known
     snapshot.value = answer
     readAt.value = formatChinaTime()
   }
 
+  /** The version that the person has chosen. */
+  const chosen = computed(() => (plan.value || activity.value === 'preparing' ? decision.value : undefined))
+
   /** Works out what the decision would do. */
   const prepare = (wanted: ConflictDecision) =>
     request('preparing', async (current) => {
+      plan.value = undefined
       decision.value = wanted
-      const patch = wanted === 'RESUBMIT_LOCAL' && !endsInDeletion.value ? correctedFields() : undefined
+      const patch = wanted === 'RESUBMIT_LOCAL' && !endsInDeletion.value ? correctedFields.value : undefined
       plan.value = await current(prepareConflictPlan(selectedKey.value, snapshot.value!, wanted, patch))
     })
 
-  function goBack() {
-    plan.value = undefined
+  /** A second press on the same version takes the choice back. */
+  function choose(wanted: ConflictDecision) {
+    if (plan.value && wanted === decision.value) plan.value = undefined
+    else void prepare(wanted)
   }
 
   const confirm = () =>
@@ -143,7 +155,7 @@ export function useConflictReview(bookId: string, close: () => void) {
   async function apply(current: Current) {
     const fresh = await current(fetchRecoverySnapshot(bookId, group.value!.entity_ids))
     if (!isSameState(fresh, snapshot.value!)) {
-      take(fresh)
+      take(fresh, snapshot.value)
       throw new Failure('云端流水、权限或引用已变化，请核对新数据并重新准备。尚未修改本地队列或归档。')
     }
     return current(applyConflictPlan({ ...plan.value!, snapshot: fresh }))
@@ -177,21 +189,22 @@ export function useConflictReview(bookId: string, close: () => void) {
     group,
     snapshot,
     readAt,
+    former,
     plan,
-    decision,
+    chosen,
     corrections,
+    correctedFields,
     activity,
     isApplying,
     error,
     success,
-    endsInDeletion,
     canAdopt,
     canResubmit,
     reload,
     select,
     correct,
     prepare,
-    goBack,
+    choose,
     confirm,
     unlock,
   }

@@ -25,12 +25,12 @@ export function useCorrections(local: () => Side | undefined) {
     typed.value = {}
   }
 
-  function correctedFields(): Partial<Corrections> | undefined {
+  const correctedFields = computed((): Partial<Corrections> | undefined => {
     const changed = Object.entries(typed.value).filter(
       ([field, value]) => value !== original.value[field as keyof Corrections],
     )
     return changed.length ? Object.fromEntries(changed) : undefined
-  }
+  })
 
-  return { corrections, correct, forgetCorrections, correctedFields }
+  return { corrections, correctedFields, correct, forgetCorrections }
 }

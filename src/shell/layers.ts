@@ -32,17 +32,23 @@ export const newAccount = defineLayer(() => import('@/assets/accounts/CreateAsse
 
 export const settings = defineLayer(() => import('@/profile/settings/SettingsModal.vue'), { isPage: true })
 
-export const categories = defineLayer(() => import('@/home/catalogues/CategorySettingsModal.vue'), {
+export const categories = defineLayer(
+  () => import('@/profile/settings/catalogues/CategorySettingsModal.vue'),
+  {
+    isPage: true,
+  },
+)
+
+export const tagSettings = defineLayer(() => import('@/profile/settings/catalogues/TagSettingsModal.vue'), {
   isPage: true,
 })
 
-export const tagSettings = defineLayer(() => import('@/home/catalogues/TagSettingsModal.vue'), {
-  isPage: true,
-})
-
-export const accountSettings = defineLayer(() => import('@/home/catalogues/AccountSettingsModal.vue'), {
-  isPage: true,
-})
+export const accountSettings = defineLayer(
+  () => import('@/profile/settings/catalogues/AccountSettingsModal.vue'),
+  {
+    isPage: true,
+  },
+)
 
 export const notifications = defineLayer(() => import('@/profile/notices/NotificationCenterModal.vue'), {
   isPage: true,
@@ -58,17 +64,21 @@ export const currency = defineLayer(() => import('@/analytics/tools/CurrencyConv
   isPage: true,
 })
 
-export const cashFlow = defineLayer(() => import('@/analytics/tools/CashFlowSandboxModal.vue'))
+export const cashFlow = defineLayer(() => import('@/analytics/tools/cash-flow/CashFlowSandboxModal.vue'), {
+  isPage: true,
+})
 
-export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'))
+export const reconciliation = defineLayer(() => import('@/books/reconciliation/ReconciliationModal.vue'), {
+  isPage: true,
+})
 
-export const importBills = defineLayer(() => import('@/analytics/import/ImportModal.vue'))
+export const importBills = defineLayer(() => import('@/books/import/ImportModal.vue'))
 
 export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })
 
 export const aiChat = defineLayer(() => import('@/ai/AIChatModal.vue'))
 
-export const aiReview = defineLayer(() => import('@/ai/review/AIReviewModal.vue'), { isPage: true })
+export const aiReview = defineLayer(() => import('@/ai/drafts/AIReviewModal.vue'), { isPage: true })
 
 export const exportData = defineLayer(() => import('@/books/export/ExportDataModal.vue'), { isPage: true })
 

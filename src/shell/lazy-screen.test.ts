@@ -1,7 +1,8 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h } from 'vue'
-import { defineLazyHelper } from './lazy-screen'
+import { until } from '@/link/test-household'
+import { defineLazyHelper, defineLazyTab } from './lazy-screen'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -19,4 +20,14 @@ test('what works unseen begins also when the network failed at first', async () 
   expect(load).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(5_000)
   expect(application.text()).toBe('自动采集')
+})
+
+test("a screen is asked for under a fresh address also in Safari, whose failure doesn't name its file", async () => {
+  const file = `data:text/javascript,export%20default{render:()=>'图表'}//ChartView.js`
+  const load = Object.assign(() => Promise.reject(new TypeError('Importing a module script failed.')), {
+    toString: () => `()=>import(\`${file}\`)`,
+  })
+  const Chart = defineLazyTab(load)
+  const application = mount(() => h(Chart))
+  await until(() => application.text() === '图表')
 })

@@ -12,9 +12,11 @@ const NEXT_TRY_AFTER = 5_000
 
 /** A tab that is loaded when it is first shown. */
 export const defineLazyTab = <Screen extends Component>(load: Load<Screen>) =>
-  loadOnDemand(load, () => {
-    closeAllLayers()
-    selectTab('detail')
+  loadOnDemand(load, {
+    onBack() {
+      closeAllLayers()
+      selectTab('detail')
+    },
   }).screen
 
 /**
@@ -33,7 +35,7 @@ function defineLazyLayer<Screen extends Component>(
   isPage: boolean,
   isForAllBooks = false,
 ) {
-  const { screen, prepare } = loadOnDemand(load, closeAllLayers)
+  const { screen, prepare } = loadOnDemand(load)
   const bookId = live(() => (isForAllBooks ? undefined : getActiveBookId()))
   const layer = defineComponent({
     inheritAttrs: false,
@@ -75,12 +77,13 @@ export async function loadHelper<File extends object, Name extends keyof File>(
   }
 }
 
-function loadOnDemand<Screen extends Component>(load: Load<Screen>, leave: () => void) {
+/** Whoever can't wait for a screen leaves it as they would leave itself. */
+function loadOnDemand<Screen extends Component>(load: Load<Screen>, wiring = {}) {
   const loader = persistent(load, 'default')
   const screen = defineAsyncComponent({
     loader,
-    loadingComponent: (props) => h(ScreenWaiting, { ...props, onLeave: leave }),
-    errorComponent: (props) => h(ScreenWaiting, { ...props, failed: true, onLeave: leave }),
+    loadingComponent: (props) => h(ScreenWaiting, { ...props, ...wiring }),
+    errorComponent: (props) => h(ScreenWaiting, { ...props, ...wiring, failed: true }),
     delay: 120,
     timeout: 20_000,
     onError: (_error, retry, fail, attempts) =>
@@ -110,8 +113,14 @@ async function loadAfresh<File extends object>(
   load: () => Promise<File>,
   name: keyof File,
 ): Promise<File> {
-  const address = /https?:\/\/\S+\.js/.exec(String(failure))?.[0]
+  const address = addressIn(String(failure)) ?? addressIn(String(load))
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
   return module[name] ? module : load()
+}
+
+/** Safari's failure does not name the file: it stands in the function that loads it, seen from this one. */
+function addressIn(text: string): string | undefined {
+  const named = /(?:import\(["'`]|(?=https?:))(\S+?\.js)/.exec(text)?.[1]
+  return named && new URL(named, import.meta.url).href
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
+import { confirmDialog } from '@/ui/dialogs/dialogs'
 import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { show, type PlainLayer } from './navigation'
 import * as tabs from './tabs'
@@ -88,7 +89,14 @@ test.each<[string, Opener, () => unknown]>([
     },
   ],
   ['the kind of bills', layer('bill'), () => press('年账单')],
-  ['what an import led to', layer('importBills'), () => press('一键载入工作区样本 CSV')],
+  [
+    'what an import led to',
+    layer('importBills'),
+    async () => {
+      await press('一键载入工作区样本 CSV')
+      confirmDialog()
+    },
+  ],
   ['a loan', layer('mortgage'), () => press('公积金贷')],
   ['an amount of money to convert', layer('currency'), () => press('7')],
   ['the month of the family', layer('family'), () => press('上个月')],

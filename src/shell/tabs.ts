@@ -47,6 +47,7 @@ export const mine = defineTab(
         settings: () => show('settings'),
         help: () => show('help'),
         appUpdate: () => show('appUpdate'),
+        accountSettings: () => show('accountSettings'),
         plans: () => show('plans'),
         lockSettings: () => show('lockSettings'),
         export: () => show('exportData'),

@@ -1,10 +1,11 @@
 import { deviceDate, formatLocalDate } from '@/ledger/calendar'
+import { leaveDatabases, returnToDatabases } from '@/platform/database-work'
 import { createDisposables, type Disposables } from '@/platform/disposables'
 import { announce } from '@/platform/events'
 import { followActiveBook } from './active-book'
 import { tellChange } from './live'
-import { resetRepositorySession } from './session'
-import { openSyncBus } from './sync-bus'
+import { closeStore, resetRepositorySession } from './session'
+import { catchUp, openSyncBus } from './sync-bus'
 
 const MINUTE = 60_000
 
@@ -23,7 +24,22 @@ export function installRepository(): () => void {
   })
   add(openSyncBus())
   followDay(disposables)
+  followLeaving(disposables)
   return dispose
+}
+
+/** Browsers keep the page that one leaves, and may bring it back as it was. Meanwhile the ledger is for other pages. */
+function followLeaving({ on }: Disposables) {
+  on(window, 'pagehide', () => {
+    leaveDatabases()
+    closeStore()
+  })
+  on(window, 'pageshow', ({ persisted }: PageTransitionEvent) => {
+    if (!persisted) return
+    returnToDatabases()
+    tellChange()
+    catchUp().catch((error) => console.warn('[LocalStore] 页面恢复后未能刷新:', error))
+  })
 }
 
 /** What screens say of today, they read again when another day has begun. */

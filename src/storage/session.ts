@@ -109,6 +109,9 @@ export async function withSessionStore<T>(use: (store: LocalStore) => Promise<T>
   return result
 }
 
+/** Lets go of the database. The next operation opens it anew. */
+export const closeStore = () => void current?.repo.close()
+
 export function assertSessionCurrent(session: LedgerSession) {
   if (!isCurrent(session)) throw new Failure('账号已切换，已取消旧账号操作')
 }

@@ -56,6 +56,10 @@ export function announceMetadata(bookId = getActiveBookId()) {
   announce('entry:metadata-updated', { user_id: getUserKey(), book_id: bookId })
 }
 
+/** For a page that was away: what the others have said meanwhile, it has not heard. */
+export const catchUp = () =>
+  receive({ type: 'outbox_changed', user_id: storedUserId(), timestamp: Date.now() })
+
 async function receive(message?: SyncBusMessage) {
   if (!message || !storedUserId() || message.user_id !== storedUserId()) return
   const { type, row_keys, sync_ids, book_id: bookId, latest_seq: latestSeq } = message

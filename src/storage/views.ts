@@ -9,7 +9,7 @@ import { isWholeList, mergeMetadataDrafts } from './changes/entry-lists'
 import { eventEntityIds } from './changes/outbox-order'
 import { ensureSession, type LedgerSession } from './session'
 import { metadataFamily, perOutbox, rowIndexKey } from './session-memory'
-import { adjustmentLogKey, entryCacheKey, entryDraftKey } from './store/meta-keys'
+import { adjustmentLogKey, bootstrapKey, entryCacheKey, entryDraftKey } from './store/meta-keys'
 import type { EntryRows } from './store/meta-values'
 
 // All of these answer at once, from memory, and hand out copies.
@@ -163,6 +163,10 @@ export function listEntryMetadata<Kind extends MetadataKind>(
 export function getMetadataRevision(kind: MetadataKind): number {
   return signedInSession()?.metadata.get(entryCacheKey(getActiveBookId(), kind))?.revision ?? 0
 }
+
+/** Whether all records of the active book have come to this device. Until then, nobody can say what it does not hold. */
+export const isBookDownloaded = (): boolean =>
+  signedInSession()?.metadata.get(bootstrapKey(getActiveBookId()))?.completed === true
 
 /** Whether the device has the server's list of the active book's categories or accounts. */
 export const hasEntryList = (kind: MetadataKind): boolean =>

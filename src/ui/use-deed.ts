@@ -1,6 +1,9 @@
 import { computed, getCurrentScope, onScopeDispose, readonly, ref, shallowReactive } from 'vue'
-import { sentenceOf } from '@/base/failure'
-import { showAppAlert } from './dialogs/dialogs'
+import { codeOf, sentenceOf } from '@/base/failure'
+import { isRemoteAuthRequired } from '@/link/login/credentials'
+import { LOGIN_ENDED } from '@/link/requests/api-errors'
+import { announce } from '@/platform/events'
+import { showAppAlert, showAppConfirm } from './dialogs/dialogs'
 
 interface Ways {
   /** The icon of the alert. */
@@ -54,6 +57,8 @@ export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
     } catch (error) {
       if (!isWanted()) return false
       if (inPlace && isOpen) failure.value = sentenceOf(error, otherwise ?? failed)
+      else if (codeOf(error) === LOGIN_ENDED && isRemoteAuthRequired())
+        void offerLogin(sentenceOf(error), failed)
       else void showAppAlert(sentenceOf(error, otherwise), failed, icon)
       return false
     } finally {
@@ -73,4 +78,8 @@ export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
     attempt,
     giveUp,
   }
+}
+
+async function offerLogin(sentence: string, failed: string) {
+  if (await showAppConfirm(sentence, failed, '🔒', '重新登录', '以后再说')) announce('auth:reauthenticate')
 }

@@ -54,6 +54,7 @@ export interface ChartPageActions {
   /** The amount with the digits of the book's currency, without its sign. */
   formatMoney(value?: number): string
   handlePullRefresh(done: PullDone): void
+  load(): void
   switchType(type: ChartType): void
   openCategoryDetail(item: RankedCategory): void
 

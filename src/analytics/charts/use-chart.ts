@@ -79,6 +79,7 @@ export function useChart() {
     formatMoney: (value) => moneyText(value, m.currency),
     openCategoryDetail: (item) => void (openedCategory.value = item),
     switchType: (chosen: ChartType) => void (type.value = chosen),
+    load: again,
     handlePullRefresh(done) {
       void again()
       done(isOnline.value ? '本地快照已读取，后台更新' : '离线查看已缓存统计')

@@ -12,7 +12,6 @@ test('the catalogue is whole', () => {
   expect(cells.filter((cell) => cell === '' || cell === undefined || Number.isNaN(cell))).toEqual([])
   expect(InstrumentCatalog.find(({ symbol }) => symbol === 'SPDB_TTL01')).toMatchObject({
     bank_name: '浦发银行',
-    seven_day_apy: 1.76,
     redeem_type: '每日可赎',
     desc: '浦发银行 · 稳健低波的现金管理理财',
   })

@@ -7,7 +7,7 @@ import { useDeed } from '@/ui/use-deed'
 import { quickAssetClasses, type QuickClass } from './asset-classes'
 import { findInstruments, titleOf, type BankFilter } from './find-instruments'
 import type { Instrument } from './instruments'
-import { dailyYieldOf, isAboveZero, sendTyped, typeFigure } from './typed-figures'
+import { dailyYieldOf, isAboveZero, sendTyped } from './typed-figures'
 
 /** A holding that is being entered. */
 export function useNewHolding() {
@@ -69,13 +69,9 @@ export function useNewHolding() {
   }
 
   function pick(instrument: Instrument) {
-    const { asset_class, symbol, name, default_nav, currency, seven_day_apy, daily_yield_10k } = instrument
-    Object.assign(form, { asset_class, symbol, name })
-    // The holding is kept in yuan, and there are no rates of exchange.
-    form.cost_price = currency === 'CNY' ? typeFigure(default_nav) : ''
-    form.seven_day_apy = typeFigure(seven_day_apy)
-    form.daily_yield_10k = typeFigure(daily_yield_10k)
-    form.issuer = instrument.issuer ?? ''
+    const { asset_class, symbol, name, issuer = '' } = instrument
+    if (isFilledIn && symbol !== form.symbol) forgetProduct()
+    Object.assign(form, { asset_class, symbol, name, issuer })
     picked.value = instrument
     isFilledIn = true
     query.value = titleOf(instrument)

@@ -30,7 +30,7 @@ function createVault() {
     purgeLegacyVaultCaches().catch((error) =>
       console.warn('[Vault] 旧明文缓存清理失败，请关闭旧版本标签页:', error),
     )
-    void pin.askForPin()
+    pin.askForPin().catch(() => {})
     void passkeys.askForPasskeys()
   }
 

@@ -1,6 +1,8 @@
 import { ref, shallowRef } from 'vue'
 import { codeOf, Failure, sentenceOf } from '@/base/failure'
 import { scopedStorageKey } from '@/link/copies/scoped-keys'
+import { isRemoteAuthRequired } from '@/link/login/credentials'
+import { LOGIN_ENDED } from '@/link/requests/api-errors'
 import { shareInFlight } from '@/link/requests/share-in-flight'
 import { fetchVaultStatus, requestVaultPinSetup, requestVaultPinVerify, WRONG_PIN } from '@/link/vault/vault'
 import { getUserKey } from '@/platform/app-storage'
@@ -28,8 +30,8 @@ export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys
   async function askForPin() {
     const userKey = getUserKey()
     // Whoever taps the vault at once waits for the question that the page has asked already.
-    const status = await shareInFlight(`vault of ${userKey}`, fetchVaultStatus).catch(() => undefined)
-    if (typeof status?.has_pin === 'boolean' && userKey === getUserKey()) noteHasPin(status.has_pin)
+    const { has_pin } = await shareInFlight(`vault of ${userKey}`, fetchVaultStatus)
+    if (typeof has_pin === 'boolean' && userKey === getUserKey()) noteHasPin(has_pin)
   }
 
   function noteHasPin(hasPin: boolean) {
@@ -38,9 +40,13 @@ export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys
     tellChange()
   }
 
-  /** Tells whether there is a PIN, and throws when only the server could tell and doesn't. */
+  /** Tells whether there is a PIN, and throws when only the server could tell and doesn't, or wants a new login first. */
   async function knowPin(): Promise<boolean> {
-    if (pinState.value === undefined) await askForPin()
+    if (pinState.value === undefined || isRemoteAuthRequired()) {
+      await askForPin().catch((error) => {
+        if (codeOf(error) === LOGIN_ENDED) throw error
+      })
+    }
     if (pinState.value === undefined) throw new Failure('金库需要联网才能打开，请检查网络后重试')
     return pinState.value
   }

@@ -8,7 +8,7 @@ import { saveFile } from '@/ui/save-file'
 import ExportDataModal from './ExportDataModal.vue'
 
 vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
-vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
+vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 const EXPORT = 'GET /api/transactions/export/csv'
 const statement = (csv: string, headers = {}) => new Response(csv, { headers })

@@ -51,7 +51,7 @@ export function useExport() {
       const name = `禾禾记账_账单明细_${`${start}_${end}`.replaceAll('.', '')}.csv`
       // Spreadsheets take a file without the mark for one in an old encoding.
       const content = `\uFEFF${csv.replace(/^\uFEFF/, '')}`
-      saveFile(name, new Blob([content], { type: 'text/csv;charset=utf-8;' }))
+      if (!(await saveFile(name, new Blob([content], { type: 'text/csv;charset=utf-8;' })))) return
       void showAppAlert(
         `已为您成功导出【${name}】（共 ${count} 笔记录）！\n这是供 Excel / WPS 查看和核对的报表，不是恢复备份。需要保留待同步操作时，请在同步中心导出本地备份。`,
         '导出成功',

@@ -11,6 +11,7 @@ import {
   until,
   type SentRequest,
 } from '@/link/test-household'
+import { changeProfile } from '@/link/people/local-profile'
 import type { SettlementReport } from '@/protocol/settlement'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import FamilyBillModal from './FamilyBillModal.vue'
@@ -41,6 +42,7 @@ const debtOf = (amount: number): SettlementReport => ({
   per_capita: amount,
   is_balanced: !amount,
   members: [],
+  paid_transfers: [],
   settlement_transfers: amount
     ? [
         {
@@ -124,7 +126,7 @@ test('what others have settled meanwhile is not offered any more', async () => {
     from_user_id: 'lin',
     to_user_id: 'ming',
     amount: 1.5,
-    notes: `${thisMonth} 家庭AA对账结清`,
+    notes: `妈妈 → 爸爸 · ${thisMonth} 家庭AA对账结清`,
   })
   await shows('本月家庭账目已全部平账结清')
   expect(document.body.textContent).not.toContain('确认结清')
@@ -144,10 +146,38 @@ test('a report that can not be read is no settled month', async () => {
 test('one leaves a book, and is never removed like others, also when the members could not be read', async () => {
   const figures = { ...members[1]!, name: '妈妈', emoji: '👤', net_balance: 0, status: 'SETTLED' }
   await open({ [MEMBERS]: refusal(500), [REPORT]: { ...debtOf(0), members: [figures] } })
-  await shows('已结清')
+  await until(() => page.find('[aria-expanded]').exists())
   page.get('[aria-expanded]').element.dispatchEvent(new MouseEvent('click'))
   await shows('退出')
   expect(page.text()).not.toContain('移出')
+})
+
+test('whoever has no name in the book yet is offered the nickname of this device', async () => {
+  changeProfile({ nickname: '小禾妈妈' })
+  const [owner, me] = members
+  await open({ [MEMBERS]: [owner, { ...me, member_alias: '尾号8001' }], [REPORT]: refusal(500) })
+  await shows('尾号8001')
+  for (const [member, proposed] of [
+    ['爸爸', '爸爸'],
+    ['尾号8001', '小禾妈妈'],
+  ]) {
+    const row = page.findAll('[aria-expanded]').find((button) => button.text().includes(member!))!
+    await row.trigger('click')
+    await press('修改')
+    await until(() => Boolean(document.querySelector('input')))
+    expect(document.querySelector('input')!.value).toBe(proposed)
+    await press('取消')
+  }
+})
+
+test('once something is settled, nobody is told that they share the month otherwise', async () => {
+  const figures = { ...members[1]!, name: '妈妈', emoji: '👤', net_balance: 0, status: 'SETTLED' }
+  const paid = { ...debtOf(1).settlement_transfers[0]!, trans_date: '2027-02-01', trans_time: '20:15:00' }
+  await open({ [REPORT]: { ...debtOf(0), members: [figures], paid_transfers: [paid] } })
+  await shows('首次结清后，本月一直由妈妈平摊')
+  await page.get('[aria-expanded]').trigger('click')
+  expect(page.text()).toContain('本月的平摊已定')
+  expect(page.text()).not.toContain('设为免平摊')
 })
 
 test('the invitation begins empty, and says when it could not be copied', async () => {

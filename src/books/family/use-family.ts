@@ -48,11 +48,10 @@ export function useFamily() {
     }))
   })
 
+  const currency = computed(() => book.value?.currency ?? 'CNY')
+
   /** In the book's own currency. A figure that is still on its way is a dash. */
-  function money(amount?: number) {
-    const currency = book.value?.currency
-    return amount === undefined ? '—' : moneyWithSign(amount, currency)
-  }
+  const money = (amount?: number) => (amount === undefined ? '—' : moneyWithSign(amount, currency.value))
 
   return {
     book,
@@ -63,6 +62,7 @@ export function useFamily() {
     loading: computed(() => membership.busy.value || settlement.busy.value),
     failure: computed(() => membership.failure.value || settlement.failure.value),
     load,
+    currency,
     money,
     stepMonth: (months: 1 | -1) => (month.value = monthAfter(month.value, months)),
   }

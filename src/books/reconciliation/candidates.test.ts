@@ -66,12 +66,16 @@ test('the same merchant comes first, then the nearest day, and twenty are enough
   const others = Array.from({ length: 30 }, (_, index) =>
     record(`${index + 10}`, { trans_date: addDays('2026-05-10', index % 2) }),
   )
-  const ledger = [...others.reverse(), record('far', { trans_date: '2026-05-12', notes: 'ＫＦＣ 人民路' })]
+  const ledger = [
+    ...others.reverse(),
+    record('far', { trans_date: '2026-05-12', notes: 'ＫＦＣ 人民路', category_name: '餐饮' }),
+  ]
   const found = find(ledger, { dateToleranceDays: 3 }, payment({ merchant: 'kfc(人民路)' }))!
   expect(found).toHaveLength(20)
   expect(found[0]).toEqual({
     id: 'far',
     date: '2026-05-12',
+    category: '餐饮',
     amount: '12.50',
     type: 'EXPENSE',
     merchant: 'ＫＦＣ 人民路',

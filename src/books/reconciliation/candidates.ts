@@ -23,6 +23,7 @@ export interface LedgerCandidate {
   amount: string
   type: string
   merchant: string
+  category: string
   /** In days. */
   dateDifference: number
   merchantEqual: boolean
@@ -89,10 +90,11 @@ function offer(
   dateDifference: number,
   merchantEqual: boolean,
 ) {
-  const { id, trans_date: date } = record
+  const { id, trans_date: date, category_name } = record
   const { amount, type } = row
   const merchant = merchantOf(record)
-  const candidate = { id, date, amount, type, merchant, dateDifference, merchantEqual }
+  const category = category_name ?? ''
+  const candidate = { id, date, amount, type, merchant, category, dateDifference, merchantEqual }
 
   let place = candidates.length
   while (place && isLikelier(candidate, candidates[place - 1]!)) place -= 1

@@ -53,6 +53,10 @@ export function* parseStatementCsv(text: string, delimiter: Delimiter = ','): Sl
   return table
 }
 
+/** Some banks write a title above the names, so that the first row is shorter than the others. */
+export const columnName = ([names]: StatementTable, column: number) =>
+  names?.[column]?.trim() || `第${column + 1}列`
+
 /** Reads every row under the header. One that can't be read says why, and holds up none of the others. */
 export function* buildStatementRows(
   table: StatementTable,

@@ -10,7 +10,7 @@ import {
   dismissAutomationEvent,
   setAutomationState,
 } from '../automation-inbox'
-import { loadAutoTrackingSettings } from '../settings/automation-settings'
+import { loadAutoTrackingSettings } from '../settings/capture-settings'
 import type { AutomationCapture, CaptureEvent } from '../types'
 import { isWantedEvent } from '../wanted-payments'
 import { useInboxLists, type Choice } from './use-inbox-lists'

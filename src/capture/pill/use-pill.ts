@@ -9,7 +9,7 @@ import { useDeed } from '@/ui/use-deed'
 import { confirmAutomationEvent } from '../automation-inbox'
 import { moneyOf } from '../describe-payment'
 import { incrementAutoRecordCount } from '../settings/auto-record-count'
-import { loadAutoTrackingSettings } from '../settings/automation-settings'
+import { loadAutoTrackingSettings } from '../settings/capture-settings'
 import type { CaptureIngestResult } from '../types'
 import type { CapturePillData } from './pill-payment'
 

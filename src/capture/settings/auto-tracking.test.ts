@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { globalDialog } from '@/ui/dialogs/dialogs'
 import { autoRecordCountKey, getAutoRecordCount } from './auto-record-count'
-import { DEFAULT_AUTOMATION_SETTINGS, loadAutoTrackingSettings } from './automation-settings'
+import { DEFAULT_AUTOMATION_SETTINGS, loadAutoTrackingSettings } from './capture-settings'
 import AutoTrackingModal from './AutoTrackingModal.vue'
 
 const KEY = 'cq_auto_tracking_settings'

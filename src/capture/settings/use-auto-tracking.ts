@@ -2,7 +2,7 @@ import { live } from '@/storage/live'
 import { showAppPrompt } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import type { AutomationSettings } from '../types'
-import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './automation-settings'
+import { loadAutoTrackingSettings, saveAutoTrackingSettings } from './capture-settings'
 
 export type AutoTracking = ReturnType<typeof useAutoTracking>
 

@@ -34,7 +34,13 @@ export async function verify2FALogin(temp_token: string, code: string): Promise<
   return reply
 }
 
-/** What the login screen may offer. */
+/** What the login screen may offer until the server has answered. */
+export const PASSWORDS_ONLY: AuthConfig = {
+  sms_enabled: false,
+  wechat_enabled: false,
+  allow_password_register: true,
+}
+
 export const fetchAuthConfig = async (): Promise<AuthConfig> =>
   (await askOpenly('GET /api/auth/config', {}, '')).data
 

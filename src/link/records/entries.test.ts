@@ -131,6 +131,8 @@ describe('a transfer', () => {
       ['现金', 'TRANSFER_IN'],
     ])
     expect(getMonthlySummaries()).toMatchObject([{ month_income: 0, month_expense: 0 }])
+    const shown = buildMonthBill().days.flatMap(({ items }) => items)
+    expect(shown.map(({ account_name }) => account_name)).toEqual(['银行卡 → 现金', '银行卡 → 现金'])
   })
 
   test.each(['card', 'gone'])('from the card to %s is refused', async (to_account_id) => {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { formatLocalDate } from '@/ledger/calendar'
 import { completeLogin } from '../login/complete-login'
-import { answerRequests, emptyDevice, signInHere } from '../test-household'
+import { answerRequests, downloadBook, emptyDevice, signInHere } from '../test-household'
 import { createTransaction } from './entries'
 import { readKeptMonth } from './kept-month'
 
@@ -9,6 +9,7 @@ beforeEach(async () => {
   emptyDevice()
   answerRequests({})
   await signInHere()
+  await downloadBook()
 })
 
 const spend = (notes: string) =>

@@ -1,6 +1,7 @@
 import { formatLocalMonth } from '@/ledger/calendar'
 import type { DayGroup, MonthView, TransactionRow } from '@/ledger/types'
 import { isRepositoryHydrated } from '@/storage/session'
+import { isBookDownloaded } from '@/storage/views'
 import { readViewCache, writeViewCache } from '../copies/view-cache'
 import { buildMonthBill } from './month-views'
 
@@ -13,7 +14,7 @@ const MOST_RECORDS = 15
 const LONGEST_NOTES = 100
 
 export function keepMonth() {
-  if (!isRepositoryHydrated()) return
+  if (!isRepositoryHydrated() || !isBookDownloaded()) return
   const month = buildMonthBill()
   writeViewCache(VIEW, { ...month, days: newestDays(month.days) })
 }

@@ -2,6 +2,7 @@ import { formatLocalMonth } from '@/ledger/calendar'
 import { monthName } from '@/ledger/date-names'
 import { showDay, sumByDay } from '@/ledger/day-groups'
 import { tenThousandthsToNumber, type MonthSummary } from '@/ledger/money'
+import { transferRoutes } from '@/ledger/transfer-legs'
 import { finishInSlices, finishNow } from '@/base/slices'
 import type { MonthView, TransactionRow } from '@/ledger/types'
 import { getActiveBookId } from '@/storage/active-book'
@@ -28,7 +29,7 @@ export interface MonthSummaryRow extends MonthSummary {
 export function buildMonthBill(period = formatLocalMonth(), withoutId?: string): MonthView {
   const records = readRecordsOf(period)
   const shown = withoutId ? records.filter(({ id }) => id !== withoutId) : records
-  const days = sumByDay(shown, namingAsToday())
+  const days = sumByDay(shown, namingAsToday(records))
   const income = days.reduce((sum, day) => sum + day.income, 0n)
   const expense = days.reduce((sum, day) => sum + day.expense, 0n)
   return {
@@ -81,17 +82,20 @@ async function bringMonth(year_month: string, { bookId }: SessionIdentity) {
 const copies = new WeakMap<TransactionRow, TransactionRow>()
 
 /**
- * Copies a record. Its category and account may have been renamed since it was made. The copy stays the same object until
- * the record or a name changes: what is the same is not drawn anew.
+ * Copies a record. Its category and account may have been renamed since it was made, and a transfer names both accounts.
+ * The copy stays the same object until the record or a name changes: what is the same is not drawn anew.
  */
-function namingAsToday() {
+function namingAsToday(records: TransactionRow[]) {
   const categories = new Map(getCachedCategories().map((category) => [category.id, category]))
   const accounts = new Map(getCachedAccounts().map((account) => [account.id, account]))
+  const nameOf = ({ account_id, account_name }: TransactionRow) =>
+    accounts.get(account_id ?? '')?.name || account_name
+  const routes = transferRoutes(records, nameOf)
   return (row: TransactionRow) => {
     const category = categories.get(row.category_id ?? '')
     const category_name = category?.name || row.category_name
     const category_icon = category?.icon_key || row.category_icon
-    const account_name = accounts.get(row.account_id ?? '')?.name || row.account_name
+    const account_name = routes.get(row.batch_id ?? '') ?? nameOf(row)
     const known = copies.get(row)
     const isNamedSo =
       known?.category_name === category_name &&

@@ -3,13 +3,16 @@ import type { AppVersionRecord, DownloadReport, VersionAnswer } from '@/protocol
 import { resolveServerUrl } from '../requests/addresses'
 import { ask } from '../requests/ask'
 
+/** Releases are there for everybody, also where the login has ended. */
+const openly = { openly: true }
+
 /** Asks for the newest release, and whether it is an update for this device. */
 export async function checkAppVersion(
   current_code = getClientVersionCode(),
   platform = getClientPlatform(),
 ): Promise<VersionAnswer> {
   const query = { current_code, platform }
-  const answer = await ask('GET /api/system/version/check', { query }, '检查版本更新失败')
+  const answer = await ask('GET /api/system/version/check', { query }, '检查版本更新失败', openly)
   return { ...answer, latest_version: answer.latest_version && withAddresses(answer.latest_version) }
 }
 
@@ -18,6 +21,7 @@ export async function fetchVersionHistory(platform?: string): Promise<AppVersion
     'GET /api/system/version/history',
     { query: { platform } },
     '获取版本历史记录失败',
+    openly,
   )
   return releases.map(withAddresses)
 }

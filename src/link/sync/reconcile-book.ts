@@ -9,11 +9,12 @@ import {
 } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
+import { isBookDownloaded } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 import { cancelMutations, fetchBootstrapPage, fetchMutationStatus } from './sync-requests'
-import { refreshSyncCounts } from './sync-status'
+import { refreshSyncCounts, showSyncState } from './sync-status'
 
 /**
  * Settles what earlier runs left open before anything new is sent: changes whose answer never came, and a first
@@ -29,6 +30,7 @@ export function reconcileBookSync(): Promise<void> {
     if (!isIdentityCurrent(identity) || !getAuthToken()) throw new Failure('云端连接需重新登录，本机仍可记账')
     await settleUnanswered(bookId)
     assertSameBook(identity)
+    if (!isBookDownloaded()) showSyncState('syncing')
     await runBootstrap(bookId, fetchBootstrapPage)
   })
 }

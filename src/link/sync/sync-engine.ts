@@ -96,6 +96,8 @@ export function startSyncEngine(): () => void {
     if (['cq_token', 'cq_user', 'cq_remote_auth_required'].includes(key ?? '')) startAnew()
   })
 
+  // The line holds again, though there may be a long way to go.
+  on(window, 'sync:bootstrap_progress', () => (progress.failed = false))
   on(window, 'sync:conflicts_changed', invalidateSyncCounts)
   on(window, 'sync:delta_applied', invalidateSyncCounts)
   on(window, 'sync:attachments_changed', () => {

@@ -46,7 +46,7 @@ const status = reactive({
 })
 
 /** What the engine knows beside the figures. */
-export const progress = {
+export const progress = reactive({
   /** The figures are those of the local ledger now. */
   counted: false,
   /** The server's changes were read to their end. */
@@ -54,7 +54,7 @@ export const progress = {
   failed: false,
   /** A cycle shows its own state until it ends. */
   inCycle: false,
-}
+})
 
 const LABELS: Record<SyncState, () => string> = {
   'auth-required': () => '本机可记账 · 云连接需登录',

@@ -1,6 +1,6 @@
+import { readNote } from '@/link/people/local-profile'
 import { keepOwn } from '@/link/people/own-values'
 import { maskAccount } from '@/shell/login/phone-number'
-import { readNote } from './own-profile'
 
 export const RELATIONS = ['配偶', '父母', '子女', '挚友', '其他'] as const
 

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
+import { changeProfile } from '@/link/people/local-profile'
 import { keepOwn } from '@/link/people/own-values'
 import { setAuthToken } from '@/link/login/change-login'
 import { emptyDevice } from '@/link/test-household'
 import { saveEmergencyContact } from './emergency-contact'
 import { personalInfoReport, readPersonalInfo } from './info-report'
-import { changeProfile, readPerson } from './own-profile'
+import { readPerson } from './own-profile'
 
 beforeEach(async () => {
   emptyDevice()

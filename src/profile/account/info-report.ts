@@ -1,8 +1,9 @@
+import { readProfile } from '@/link/people/local-profile'
 import { readSignedInUser } from '@/link/people/signed-in-user'
 import { readWeatherPlace } from '@/link/weather/weather-place'
 import { maskAccount } from '@/shell/login/phone-number'
 import { readContact, summaryOf } from './emergency-contact'
-import { readProfile, resolveBoundPhone } from './own-profile'
+import { resolveBoundPhone } from './own-profile'
 
 /** What this device knows about the person. */
 export function readPersonalInfo() {

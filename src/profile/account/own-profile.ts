@@ -1,35 +1,8 @@
 import { hasStoredUser } from '@/link/login/credentials'
-import { keepOwn, readOwn } from '@/link/people/own-values'
+import { readNote, readProfile } from '@/link/people/local-profile'
+import { readOwn } from '@/link/people/own-values'
 import { readSignedInUser } from '@/link/people/signed-in-user'
 import { isPhone, maskAccount } from '@/shell/login/phone-number'
-
-export const GENDERS = ['男', '女', '保密'] as const
-
-/** What people note about themselves. It stays on this device. */
-export interface LocalProfile {
-  nickname: string
-  gender: (typeof GENDERS)[number]
-  phone: string
-  wechat: string
-}
-
-const DEFAULTS: LocalProfile = { nickname: '禾禾萌友', gender: '保密', phone: '', wechat: '' }
-
-export const readProfile = (): LocalProfile => ({ ...DEFAULTS, ...readNote('cq_user_profile') })
-
-export const changeProfile = (change: Partial<LocalProfile>) =>
-  keepOwn({ cq_user_profile: JSON.stringify({ ...readNote('cq_user_profile'), ...change }) })
-
-/** What was noted; nothing when it can't be read. */
-export function readNote<Note = LocalProfile>(
-  name: 'cq_user_profile' | 'cq_emergency_contact',
-): Partial<Note> {
-  try {
-    return JSON.parse(readOwn(name) || '{}') ?? {}
-  } catch {
-    return {}
-  }
-}
 
 /** The phone number of the account, else the one noted here. */
 export function resolveBoundPhone(): string {

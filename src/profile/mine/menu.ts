@@ -19,7 +19,7 @@ import {
   Zap,
   type LucideIcon,
 } from '@lucide/vue'
-import { leadsTo, type MineDestination, type MinePageActions, type MinePageModel } from './mine-page'
+import type { MineDestination, MinePageModel } from './mine-page'
 
 interface Entry {
   to: MineDestination
@@ -42,7 +42,7 @@ const versionText = ({ hasUpdate, latestVersionStr, currentVersionStr }: MinePag
   hasUpdate ? `升级至 ${latestVersionStr}` : `${currentVersionStr} (最新)`
 
 /** The points are worth a look even where nothing can be done with them. */
-const QUICK_ENTRIES: Entry[] = [
+export const QUICK_ENTRIES: Entry[] = [
   { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
   {
     to: 'notifications',
@@ -114,13 +114,5 @@ const MENU: { title?: string; entries: Entry[] }[] = [
   },
 ]
 
-export const quickEntriesOf = (a: MinePageActions) =>
-  QUICK_ENTRIES.filter(({ to }) => to === 'points' || leadsTo(a, to))
-
-/** The menu, as far as it leads somewhere. */
-export function menuOf(m: MinePageModel, a: MinePageActions) {
-  const isShown = ({ to, where }: Entry) => leadsTo(a, to) && (where?.(m) ?? true)
-  return MENU.map(({ title, entries }) => ({ title, entries: entries.filter(isShown) })).filter(
-    ({ entries }) => entries.length,
-  )
-}
+export const menuOf = (m: MinePageModel) =>
+  MENU.map(({ title, entries }) => ({ title, entries: entries.filter(({ where }) => where?.(m) ?? true) }))

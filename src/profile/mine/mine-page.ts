@@ -23,8 +23,12 @@ export type MineDestination =
   | 'dress'
   | 'signOut'
 
-/** What opens them. Whoever builds a screen adds its door in the table of tabs, and its row is there. */
-export type MineDoors = Partial<Record<MineDestination, () => void>>
+/** Screens that are still to come: nothing leads there yet. */
+type MineToCome = 'points' | 'dress'
+
+/** What opens them: a row without its door in the table of tabs would lead nowhere. */
+export type MineDoors = Record<Exclude<MineDestination, MineToCome>, () => void> &
+  Partial<Record<MineToCome, () => void>>
 
 /** Everything that the page shows. */
 export interface MinePageModel {
@@ -35,7 +39,8 @@ export interface MinePageModel {
   /** An emoji, or the address of a picture. */
   avatar: string
   hasToken: boolean
-  stats: { total_days: number; total_transactions: number }
+  /** Nothing until the whole book is here. */
+  stats?: { total_days: number; total_transactions: number }
   hasPunchedToday: boolean
   continuousPunchDays: number
   currentPoints: number

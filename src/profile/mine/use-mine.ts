@@ -1,9 +1,10 @@
 import { computed } from 'vue'
+import { isIncomingLeg } from '@/ledger/transfer-legs'
 import { unreadCount } from '@/link/notices/notices'
 import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
 import { useAppVersion } from '@/shell/app-version'
 import { live } from '@/storage/live'
-import { readRecordsOf } from '@/storage/views'
+import { isBookDownloaded, readRecordsOf } from '@/storage/views'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { readPerson } from '../account/own-profile'
 import { useBadges } from '../badges/use-badges'
@@ -13,7 +14,7 @@ import { useCheckIn } from './use-check-in'
 /** The personal tab: what its page shows, and what can be done there. */
 export function useMine(doors: MineDoors) {
   const person = live(readPerson)
-  const stats = live(countRecords)
+  const stats = live(() => (isBookDownloaded() ? countRecords() : undefined))
   const { equippedBadgesList, loadAndEvaluateBadges } = useBadges()
   const { clientVersionName, latestVersion, hasUpdate, isPureWeb, syncAppVersion } = useAppVersion()
   const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
@@ -57,9 +58,9 @@ export function useMine(doors: MineDoors) {
   return { m, a }
 }
 
-/** Days with records, and records, of the active book. */
+/** Days with records, and records, of the active book. A transfer is one, though it stands in both accounts. */
 function countRecords() {
-  const records = readRecordsOf()
+  const records = readRecordsOf().filter((record) => !isIncomingLeg(record))
   const days = new Set(records.map(({ trans_date }) => trans_date))
   return { total_days: days.size, total_transactions: records.length }
 }

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, signInHere } from '@/link/test-household'
 import type { AppNotification } from '@/protocol/notices'
+import { open } from '@/shell/navigation'
 import NotificationCenterModal from './NotificationCenterModal.vue'
 import { kindOf, previewOf } from './notice-texts'
 
@@ -53,5 +54,19 @@ test('a notice is read by opening it, and its gift is asked for once', async () 
   await flushPromises()
   await vi.waitFor(() => expect(page.text()).toContain('已领取'))
   expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  page.unmount()
+})
+
+test('a link in the text of a notice leads to our own screen, not out of the page', async () => {
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(null)
+  answerRequests({
+    'GET /api/notifications/active': [notice('c', { content: '月底了，[看看预算](coinquill://budget)' })],
+  })
+  const page = mount(NotificationCenterModal, { attachTo: document.body })
+  await vi.waitFor(() => expect(page.text()).toContain('notice c'))
+  await page.get('#notification-toggle-c').trigger('click')
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true })
+  page.get('a').element.dispatchEvent(click)
+  expect([open.budget, click.defaultPrevented, openWindow.mock.calls]).toEqual([true, true, []])
   page.unmount()
 })

@@ -47,7 +47,7 @@ const press = (text: string) =>
     .trigger('click')
 
 const category = () => sheet.get('[aria-label=分类] [aria-pressed=true]').text()
-const notes = () => sheet.get<HTMLInputElement>('input[aria-label=备注]')
+const notes = () => sheet.get<HTMLTextAreaElement>('textarea[aria-label=备注]')
 
 test('who corrects a typo moves no money, though the account has been deleted', async () => {
   const row = await createTransaction({

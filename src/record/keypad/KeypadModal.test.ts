@@ -59,6 +59,13 @@ test('the keys of a keyboard do what the keys on the screen do', async () => {
   expect(saved).toMatchObject([{ amount: 16.5 }])
 })
 
+test('who forgets the amount hears of it', async () => {
+  await press('Enter')
+  expect(amount()).toContain('请输入金额')
+  await press('7')
+  expect(amount()).toBe('¥7')
+})
+
 test('on a keypad that was left open over midnight, today is the new day', async () => {
   vi.setSystemTime(new Date(2027, 11, 31, 23, 59))
   keypad.unmount()

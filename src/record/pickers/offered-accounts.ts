@@ -31,8 +31,14 @@ export function defaultAccount(
   )
 }
 
-export function describeAccount({ sub_title, type }: AccountRow): string {
-  return sub_title || (type === 'CREDIT_CARD' ? '信用卡' : '储蓄卡/零钱')
+/** Its subtitle, which usually tells more than its kind. */
+export const describeAccount = ({ sub_title, type }: AccountRow): string =>
+  sub_title || (type === 'CREDIT_CARD' ? '信用卡' : '储蓄卡/零钱')
+
+/** Both: whoever corrects a record may know the account by either. One that is gone has no kind. */
+export function describeWithKind({ sub_title, type }: AccountRow): string {
+  const kind = type && ({ CREDIT_CARD: '信用卡', ALIPAY: '第三方支付' }[type] ?? '储蓄卡/零钱')
+  return [kind, sub_title].filter(Boolean).join(' · ')
 }
 
 export function hiddenAccountIds({ hidden_account_ids: ids }: UserPreferences): string[] {

@@ -12,14 +12,14 @@ import { fillLedger } from '../package/test-package'
 import { readBackupPreferences } from './backup-preferences'
 import { exportLocalBackup } from './export-backup'
 
-vi.mock('@/ui/save-file')
+vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
 
 const PASSWORD = '稻花香里说丰年，听取蛙声'
 
 let userId: string
 beforeEach(async () => {
   vi.stubGlobal('Blob', StoredBlob)
-  vi.mocked(saveFile).mockClear()
+  vi.mocked(saveFile).mockReset().mockResolvedValue(true)
   userId = signIn()
   await ensureRepositoryReady()
   await withSessionStore(fillLedger)
@@ -56,6 +56,12 @@ test.each([undefined, PASSWORD])(
     })
   },
 )
+
+test('a file that its owner did not take is no backup', async () => {
+  vi.mocked(saveFile).mockResolvedValue(false)
+  expect(await exportLocalBackup()).toBeUndefined()
+  expect(readBackupPreferences(userId).attempt).toMatchObject({ status: 'preparing' })
+})
 
 test('whoever signs out meanwhile gets no file', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue()

@@ -14,14 +14,18 @@ import { captureRecoverySidecars } from '../package/sidecars'
 import { createRecoveryPackage } from '../package/write-package'
 import { beginBackupAttempt, updateBackupAttempt } from './backup-preferences'
 
-/** Hands the whole ledger of this device to its owner as one file. Tells whether that went well, and notes it. */
-export async function exportLocalBackup(password?: string): Promise<boolean> {
+/**
+ * Hands the whole ledger of this device to its owner as one file. Tells whether that went well, and notes it. Gives
+ * nothing when they did not take the file.
+ */
+export async function exportLocalBackup(password?: string): Promise<boolean | undefined> {
   try {
     await ensureRepositoryReady()
     const session = ensureSession()
     const attempt = beginBackupAttempt(session.userId)
     try {
       const file = await exportLedger(session, password)
+      if (!file) return undefined
       updateBackupAttempt(session.userId, attempt, { status: 'download-started', ...file })
     } catch (error) {
       updateBackupAttempt(session.userId, attempt, { status: 'failed' })

@@ -1,10 +1,7 @@
 import { Failure } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
-import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS, type RecoveryPackage } from './recovery-package'
+import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS } from './recovery-package'
 import { isSidecarOf } from './sidecars'
-
-/** What a package consists of before its digests are looked at. */
-export type PackageContent = Omit<RecoveryPackage, 'manifest' | 'integrity'>
 
 /** Refuses what is no package of this version. What stands inside the records is not looked at. */
 export function* checkStructure(content: unknown): SlicedWork<void> {
@@ -36,7 +33,7 @@ function* checkSections(data: Record<string, unknown>): SlicedWork<void> {
     yield* inBatches(records, (record) => {
       const key = SECTION_KEYS[section].map((member) => record?.[member])
       if (!isObject(record) || !key.every(isName)) throw new Failure(`${section} 存在无效主键`)
-      const name = key.length > 1 ? JSON.stringify(key) : key[0]!
+      const name = key.join('\0')
       if (known.has(name)) throw new Failure(`${section} 存在重复主键`)
       known.add(name)
     })

@@ -2,22 +2,31 @@ import { Failure } from '@/base/failure'
 import type { createSha256 } from '@/base/sha256-stream'
 import type { SlicedWork } from '@/base/slices'
 
-/** Both take a page about a millisecond. */
-const LONG_TEXT = 2 ** 17
+/** Longer texts are slow to clear away. */
+const LONG_TEXT = 2 ** 15
+
+/** The digest of so many bytes takes a page about a millisecond. */
 const MANY_BYTES = 2 ** 18
 
 /** A list as JSON, in pieces of whole records. */
 export function* listToJson(records: unknown[]): Generator<string> {
-  let text = '['
-  for (const [index, record] of records.entries()) {
+  let before = '['
+  let texts: string[] = []
+  let length = 0
+  for (const record of records) {
     // JSON would say that there is nothing, and the figure would be lost.
     if (!isWritable(record)) throw new Failure('本地数据包含无法备份的数值')
-    text += index ? `,${JSON.stringify(record)}` : JSON.stringify(record)
-    if (text.length < LONG_TEXT) continue
-    yield text
-    text = ''
+    const text = JSON.stringify(record)
+    texts.push(text)
+    length += text.length
+    if (length < LONG_TEXT) continue
+    yield before + texts.join()
+    before = ','
+    texts = []
+    length = 0
   }
-  yield `${text}]`
+  if (texts.length || before === '[') yield before + texts.join()
+  yield ']'
 }
 
 export function* addToDigest(digest: ReturnType<typeof createSha256>, bytes: Uint8Array): SlicedWork<void> {
@@ -29,5 +38,7 @@ export function* addToDigest(digest: ReturnType<typeof createSha256>, bytes: Uin
 
 function isWritable(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value)
-  return typeof value !== 'object' || value === null || Object.values(value).every(isWritable)
+  if (typeof value !== 'object' || value === null) return true
+  for (const name in value) if (!isWritable((value as Record<string, unknown>)[name])) return false
+  return true
 }

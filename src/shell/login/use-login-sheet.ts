@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { codeOf } from '@/base/failure'
-import { fetchAuthConfig } from '@/link/login/sign-in'
+import { fetchAuthConfig, PASSWORDS_ONLY } from '@/link/login/sign-in'
 import { NO_ANSWER } from '@/link/requests/api-errors'
 import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
@@ -10,9 +10,6 @@ import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */
 export type LoginScreen = 'password' | 'custom_login' | 'sms' | 'register'
-
-/** A server that doesn't speak of WeChat offers it. */
-type Offers = AuthConfig & { wechat_enabled?: boolean }
 
 export type LoginSheet = ReturnType<typeof useLoginSheet>
 
@@ -35,8 +32,7 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
     isServerSilent.value = false
     return config
   })
-  /** An unreachable server offers passwords only. */
-  const offers = computed<Offers>(() => answer.value ?? { sms_enabled: false, allow_password_register: true })
+  const offers = computed<AuthConfig>(() => answer.value ?? PASSWORDS_ONLY)
 
   function firstScreen(): LoginScreen {
     return lastAccount.value ? 'password' : 'custom_login'

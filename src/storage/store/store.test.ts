@@ -4,7 +4,7 @@ import { OUTBOX_SEQ } from './meta-keys'
 import { DATABASE_VERSION } from './schema'
 import { databaseName, LocalStore } from './store'
 import type { StoreTransaction } from './store-transaction'
-import { BOOK, contents, openLedger, record } from './test-ledger'
+import { BOOK, contents, forgetTransactions, openLedger, record } from './test-ledger'
 
 test.each(['', 'guest'])('nobody signed in (%o) has no ledger', (userId) => {
   expect(() => new LocalStore(userId)).toThrow('请登录后再使用离线账本')
@@ -60,6 +60,25 @@ test('pages hear which rows and events a write has touched, and nothing of one t
   await write((transaction) => transaction.touchAll())
   await write((transaction) => transaction.put('transactions', record()))
   expect(store.takeTouched()).toEqual({})
+})
+
+test('a write that the browser forgets on a full device is told, and the next one finds new room', async () => {
+  const store = openLedger()
+  const database = await store.open()
+  const remember = forgetTransactions()
+  const forgotten = store.transaction(['transactions'], 'readwrite', (transaction) => {
+    transaction.put('transactions', record())
+    database.close()
+    setImmediate(() => database.onclose!(new Event('close')))
+  })
+  await expect(forgotten).rejects.toThrow('这次没有保存，本机存储空间可能已满。请清理后重试。')
+
+  remember()
+  const row = record()
+  await store.transaction(['transactions'], 'readwrite', (transaction) =>
+    transaction.put('transactions', row),
+  )
+  expect((await contents(store)).rows).toContainEqual(row)
 })
 
 test('a ledger from an older version keeps its records and gains what it lacks', async () => {

@@ -1,3 +1,4 @@
+import { vi } from 'vitest'
 import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
@@ -82,4 +83,18 @@ export function fed(
 export async function contents(store: LocalStore) {
   const { rows, outbox, meta, metaToken } = await snapshot(store)
   return { rows, outbox, meta: Object.fromEntries(meta.map(({ key, value }) => [key, value])), metaToken }
+}
+
+/** A browser that tells nobody how a transaction ends. The result mends it. */
+export function forgetTransactions(): () => void {
+  const { transaction } = IDBDatabase.prototype
+  const spy = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (
+    this: IDBDatabase,
+    ...how
+  ) {
+    const begun = transaction.apply(this, how)
+    for (const handler of ['oncomplete', 'onabort']) Object.defineProperty(begun, handler, { set() {} })
+    return begun
+  })
+  return () => spy.mockRestore()
 }

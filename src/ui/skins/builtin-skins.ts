@@ -61,7 +61,7 @@ export const headerColours = {
   cyberpunk: ['#14082B', '#480F69', '#8E1463', '#FFFFFF', '#67F0F7', '#14082B', '#A21CAF'],
   mountain: ['#26323F', '#34465A', '#465C70', '#FFFFFF', '#C2DBEC', '#26323F', '#46617A'],
   cat_cafe: ['#3B2520', '#66402E', '#835538', '#FFFFFF', '#FFDDB0', '#3B2520', '#945426'],
-  obsidian: ['#0A0A0B', '#18181B', '#323238', '#FFFFFF', '#A8A8B2', '#18181B', '#18181B'],
+  obsidian: ['#0A0A0B', '#18181B', '#323238', '#FFFFFF', '#FFA585', '#18181B', '#18181B'],
 
   forbidden_crimson: ['#4A0E17', '#7F1D1D', '#991B1B', '#FFFBEB', '#FDE047', '#451A03', '#BE123C'],
   celadon_porcelain: ['#0D2B45', '#15506A', '#1A6B70', '#F4FBFA', '#BDEBE3', '#0D2B45', '#14707C'],

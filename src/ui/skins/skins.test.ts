@@ -58,8 +58,12 @@ test.each(builtinSkins.map((skin) => [skin.id, skin] as const))('text can be rea
   // The companion stands at the right end of its header, where no text does.
   const header = shadesOf(skin.headerBg, skin.isExclusive ? 0.7 : 1)
   const card = shadesOf(skin.assetCardBg)
+  applySkinToDocument(skin)
+  const white = Number(/(\d+)%/.exec(variable('--cq-chip-bg'))![1]) / 100
+  const chip = header.map((shade) => shade.map((value) => value + (255 - value) * white))
   const pairs: [text: string, grounds: Rgb[]][] = [
     [skin.headerText, header],
+    [skin.headerText, chip],
     [skin.isDark ? skin.accent : skin.headerText, header],
     [skin.accentText, [rgb(skin.accent)]],
     [skin.chartSegActiveText, [rgb(skin.chartSegActive)]],

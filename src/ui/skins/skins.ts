@@ -133,6 +133,8 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
     'dialog-header-control-border': 'transparent',
     accent: skin.accent,
     'accent-text': skin.accentText,
+    // Small text stands on it.
+    'chip-bg': `rgb(255 255 255 / ${skin.isDark ? 10 : 40}%)`,
     divider: skin.border,
     'chart-seg-bg': skin.chartSegBg,
     'chart-seg-active-bg': skin.chartSegActive,

@@ -7,7 +7,7 @@ import { drawPoster, type Poster } from './draw-poster'
 import { usePoster } from './use-poster'
 
 vi.mock('./draw-poster', () => ({ drawPoster: vi.fn() }))
-vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn() }))
+vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 const NAME = '禾禾记账_3月财务月报.png'
 const PICTURE: Poster = {

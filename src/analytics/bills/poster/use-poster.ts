@@ -45,7 +45,7 @@ export function usePoster({
     if (!drawn) return
     poster.value = drawn
     if (channel === 'save') {
-      keep(drawn, '账单高清长图已成功生成并下载！')
+      if (!(await keep(drawn, '账单高清长图已成功生成并下载！'))) return
       openSheet(channel, '长图已保存到本地！长按或右键也可直接另存为图片。')
       return
     }
@@ -66,8 +66,8 @@ export function usePoster({
     Object.assign(sheet, { open: true, title, message })
   }
 
-  function saveReportImage() {
-    if (poster.value) keep(poster.value, '账单高清长图已下载到本地！')
+  async function saveReportImage() {
+    if (poster.value) await keep(poster.value, '账单高清长图已下载到本地！')
   }
 
   async function copyReportImage() {
@@ -89,16 +89,17 @@ export function usePoster({
   return { poster, sheet, capturing, shareReport, saveReportImage, copyReportImage }
 }
 
-/** Into the phone's gallery, or else into the browser's downloads. */
-function keep({ file, address }: Poster, told: string) {
+/** Into the phone's gallery, or else into the browser's downloads. Tells whether it is there. */
+async function keep({ file, address }: Poster, told: string): Promise<boolean> {
   const isInGallery = askShell(() => {
     const shell = androidBridge()
     shell?.saveImageToGallery?.(address, file.name)
     return Boolean(shell?.saveImageToGallery)
   }, '保存到相册失败，改为下载:')
-  if (isInGallery) return
-  saveFile(file.name, file)
-  void showAppAlert(told, '保存成功', '📸')
+  if (isInGallery) return true
+  const isTaken = await saveFile(file.name, file)
+  if (isTaken) void showAppAlert(told, '保存成功', '📸')
+  return isTaken
 }
 
 function isTakenByShell(channel: ShareChannel, text: string, { address }: Poster): boolean {

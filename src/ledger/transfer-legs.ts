@@ -1,0 +1,22 @@
+import type { TransactionRow } from './types'
+
+// Money that moves between two accounts leaves a record in each of them, with one `batch_id`.
+
+export const isTransferLeg = (row: TransactionRow) => row.type === 'TRANSFER' && Boolean(row.batch_id)
+
+export const isIncomingLeg = (row: TransactionRow) =>
+  isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))
+
+/** Both accounts of each transfer, by its batch: 招商银行 → 微信. */
+export function transferRoutes(
+  rows: TransactionRow[],
+  nameOf = ({ account_name }: TransactionRow) => account_name,
+): Map<string, string> {
+  const incoming = new Map(rows.filter(isIncomingLeg).map((row) => [row.batch_id, row]))
+  return new Map(
+    rows.flatMap((row) => {
+      const other = isTransferLeg(row) && !isIncomingLeg(row) && incoming.get(row.batch_id)
+      return other ? [[row.batch_id!, `${nameOf(row)} → ${nameOf(other)}`]] : []
+    }),
+  )
+}
