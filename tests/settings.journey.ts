@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import {
   expect,
   fillRegistration,
+  hear,
   PASSWORD,
   record,
   register,
@@ -64,8 +65,7 @@ test('a book is cleared on every device, but for what one of them has yet to sen
   await expect(dialog.getByRole('alert')).toContainText('密码验证失败')
   await dialog.getByLabel('登录密码').fill(PASSWORD)
   await dialog.getByRole('button', { name: '确认清空' }).click()
-  await expect(phone.getByRole('dialog', { name: '清空成功' })).toBeVisible()
-  await phone.getByRole('button', { name: '我知道了' }).click()
+  await hear(phone, '记账流水已清空')
   await phone.getByRole('button', { name: '返回' }).click()
   await phone.getByRole('button', { name: '明细', exact: true }).click()
   await expect(phone.getByRole('listitem')).toHaveCount(0)

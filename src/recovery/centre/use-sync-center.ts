@@ -6,6 +6,7 @@ import { refreshSyncCounts, useSyncStatus } from '@/link/sync/sync-status'
 import { reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { requestPersistentStorage } from '@/storage/persistence'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 
 export type SyncCenter = ReturnType<typeof useSyncCenter>
@@ -27,7 +28,7 @@ export function useSyncCenter(refresh: () => Promise<void>) {
         } else if (rest) {
           tell('本次同步已结束，仍有待上传、冲突或旧版恢复数据，请核对同步中心提示。', '请继续核对', '☁️')
         } else {
-          tell('当前账本的待同步队列已处理，请定期导出本地备份。', '同步完成', '🎉')
+          showToast('当前账本的待同步队列已处理，请定期导出本地备份。')
         }
       },
       '对齐异常',
@@ -85,7 +86,9 @@ export function useSyncCenter(refresh: () => Promise<void>) {
       outcome.value = `已确认完成 ${acked.length} 项，已取消 ${cancelled.length} 项，仍待核对 ${blocked.length} 项。`
     })
 
-  void reopenUnverifiedConflictReviews().catch((error) => console.warn('[Conflicts] 旧冲突未能重新打开:', error))
+  void reopenUnverifiedConflictReviews().catch((error) =>
+    console.warn('[Conflicts] 旧冲突未能重新打开:', error),
+  )
 
   return { isSyncing, sync, isAskingToPersist, persist, outcome, failure, isAsking, query, cancel }
 }

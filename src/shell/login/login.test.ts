@@ -6,6 +6,7 @@ import { NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { keepInvitation } from './invitation'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
@@ -75,7 +76,7 @@ describe('with account and password', () => {
     await byPassword.submitAccount()
     expect(server.loginByPassword).toHaveBeenCalledWith('13800138000', ' secret ')
     expect(signedIn).toHaveBeenCalledWith(user)
-    expect(globalDialog.message).toBe('登录成功！当前身份: 普通用户')
+    expect(toast.message).toBe('登录成功！当前身份: 普通用户')
   })
 
   test('a refusal is shown, and the next try may succeed', async () => {
