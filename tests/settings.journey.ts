@@ -7,6 +7,7 @@ import {
   record,
   register,
   signIn,
+  signInAgain,
   test,
   waitForWorker,
 } from './household'
@@ -105,7 +106,7 @@ test('the page goes over to another server of the household, and takes no login 
   await expect(chip).toHaveText('本机可记账 · 云连接需登录')
   await expect(page.getByRole('listitem')).toContainText('火锅')
   expect(sent.filter(Boolean)).toEqual([])
-  await chip.click()
+  await signInAgain(page)
   await fillRegistration(page, '13900139000')
   await expect(chip).toHaveText('已同步')
   await expect(page.getByRole('listitem')).toHaveCount(0)

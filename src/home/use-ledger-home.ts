@@ -37,7 +37,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
   const { isAwaited: isBookAwaited } = useFirstDownload()
-  const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
+  const { syncLabel, syncDotClass } = useSyncChip()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
@@ -70,7 +70,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     reloadPageAfterReadError: () => location.reload(),
     loadPreviousMonth: ledger.loadPreviousMonth,
     openEdit,
-    openSync,
+    openSync: () => navigate('open-sync'),
     openSearch: () => (dialogs.showSearchModal.value = true),
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,

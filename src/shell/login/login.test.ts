@@ -2,6 +2,7 @@ import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
+import { NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
@@ -91,6 +92,20 @@ describe('with account and password', () => {
     expect(byPassword.error.value).toBe('')
     await byPassword.submitAccount()
     expect(signedIn).toHaveBeenCalledOnce()
+  })
+
+  test('the sheet knows when no server answers', async () => {
+    const { sheet, byPassword } = login()
+    Object.assign(byPassword.account, { value: 'xiaohe' })
+    byPassword.password.value = 'secret'
+    for (const [code, isSilent] of [
+      ['REFUSED', false],
+      [NO_ANSWER, true],
+    ] as const) {
+      server.loginByPassword.mockRejectedValueOnce(new Failure('登录失败', { code }))
+      await byPassword.submitAccount()
+      expect(sheet.isServerSilent.value).toBe(isSilent)
+    }
   })
 
   test('a second factor is asked for on the web entry only', async () => {
