@@ -5,7 +5,7 @@ export default defineConfig({
   testMatch: '**/*.journey.ts',
   outputDir: 'test-results',
   fullyParallel: true,
-  workers: 4,
+  workers: '60%',
   // Several people with a device each take their time, and more on a busy machine.
   timeout: 300_000,
   expect: { timeout: 15_000 },

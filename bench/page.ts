@@ -6,6 +6,7 @@ import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
 import * as opening from './opening'
+import * as packing from './packing'
 import * as reconciling from './reconciling'
 import * as saving from './saving'
 import * as syncing from './syncing'
@@ -27,5 +28,6 @@ Object.assign(window, {
     ...badges,
     ...captures,
     ...reconciling,
+    ...packing,
   },
 })

@@ -39,6 +39,7 @@ for (const bench of [
   asking,
   waiting,
   reconciling,
+  packing,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -417,6 +418,18 @@ async function reconciling() {
   const result = await call('matchStatement', 5000, 15)
   print('五千行账单与十万笔记录核对', ratio(result), '至多 2')
   print('其间最长的任务', task(result.longestTask), '至多 50 ms')
+}
+
+/** The file that carries the whole ledger. */
+async function packing() {
+  const { page, call } = await openDevice(await startServer())
+  await call('fillTenYears', 100_000)
+  // What filling leaves behind would otherwise be swept up in the middle of the work.
+  await page.reload()
+  const { writing, longestTask, reading } = await call('packLedger', 5)
+  print('把十万笔记录写成恢复包', ratio(writing), '至多 2')
+  print('其间最长的任务', task(longestTask), '至多 50 ms')
+  print('打开这个恢复包', ratio(reading), '至多 2')
 }
 
 function ratio({ ours, bare }) {

@@ -66,7 +66,14 @@ async function check(tool, args) {
 
 async function unitTests(zone, settings, files = []) {
   const report = join(reports, `unit-${zone.replace('/', '-')}.json`)
-  const args = ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...files]
+  const args = [
+    'run',
+    '--maxWorkers=60%',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+    ...files,
+  ]
   const result = await run('vitest', args, { TZ: zone, ...settings })
   return figures(report, result, (all) => [all.numPassedTests, all.numFailedTests])
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, register, signIn, test, waitForWorker } from './household'
+import { expect, hear, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -12,8 +12,8 @@ test('accounts are added, money moves between them offline, and a balance is set
   const [phone, tablet] = [await browser.newPage(), await browser.newPage()]
   await register(phone)
   await openTab(phone, '资产')
-  await addAccount(phone, '银行卡', '招商银行', '1000')
-  await addAccount(phone, '信用卡/负债', '中信银行', '-500')
+  await addAccount(phone, '银行卡', '招商银行', '1,000.00')
+  await addAccount(phone, '信用卡/负债', '中信银行', '500')
   await expect(row(phone, '招商银行')).toContainText('1,000.00')
   await expect(row(phone, '中信银行')).toContainText('-500.00')
   await openTab(phone, '明细')
@@ -44,14 +44,14 @@ test('accounts are added, money moves between them offline, and a balance is set
   await account.getByRole('button', { name: '调整余额' }).click()
   await phone.getByLabel('调整后最新余额 (CNY)').fill('600')
   await phone.getByRole('button', { name: '确认调整' }).click()
-  await phone.getByRole('button', { name: '我知道了' }).click()
+  await hear(phone, '调账和底册已保存到本机')
   await expect(account).toContainText('待同步调账')
   await openTab(tablet, '资产')
   await row(tablet, '招商银行').getByRole('button').click()
   await tablet.getByRole('button', { name: '调整余额' }).click()
   await tablet.getByLabel('调整后最新余额 (CNY)').fill('1100')
   await tablet.getByRole('button', { name: '确认调整' }).click()
-  await tablet.getByRole('button', { name: '我知道了' }).click()
+  await hear(tablet, '调账和底册已保存到本机')
   await tablet.getByRole('button', { name: '返回' }).click()
   await openTab(tablet, '明细')
   await expect(chip(tablet)).toHaveText('已同步')

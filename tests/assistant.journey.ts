@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, fetchNews, register, signIn, test } from './household'
+import { expect, fetchNews, hear, register, signIn, test } from './household'
 
 // Behind the worker, nobody could cut the line here.
 test.use({ serviceWorkers: 'block' })
@@ -35,7 +35,7 @@ test('a sentence becomes a record on both devices, also when the line breaks wit
   await chat.getByRole('button', { name: '发送消息' }).click()
 
   await chat.getByRole('button', { name: '一键确认入账' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '交易已成功记入账本')
   await expect(chat.getByText('今天打车23.5')).toHaveCount(1)
   await chat.getByRole('button', { name: '返回' }).click()
   await expect(page.getByRole('listitem')).toContainText('23.50')

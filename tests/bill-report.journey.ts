@@ -19,7 +19,6 @@ test('the report of a month is saved as a picture, and a phone can read its code
   expect(picture.suggestedFilename()).toMatch(/^禾禾记账_\d+月财务月报\.png$/)
   expect(await readCode(page, await picture.path())).toBe(server.address)
 
-  await page.getByRole('button', { name: '我知道了' }).click()
   await expect(page.getByAltText('账单高清长图')).toBeVisible()
 })
 

@@ -35,7 +35,6 @@ test('a budget proposed from the past is reshaped and applied in one go', async 
   await expect(overall).toHaveValue('1400')
 
   await sheet.getByRole('button', { name: '一键应用 AI 推荐预算' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
   await expect(sheet).toBeHidden()
   await expect(page.getByText('1,400.00').first()).toBeVisible()
   await expect(page.getByRole('listitem').filter({ hasText: '住房' })).toContainText('900.00')

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test'
 import { noticed, paid, putInShell, queued, see } from './android-shell'
-import { duplicateTab, expect, register, signIn, test, waitForWorker } from './household'
+import { duplicateTab, expect, hear, register, signIn, test, waitForWorker } from './household'
 
 const inboxOf = (page: Page) => page.getByRole('dialog', { name: '本机动账待办' })
 const records = (page: Page) => page.getByRole('list', { name: '账单明细' }).getByRole('listitem')
@@ -118,8 +118,7 @@ test('a payment that was taken back stays away when its notice comes', async ({ 
   await register(page)
   await see(page, paid({ source_event_id: 'coffee', merchant: '瑞幸咖啡', amount: '19.90' }))
   await page.getByRole('button', { name: '撤销入账' }).click()
-  await expect(page.getByText('已撤销【瑞幸咖啡】这一笔自动记账')).toBeVisible()
-  await close(page)
+  await hear(page, '已撤销【瑞幸咖啡】这一笔自动记账')
   await expect(records(page)).toHaveCount(0)
   await goOn(page, 1)
   await see(page, noticed({ source_event_id: 'notice', merchant: '微信支付', amount: '19.90' }))

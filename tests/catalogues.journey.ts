@@ -1,4 +1,4 @@
-import { expect, fetchNews, record, register, signIn, test, waitForWorker } from './household'
+import { expect, fetchNews, hear, record, register, signIn, test, waitForWorker } from './household'
 
 test('a category made without a network is in the keypad at once, and on the other device after the sync', async ({
   browser,
@@ -15,7 +15,7 @@ test('a category made without a network is in the keypad at once, and on the oth
   await waitForWorker(phone)
   await phone.context().setOffline(true)
   await phone.getByRole('button', { name: '完成' }).click()
-  await phone.getByRole('button', { name: '我知道了' }).click()
+  await hear(phone, '类别「露营」已保存到本机')
   const camping = phone.getByRole('dialog', { name: '类别设置' }).getByRole('listitem').last()
   await expect(camping).toContainText('露营')
   await camping.getByTitle('上移').click()

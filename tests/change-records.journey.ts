@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test'
-import { expect, record, register, signIn, test } from './household'
+import { expect, hear, record, register, signIn, test } from './household'
 
 test('everything in a record can be changed, and is found again', async ({ page }) => {
   // A day whose yesterday lies in the same month.
@@ -62,7 +62,7 @@ test('a deleted record is gone from the totals, the search and the next device',
   await record(page, { amount: '18', category: '交通', notes: '地铁' })
   await page.getByRole('listitem').filter({ hasText: '火锅' }).getByTitle('删除该笔记账').click()
   await page.getByRole('button', { name: '确认删除' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '已安全删除')
   await expect(page.getByRole('list', { name: '账单明细' })).toContainText('支出: 18.00')
   await page.getByTitle('全局搜索账单').click()
   await expect(page.getByText('已展示全部共 1 笔账单')).toBeVisible()

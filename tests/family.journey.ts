@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { expect, fetchNews, record, register, test } from './household'
+import { expect, fetchNews, hear, record, register, test } from './household'
 
 test.use({ serviceWorkers: 'block' })
 
@@ -37,7 +37,7 @@ test('a code brings two people into one book, and the month is settled once thou
   await lin.getByRole('button', { name: '口令加入' }).click()
   await lin.getByPlaceholder('如: FAM-8K9P2W').fill(` ${code.toLowerCase()} `)
   await lin.getByRole('button', { name: '立即加入' }).click()
-  await lin.getByRole('button', { name: '我知道了' }).click()
+  await hear(lin, '已加入')
   await expect(family(lin)).toContainText('应付 ¥150.00')
   await family(lin).getByRole('button', { name: '返回' }).click()
   await lin.getByRole('button', { name: '明细', exact: true }).click()
@@ -70,7 +70,7 @@ test('a code brings two people into one book, and the month is settled once thou
   await expect(paid).toContainText('100.00')
   await paid.getByTitle('删除该笔记账').click()
   await ming.getByRole('button', { name: '确认删除' }).click()
-  await ming.getByRole('button', { name: '我知道了' }).click()
+  await hear(ming, '已安全删除')
   await expect(family(lin)).toContainText('应付 ¥100.00', { timeout: 20_000 })
 })
 
@@ -88,19 +88,18 @@ test('from the home page one goes from book to book, also without a network', as
   await books.getByRole('button', { name: '+ 新建' }).click()
   await page.getByPlaceholder('如: 旅行账本').fill('装修账本')
   await page.getByRole('button', { name: '立即创建' }).click()
-  await expect(page.getByText('已创建新账本「装修账本」')).toBeVisible()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '已创建新账本「装修账本」')
   await expect(books.getByRole('button', { name: /装修账本/ })).toContainText('共 0 笔明细')
 
   await books.getByRole('button', { name: /装修账本/ }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '已切换本机账本')
   await expect(page.getByRole('heading', { name: '装修账本' })).toBeVisible()
   await expect(page.getByText('火锅')).toBeHidden()
   await record(page, { amount: '2000', category: '购物', notes: '瓷砖' })
   await page.context().setOffline(true)
   await page.getByTitle('切换账本').click()
   await books.getByRole('button', { name: /我的账本/ }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '已切换本机账本')
   await expect(page.getByText('火锅')).toBeVisible()
   await expect(page.getByText('瓷砖')).toBeHidden()
 })

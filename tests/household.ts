@@ -28,7 +28,7 @@ export async function fillRegistration(page: Page, phone: string) {
   await page.getByPlaceholder('请输入手机号').fill(phone)
   await page.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
   await page.getByRole('button', { name: '立即注册并登录' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '注册成功')
 }
 
 /** Signs in on another device. */
@@ -41,13 +41,31 @@ export async function fillLogin(page: Page, phone = '13800138000') {
   await page.getByLabel('手机号或账号').fill(phone)
   await page.getByLabel('登录密码').fill(PASSWORD)
   await page.getByRole('button', { name: '登 录' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '登录成功')
 }
 
-/** Presses the sync chip of the home page until the news of another device is there. */
+/** Waits for a success that is told in passing, as a screen reader hears it. */
+export const hear = (page: Page, message: string | RegExp) =>
+  page.locator('[aria-live=polite]').filter({ hasText: message }).first().waitFor({ state: 'attached' })
+
+export async function openSyncCenter(page: Page) {
+  await page.getByTitle('点击打开数据同步中心').click()
+  return page.getByRole('dialog', { name: '数据同步与全景中心' })
+}
+
+/** The way to the login for whoever goes on without one. */
+export async function signInAgain(page: Page) {
+  const centre = await openSyncCenter(page)
+  await centre.getByRole('button', { name: '重新登录以恢复云同步' }).click()
+}
+
+/** Syncs by hand until the news of another device is there. */
 export function fetchNews(page: Page, news: Locator) {
   return expect(async () => {
-    await page.getByTitle('点击打开数据同步中心').click()
+    const centre = await openSyncCenter(page)
+    await centre.getByRole('button', { name: '立即手动对齐云端' }).click()
+    await hear(page, '待同步队列已处理')
+    await centre.getByRole('button', { name: '关闭同步中心' }).click()
     await expect(news).toBeVisible({ timeout: 2_000 })
   }).toPass({ timeout: 30_000 })
 }

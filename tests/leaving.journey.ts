@@ -1,5 +1,15 @@
 import type { Browser, Page } from '@playwright/test'
-import { askServer, expect, openBook, record, register, signIn, test, waitForWorker } from './household'
+import {
+  askServer,
+  expect,
+  openBook,
+  openSyncCenter,
+  record,
+  register,
+  signIn,
+  test,
+  waitForWorker,
+} from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage()
@@ -47,6 +57,9 @@ test('whoever is removed with entries waiting reads how many, and goes on in ano
   await notice.getByRole('button', { name: '我知道了' }).click()
   await expect(chip(lin)).toHaveText('已同步', { timeout: 20_000 })
   await expect(lin.getByRole('listitem')).toHaveCount(0)
+  const centre = await openSyncCenter(lin)
+  await centre.getByRole('button', { name: '已离开的账本：2 项未获云端确认' }).click()
+  await expect(centre.getByRole('listitem').filter({ hasText: /^油条新增 · [\d-]+-9.00$/ })).toBeVisible()
   await lin.reload()
   await expect(chip(lin)).toHaveText('已同步')
   await expect(notice).toBeHidden()
@@ -74,7 +87,7 @@ test('what waits for a decision in another book is counted here, and found from 
 
   await openBook(tablet, 'JPY')
   await expect(chip(tablet)).toHaveText('1组待核对')
-  await chip(tablet).click()
+  await (await openSyncCenter(tablet)).getByRole('button', { name: '待核对冲突' }).click()
   const review = tablet.getByRole('dialog', { name: '核对同步冲突' })
   await expect(review).toContainText('账本「我的账本」还有改动等您决定')
   await review.getByRole('button', { name: '打开那个账本核对' }).click()

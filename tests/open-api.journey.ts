@@ -1,4 +1,4 @@
-import { expect, register, test } from './household'
+import { expect, hear, register, test } from './household'
 
 test('another program records with a token, until it is taken back', async ({ page, request }) => {
   await register(page)
@@ -12,12 +12,11 @@ test('another program records with a token, until it is taken back', async ({ pa
 
   // The page records as the program does, and shows what was understood.
   await page.getByRole('button', { name: '发送测试记账请求' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
   await expect(page.getByText('¥39.50')).toBeVisible()
 
   await page.getByRole('button', { name: '吊销' }).click()
   await page.getByRole('button', { name: '确定' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, 'PAT 令牌已成功吊销')
   expect((await send('昨天打车 23.5')).status()).toBe(403)
 
   await page.getByRole('button', { name: '返回' }).click()

@@ -1,5 +1,14 @@
 import type { BrowserContext, Page } from '@playwright/test'
-import { expect, fillLogin, fillRegistration, record, register, test, waitForWorker } from './household'
+import {
+  expect,
+  fillLogin,
+  fillRegistration,
+  record,
+  register,
+  signInAgain,
+  test,
+  waitForWorker,
+} from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const tabBar = (page: Page) => page.getByRole('navigation', { name: '主页面导航' })
@@ -63,7 +72,7 @@ async function typeBesideAnotherTab(page: Page) {
   const keypad = page.getByRole('dialog', { name: '记一笔' })
   await keypad.getByPlaceholder('点击填写备注').fill('火锅')
   for (const key of '68') await keypad.getByRole('button', { name: key, exact: true }).click()
-  await chip(other).click()
+  await signInAgain(other)
   return { other, keypad }
 }
 
@@ -94,7 +103,7 @@ test('nothing of the first person stays on any screen when another one signs in'
   await expect(keypad.getByPlaceholder('点击填写备注')).toHaveValue('')
   await keypad.getByRole('button', { name: '取消' }).click()
 
-  await chip(page).click()
+  await signInAgain(page)
   await fillLogin(page)
   await expect(page.getByRole('listitem')).toHaveCount(1)
   await expect(other.getByRole('listitem')).toContainText('纸巾')

@@ -1,14 +1,9 @@
 import type { Page } from '@playwright/test'
-import { expect, fillLogin, fillRegistration, record, register, signIn, test } from './household'
+import { expect, fillLogin, fillRegistration, hear, record, register, signIn, test } from './household'
 
 const openTab = (page: Page) => page.getByRole('button', { name: '我的', exact: true }).click()
 const figure = (page: Page, label: string) =>
   page.locator('dl > div').filter({ hasText: label }).getByRole('definition')
-
-async function expectAnswer(page: Page, answer: RegExp) {
-  await expect(page.getByRole('dialog').last()).toContainText(answer)
-  await page.getByRole('button', { name: '我知道了' }).click()
-}
 
 test('one checks in once a day, on whichever device', async ({ page, browser, baseURL }) => {
   await register(page)
@@ -17,11 +12,11 @@ test('one checks in once a day, on whichever device', async ({ page, browser, ba
   await expect(figure(page, '记账总笔数')).toHaveText('1')
 
   await page.getByRole('button', { name: '去打卡' }).click()
-  await expectAnswer(page, /获得 5 积分/)
+  await hear(page, /获得 5 积分/)
   await expect(figure(page, '已连续打卡')).toHaveText('1')
   await expect(page.getByText('5分')).toBeVisible()
   await page.getByRole('button', { name: '已打卡' }).click()
-  await expectAnswer(page, /您今天已经完成打卡啦/)
+  await hear(page, /您今天已经完成打卡啦/)
 
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn(other)
@@ -37,15 +32,15 @@ test('two who share a device find nothing of each other’s profile', async ({ p
   const profile = page.getByRole('dialog', { name: '账号设置' })
   await profile.getByRole('button', { name: '头像' }).click()
   await page.getByRole('button', { name: '赤色灵狐' }).click()
-  await expectAnswer(page, /头像已更换/)
+  await hear(page, /头像已更换/)
   await profile.getByRole('button', { name: '昵称' }).click()
   await page.getByRole('textbox').fill('小禾妈妈')
   await page.getByRole('button', { name: '保存' }).click()
-  await expectAnswer(page, /昵称已修改/)
+  await hear(page, /昵称已修改/)
   await profile.getByRole('button', { name: '应急联系方式' }).click()
   await page.getByLabel('应急手机号').fill('13900139000')
   await page.getByRole('button', { name: '保存设置' }).click()
-  await expectAnswer(page, /已保存/)
+  await hear(page, /已保存/)
 
   const signOut = async () => {
     await profile.getByRole('button', { name: '退出登录' }).click()

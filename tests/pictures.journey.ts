@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, register, test } from './household'
+import { expect, hear, register, test } from './household'
 
 test.slow()
 
@@ -51,7 +51,7 @@ test('a photographed receipt is booked item by item, and its photo hangs on the 
   await bread.getByLabel('金额').fill('13.37')
   await review.getByRole('button', { name: '确认小票并入账' }).click()
   await expect(review).toBeHidden()
-  await expect(page.getByText('已记入 2 笔')).toBeVisible()
+  await hear(page, '已记入 2 笔')
 })
 
 test('a screenshot is read over a restart, booked once, and shows the next time what is booked', async ({

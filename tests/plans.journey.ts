@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { duplicateTab, expect, register, signIn, test } from './household'
+import { duplicateTab, expect, hear, register, signIn, test } from './household'
 
 // Behind the worker, requests could not be waited for here.
 test.use({ serviceWorkers: 'block' })
@@ -57,7 +57,7 @@ test('a monthly plan books the rent by itself, once, whatever one does with the 
   // Whoever deletes the record does not want it back.
   await rents(page).getByTitle('删除该笔记账').click()
   await page.getByRole('button', { name: '确认删除' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '已安全删除')
   await page.reload()
   await expect(page.getByText('本月还没有记账哦')).toBeVisible()
   await comeBack(page)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, register, test } from './household'
+import { expect, hear, register, test } from './household'
 
 // Behind the worker, requests could be neither seen nor stopped here.
 test.use({ serviceWorkers: 'block' })
@@ -14,7 +14,7 @@ async function openNewVault(page: Page) {
   }
 }
 
-async function hear(page: Page, sentence: string) {
+async function refuse(page: Page, sentence: string) {
   await expect(page.getByText(sentence).last()).toBeVisible()
   await page.getByRole('button', { name: '我知道了' }).click()
 }
@@ -54,10 +54,10 @@ test('a holding is bought, topped up and redeemed, and a lost answer buys nothin
   const purchase = page.getByRole('dialog', { name: '追加申购理财' })
   await purchase.getByLabel('追加金额').fill('1,00')
   await purchase.getByRole('button', { name: '确认申购' }).click()
-  await hear(page, '请输入合法的追加申购金额')
+  await refuse(page, '请输入合法的追加申购金额')
   await purchase.getByLabel('追加金额').fill('1,000')
   await purchase.getByRole('button', { name: '确认申购' }).click()
-  await hear(page, '网络连接异常')
+  await refuse(page, '网络连接异常')
   await purchase.getByRole('button', { name: '确认申购' }).click()
   await hear(page, '追加申购成功')
   await expect(holding.getByText('11,000.00 份').first()).toBeVisible()
@@ -66,7 +66,7 @@ test('a holding is bought, topped up and redeemed, and a lost answer buys nothin
   const sale = page.getByRole('dialog', { name: '活期理财赎回' })
   await sale.getByLabel('赎回份额').fill('12000')
   await sale.getByRole('button', { name: '确认赎回' }).click()
-  await hear(page, '赎回份额不能超过持有份额')
+  await refuse(page, '赎回份额不能超过持有份额')
   await sale.getByLabel('赎回份额').fill('5500')
   await sale.getByRole('button', { name: '确认赎回' }).click()
   await hear(page, '赎回成功')

@@ -2,10 +2,12 @@ import type { Page } from '@playwright/test'
 import {
   expect,
   fillRegistration,
+  hear,
   PASSWORD,
   record,
   register,
   signIn,
+  signInAgain,
   test,
   waitForWorker,
 } from './household'
@@ -63,8 +65,7 @@ test('a book is cleared on every device, but for what one of them has yet to sen
   await expect(dialog.getByRole('alert')).toContainText('密码验证失败')
   await dialog.getByLabel('登录密码').fill(PASSWORD)
   await dialog.getByRole('button', { name: '确认清空' }).click()
-  await expect(phone.getByRole('dialog', { name: '清空成功' })).toBeVisible()
-  await phone.getByRole('button', { name: '我知道了' }).click()
+  await hear(phone, '记账流水已清空')
   await phone.getByRole('button', { name: '返回' }).click()
   await phone.getByRole('button', { name: '明细', exact: true }).click()
   await expect(phone.getByRole('listitem')).toHaveCount(0)
@@ -105,7 +106,7 @@ test('the page goes over to another server of the household, and takes no login 
   await expect(chip).toHaveText('本机可记账 · 云连接需登录')
   await expect(page.getByRole('listitem')).toContainText('火锅')
   expect(sent.filter(Boolean)).toEqual([])
-  await chip.click()
+  await signInAgain(page)
   await fillRegistration(page, '13900139000')
   await expect(chip).toHaveText('已同步')
   await expect(page.getByRole('listitem')).toHaveCount(0)

@@ -1,4 +1,4 @@
-import { expect, register, test } from './household'
+import { expect, hear, register, test } from './household'
 
 test('a link opens what it names, and a reload does not ask for it again', async ({ page }) => {
   await register(page)
@@ -32,8 +32,7 @@ test('a link to a template books it once, after a yes, however often the page is
   await page.goto('/?action=template_record&template_id=coffee')
   await expect(page.getByRole('dialog')).toContainText('按模板【生椰拿铁】记一笔支出 ¥18.00？')
   await page.getByRole('button', { name: '入账', exact: true }).click()
-  await expect(page.getByRole('dialog', { name: '闪电入账成功' })).toBeVisible()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '极速入账【生椰拿铁】')
 
   const records = page.getByRole('listitem').filter({ hasText: '生椰拿铁' })
   await expect(records).toHaveCount(1)

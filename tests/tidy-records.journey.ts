@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { chooseBills, expect, record, register, signIn, test } from './household'
+import { chooseBills, expect, hear, record, register, signIn, test } from './household'
 
 const confirm = (page: Page) => page.getByRole('button', { name: '我知道了' }).click()
 
@@ -30,7 +30,7 @@ test('a deleted transfer is one line in the recycle bin, and comes back with bot
   await expect(records(page)).toHaveCount(2)
   await records(page).first().getByTitle('删除该笔记账').click()
   await page.getByRole('button', { name: '确认删除' }).click()
-  await confirm(page)
+  await hear(page, '已安全删除')
   await expect(records(page)).toHaveCount(0)
 
   // At once: the server may not know of the deletion yet.
@@ -38,8 +38,7 @@ test('a deleted transfer is one line in the recycle bin, and comes back with bot
   const bin = page.getByRole('dialog', { name: '数据恢复 (回收站)' })
   await expect(bin.getByRole('listitem')).toHaveText(/转账¥500\.50微信 → 现金/)
   await bin.getByRole('button', { name: '恢复此笔' }).click()
-  await expect(page.getByRole('dialog', { name: '恢复成功' })).toContainText('账户转账 ¥500.50')
-  await confirm(page)
+  await hear(page, '账户转账 ¥500.50')
   await expect(bin).toContainText('近 30 天无删除流水')
 
   await page.goto('/')

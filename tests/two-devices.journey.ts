@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { expect, fetchNews, record, register, signIn, test, waitForWorker } from './household'
+import { expect, fetchNews, openSyncCenter, record, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 
@@ -33,7 +33,7 @@ test('two devices change the same record, and a person decides which change stay
   await tablet.context().setOffline(false)
   await expect(chip(tablet)).toHaveText('1组待核对', { timeout: 20_000 })
 
-  await chip(tablet).click()
+  await (await openSyncCenter(tablet)).getByRole('button', { name: '待核对冲突' }).click()
   const review = tablet.getByRole('dialog', { name: '核对同步冲突' })
   for (const notes of ['火锅和奶茶', '和爸妈吃火锅']) {
     await expect(review.getByRole('definition').getByText(notes, { exact: true })).toBeVisible()
@@ -44,6 +44,7 @@ test('two devices change the same record, and a person decides which change stay
   await review.getByRole('button', { name: '确认重新提交本地' }).click()
   await expect(review).toContainText('所有账目已完全对齐')
   await review.getByRole('button', { name: '关闭', exact: true }).click()
+  await tablet.getByRole('button', { name: '关闭同步中心' }).click()
   await expect(chip(tablet)).toHaveText('已同步')
   await fetchNews(phone, phone.getByRole('listitem').filter({ hasText: '火锅和奶茶' }))
 })

@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test'
-import { expect, PASSWORD, register, signIn, test } from './household'
+import { expect, hear, PASSWORD, register, signIn, test } from './household'
 
 const card = (page: Page) => page.getByRole('button', { name: /投资私密金库/ })
 const keypad = (page: Page) => page.getByRole('dialog', { name: /密码|安全验证/ })
@@ -55,7 +55,7 @@ test('the vault stays open for 179 s out of sight, and is locked after 181', asy
   await type(page, '1234', '输入 4 位金库独立密码解锁')
   await expect(vault(page)).toBeVisible()
   await page.getByRole('button', { name: '上锁' }).click()
-  await expect(page.getByText('私密金库已锁定')).toBeVisible()
+  await hear(page, '私密金库已锁定')
 })
 
 test('a new phone asks for the PIN, however late the server tells of it, and a forgotten one is replaced', async ({
@@ -123,7 +123,7 @@ test('a passkey opens the vault until there is a new PIN', async ({ page, contex
   await page.getByRole('button', { name: '完成设置' }).click()
 
   await page.getByRole('button', { name: '上锁' }).click()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '私密金库已锁定')
   await page.getByRole('button', { name: '指纹快速解锁' }).click()
   await expect(vault(page)).toBeVisible()
 
@@ -132,8 +132,7 @@ test('a passkey opens the vault until there is a new PIN', async ({ page, contex
   await type(page, '1234', '请输入原 4 位金库独立密码')
   await type(page, '5678', '请输入新 4 位金库独立密码')
   await type(page, '5678', '请再次确认新密码')
-  await expect(page.getByText('金库密码已成功更新！')).toBeVisible()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await hear(page, '金库密码已成功更新！')
   await page.getByRole('button', { name: '金库设置' }).click()
   await expect(passkey).not.toBeChecked()
   await expect(page.getByText('开启时需注册当前设备的安全凭据')).toBeVisible()

@@ -15,6 +15,7 @@ import { closeAllLayers, show, type LayerKey } from '@/shell/navigation'
 import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { findWritten } from './chat/written'
 
 const STREAM = 'POST /api/v1/ai/chat/stream'
@@ -198,8 +199,7 @@ test('a draft is booked with one tap, once', async () => {
   await button()!.trigger('click')
   await button()!.trigger('click')
   booked.settle({ transaction_id: 't1' })
-  await until(() => globalDialog.visible)
-  expect(globalDialog.message).toBe('交易已成功记入账本！')
+  await until(() => toast.message === '交易已成功记入账本！')
   expect(button()!.text()).toBe('已成功记入账本')
   expect(sent.filter(({ path }) => path.endsWith('/commit-card')).map(({ body }) => body)).toEqual([
     { message_id: 'a1' },
@@ -244,7 +244,6 @@ test('in the small chat, too, what is typed after a lost message stands on a lin
 async function clear() {
   await view.get('[title=清空当前聊天记录]').trigger('click')
   confirmDialog()
-  await until(() => globalDialog.visible)
 }
 
 test('a conversation that the server did not clear stays on the screen', async () => {
@@ -256,10 +255,10 @@ test('a conversation that the server did not clear stays on the screen', async (
   })
   await until(() => bubbles().length === 1)
   await clear()
-  expect(globalDialog.message).toBe('清空失败，请联网后重试')
+  await until(() => globalDialog.message === '清空失败，请联网后重试')
   expect(bubbles()).toEqual(['你好'])
   await clear()
-  expect(globalDialog.message).toBe('对话记录已彻底清空')
+  await until(() => toast.message === '对话记录已彻底清空')
   expect(bubbles()).toEqual([])
 })
 
@@ -269,7 +268,7 @@ test('nothing looks cleared as long as the server can not be asked what there is
   await say('生日礼物 300')
   await until(() => globalDialog.visible)
   await clear()
-  expect(globalDialog.title).toBe('清空失败')
+  await until(() => globalDialog.title === '清空失败')
   expect(bubbles()).toEqual(['生日礼物 300'])
 })
 

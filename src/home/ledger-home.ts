@@ -15,7 +15,7 @@ export const HOME_DESTINATIONS = [
   'open-asset',
   'open-more',
   'open-import',
-  'open-review',
+  'open-sync',
 ] as const
 
 export type HomeDestination = (typeof HOME_DESTINATIONS)[number]

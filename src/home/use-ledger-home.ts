@@ -11,7 +11,8 @@ import { syncNow } from '@/link/sync/sync-engine'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { createDisposables } from '@/platform/disposables'
 import { ensureRepositoryReady } from '@/storage/session'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { forget } from '@/ui/outlast'
 import type { PullDone } from '@/ui/list/use-pull'
@@ -36,7 +37,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
   const { isAwaited: isBookAwaited } = useFirstDownload()
-  const { syncLabel, syncDotClass, openSync } = useSyncChip(() => navigate('open-review'))
+  const { syncLabel, syncDotClass } = useSyncChip()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
@@ -69,7 +70,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     reloadPageAfterReadError: () => location.reload(),
     loadPreviousMonth: ledger.loadPreviousMonth,
     openEdit,
-    openSync,
+    openSync: () => navigate('open-sync'),
     openSearch: () => (dialogs.showSearchModal.value = true),
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
@@ -125,7 +126,7 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     const isDeleted = await attempt('删除失败', deed, undefined, row.id)
     if (!isDeleted) return ledger.removeTransactionOptimistically('')
     askShell(() => androidBridge()?.notifyWidgetsRefresh?.())
-    void showAppAlert('该笔记账流水已安全删除。', '删除成功', '✅')
+    showToast('该笔记账流水已安全删除。')
   }
 
   /** The record is in the ledger, and so in the list of its month. */

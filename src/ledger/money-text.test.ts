@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { entryAmountText, moneyText } from './money-text'
+import { entryAmountText, moneyText, ungrouped } from './money-text'
 
 test.each([
   [{ amount: 12800, amount_minor: 1280000 }, '12,800.00'],
@@ -20,4 +20,15 @@ test('a total has the digits of its currency', () => {
     '1,234',
     '0.00',
   ])
+})
+
+test.each([
+  ['12,500.50', '12500.50'],
+  ['-1,234,567', '-1234567'],
+  ['12500.5', '12500.5'],
+  // Commas that stand elsewhere are somebody else's decimals, or a slip: neither is guessed.
+  ['12,50', '12,50'],
+  ['1234,567', '1234,567'],
+])('who types %s means %s', (typed, amount) => {
+  expect(ungrouped(typed)).toBe(amount)
 })

@@ -56,5 +56,9 @@ export function withCurrencySign(figure: string, currency = 'CNY'): string {
   return sign === '¥' ? sign + figure : `${sign} ${figure}`
 }
 
+/** What a person typed the way amounts are shown, `12,500.50`, as a plain decimal. Anything else stays as it is. */
+export const ungrouped = (typed: string) =>
+  /^\s*[+-]?\d{1,3}(,\d{3})+(\.\d*)?\s*$/.test(typed) ? typed.replaceAll(',', '') : typed
+
 const grouped = (decimal: string) =>
   decimal.replace(/^-?\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ','))

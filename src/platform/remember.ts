@@ -14,3 +14,9 @@ export function remember<Value extends string | number | boolean>(key: string, v
 }
 
 export const recall = (key: string) => unstored.get(key) ?? localStorage.getItem(key)
+
+/** What another page has stored meanwhile counts more than what found no room here. */
+export function recallAnew(key: string) {
+  unstored.delete(key)
+  return localStorage.getItem(key)
+}

@@ -112,7 +112,14 @@ export const help = defineLayer(() => import('@/profile/about/HelpModal.vue'), {
 
 export const about = defineLayer(() => import('@/profile/about/AboutModal.vue'), { isPage: true })
 
+export const syncCenter = defineLayer(() => import('@/recovery/centre/SyncCenterDrawer.vue'))
+
 export const review = defineLayer(() => import('@/recovery/SyncConflictReviewModal.vue'))
+
+export const recovery = defineLayer(() => import('@/recovery/browse/OfflineRecoveryModal.vue'), {
+  isPage: 'for all books',
+  needsLedger: false,
+})
 
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 

@@ -6,7 +6,10 @@ import { ledgerKeysOf } from './store/meta-keys'
 import type { StoreName } from './store/schema'
 import type { LocalStore } from './store/store'
 import type { StoreTransaction } from './store/store-transaction'
+import { recoveryArchive } from './store/stored-records'
 import { notifyOutboxChanged } from './sync-bus'
+
+const ARCHIVED_BY_LEAVING = 'left:'
 
 const STORES: StoreName[] = [
   'transactions',
@@ -41,12 +44,21 @@ export const countUnsent = (bookId: string): Promise<Unsent> =>
     ),
   )
 
+/** What the server had not confirmed when the person had to leave a book, the latest change first. */
+export async function listLeftChanges(): Promise<OutboxEvent[]> {
+  const archived = await withSessionStore((store) => recoveryArchive(store))
+  return archived
+    .filter(({ id }) => id.startsWith(ARCHIVED_BY_LEAVING))
+    .flatMap(({ events }) => events)
+    .sort((a, b) => b.client_timestamp - a.client_timestamp)
+}
+
 function archiveAndRemove(store: LocalStore, bookId: string): Promise<Unsent> {
   return store.trackedTransaction(STORES, 'readwrite', async (transaction) => {
     const unsent = await readUnsent(transaction, bookId)
     const { queued, reviews, events, pictures } = unsent
     if (events.length) {
-      const id = `left:${crypto.randomUUID()}`
+      const id = ARCHIVED_BY_LEAVING + crypto.randomUUID()
       transaction.add('recovery_archive', { id, book_id: bookId, events, created_at: Date.now() })
     }
     for (const { sync_id } of queued) transaction.delete('outbox', sync_id)

@@ -1,4 +1,5 @@
 import { showAppAlert } from './dialogs/dialogs'
+import { showToast } from './dialogs/toast'
 
 /** Puts a text on the clipboard, and tells whether it is there: a browser may have none, or refuse. */
 export async function writeClipboard(text: string): Promise<boolean> {
@@ -12,8 +13,8 @@ export async function writeClipboard(text: string): Promise<boolean> {
 }
 
 /** Copies a text for the person, and says what became of it. */
-export async function copyText(text: string, success: string, title = '已复制') {
-  if (await writeClipboard(text)) await showAppAlert(success, title, '📋')
+export async function copyText(text: string, success: string) {
+  if (await writeClipboard(text)) showToast(success)
   else await tellNotCopied(text)
 }
 

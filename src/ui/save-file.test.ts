@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { confirmDialog, globalDialog } from './dialogs/dialogs'
 import { saveFile } from './save-file'
 
 afterEach(() => {
@@ -21,6 +22,7 @@ test('a file can still be fetched after the click, and leaves nothing behind', a
 
 const closed = new DOMException('Abort due to cancellation of share.', 'AbortError')
 const late = new DOMException('The request is not allowed.', 'NotAllowedError')
+const broken = new DOMException('The file cannot be shared.', 'DataError')
 
 test.each([
   ['is taken there', { canShare: true }, { taken: true, downloads: 0 }],
@@ -31,7 +33,7 @@ test.each([
   ],
   [
     'is downloaded when the sheet does not open',
-    { canShare: true, failure: late },
+    { canShare: true, failure: broken },
     { taken: true, downloads: 1 },
   ],
   ['is downloaded when the sheet takes no such file', { canShare: false }, { taken: true, downloads: 1 }],
@@ -48,3 +50,20 @@ test.each([
     expect(download).toHaveBeenCalledTimes(downloads)
   },
 )
+
+test.each([
+  ['and goes to the sheet', [late], { taken: true, downloads: 0 }],
+  ['and is downloaded when that is still too late', [late, late], { taken: true, downloads: 1 }],
+])('a file that took long wants one more tap, %s', async (_, failures, { taken, downloads }) => {
+  const share = async () => {
+    const failure = failures.shift()
+    if (failure) throw failure
+  }
+  vi.stubGlobal('navigator', { standalone: true, canShare: () => true, share })
+  const download = vi.spyOn(HTMLAnchorElement.prototype, 'click')
+  const saved = saveFile('五月.csv', statement)
+  await vi.waitUntil(() => globalDialog.visible)
+  confirmDialog()
+  expect(await saved).toBe(taken)
+  expect(download).toHaveBeenCalledTimes(downloads)
+})

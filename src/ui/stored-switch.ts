@@ -34,3 +34,5 @@ export const calendarEntry = storedSwitch('cq_setting_calendar_entry')
 export const dailyAmount = storedSwitch('cq_setting_daily_amount')
 /** Whether the home page names the book and leads to the others. */
 export const bookEntry = storedSwitch('cq_setting_book_entry', { atFirst: false })
+/** Whether the login leads to the packages that were exported or kept here. */
+export const offlineRecoveryEntry = storedSwitch('cq_show_offline_recovery', { atFirst: false })

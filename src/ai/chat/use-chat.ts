@@ -12,7 +12,8 @@ import {
 import { syncNow } from '@/link/sync/sync-engine'
 import type { AiChatMessage } from '@/protocol/assistant'
 import { getActiveBookId } from '@/storage/active-book'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { findWritten } from './written'
@@ -129,7 +130,7 @@ export function useChat() {
       message.id,
     )
     if (!isDone) return
-    void showAppAlert('交易已成功记入账本！', '入账成功', '✓')
+    showToast('交易已成功记入账本！')
     // The record is on the server so far.
     void syncNow()
   }
@@ -137,7 +138,7 @@ export function useChat() {
   async function clearChatHistory() {
     if (answer.busy.value) return
     const question = '确定要清空当前的 AI 对话记录吗？清空后将从云端彻底物理删除。'
-    if (!(await showAppConfirm(question, '清空会话'))) return
+    if (!(await showAppConfirm(question, '清空会话', '🗑️'))) return
     let id: string | undefined
     const isDone = await card.attempt(
       '清空失败',
@@ -151,7 +152,7 @@ export function useChat() {
     if (!isDone) return
     messages.value = []
     written.unanswered = undefined
-    if (id) void showAppAlert('对话记录已彻底清空', '清空成功', '✓')
+    if (id) showToast('对话记录已彻底清空')
   }
 
   return reactive({

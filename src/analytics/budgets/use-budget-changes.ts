@@ -3,7 +3,8 @@ import type { BudgetAddition, BudgetCategoryStatus } from '@/ledger/budgets/cate
 import { moneyText } from '@/ledger/money-text'
 import { adjustBudget, deleteBudget, deleteBudgetAdjustment, setBudget } from '@/link/budgets/budgets'
 import type { BudgetScope } from '@/protocol/budgets'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 import { normalizeBudgetAmount, type AmountInput } from './budget-amount'
 import type { BudgetPage } from './use-budget'
@@ -80,7 +81,7 @@ export function useBudgetChanges(page: BudgetPage) {
     ].join('\n')
     if (!(await isAgreed(question, '删除追加记录'))) return
     const isDone = await change('删除追加记录失败', () => deleteBudgetAdjustment(id))
-    if (isDone) void showAppAlert('追加记录已成功删除，预算额度已自动扣减', '操作成功', '✅')
+    if (isDone) showToast('追加记录已成功删除，预算额度已自动扣减')
   }
 
   /** Tells whether the change was made. What was typed stays until it was. */

@@ -8,11 +8,11 @@ import {
   toMillionths,
   writeFigure,
 } from '@/ledger/figures'
+import { ungrouped } from '@/ledger/money-text'
 
-/** What a person typed as a plain decimal: grouped by thousands it counts, too, and anything else is nothing. */
+/** What a person typed as a plain decimal; anything else is nothing. */
 export function readTyped(text: string): string | undefined {
-  const typed = text.trim()
-  const plain = /^-?\d{1,3}(,\d{3})+(\.|$)/.test(typed) ? typed.replaceAll(',', '') : typed
+  const plain = ungrouped(text).trim()
   return /^-?\d{1,10}(\.\d*)?$/.test(plain) ? plain : undefined
 }
 

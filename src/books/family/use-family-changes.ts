@@ -4,7 +4,8 @@ import { joinFamilyBook, removeFamilyBookMember, updateFamilyBookMember } from '
 import { settleBook } from '@/link/books/settlement'
 import type { MemberPatch } from '@/protocol/members'
 import type { SettlementTransfer, SettleRequest } from '@/protocol/settlement'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 import type { FamilyMember } from './member-texts'
 import type { Family } from './use-family'
@@ -12,9 +13,6 @@ import type { Family } from './use-family'
 /** What is being filled in. */
 export type FamilyForm =
   { kind: 'settle'; transfer: SettlementTransfer } | { kind: 'edit'; member: FamilyMember } | { kind: 'join' }
-
-/** What the person reads about a change that the server has made. */
-type Told = [message: string, title: string, icon: string]
 
 export type FamilyChanges = ReturnType<typeof useFamilyChanges>
 
@@ -40,13 +38,13 @@ export function useFamilyChanges({ book, month, report, load }: Family) {
     form.value = transfer && { kind: 'settle', transfer }
   })
 
-  async function change(failed: string, deed: (bookId: string) => Promise<Told>) {
+  async function change(failed: string, deed: (bookId: string) => Promise<string>) {
     const id = book.value?.id
     if (!id) return
     await attempt(failed, async () => {
-      const told = await deed(id)
+      const message = await deed(id)
       close()
-      void showAppAlert(...told)
+      showToast(message)
     })
     load()
   }
@@ -55,13 +53,13 @@ export function useFamilyChanges({ book, month, report, load }: Family) {
     change('修改失败', async (id) => {
       await updateFamilyBookMember(id, user_id, { is_settlement_participant: former ? 0 : 1 })
       const now = former ? '免平摊 (如宝宝/老人/免均摊)' : '参与平摊'
-      return [`已将「${name}」设为${now}`, '设置成功', '✅']
+      return `已将「${name}」设为${now}`
     })
 
   const edit = (member: FamilyMember, looks: MemberPatch) =>
     change('修改失败', async (id) => {
       await updateFamilyBookMember(id, member.user_id, looks)
-      return ['成员资料修改成功', '修改成功', '✅']
+      return '成员资料修改成功'
     })
 
   async function remove({ user_id, name, is_me }: FamilyMember) {
@@ -74,21 +72,21 @@ export function useFamilyChanges({ book, month, report, load }: Family) {
     if (!(await showAppConfirm(...question))) return
     await change('操作失败', async (id) => {
       const { message } = await (is_me ? leaveFamilyBook(id) : removeFamilyBookMember(id, user_id))
-      return [message, '操作成功', '✅']
+      return message
     })
   }
 
   const settle = (payment: Omit<SettleRequest, 'month'>) =>
     change('结清失败', async (id) => {
       const { message } = await settleBook(id, { month: month.value, ...payment })
-      return [message, '结清成功', '🎉']
+      return message
     })
 
   const join = (code: string, alias: string, emoji: string) =>
     attempt('加入失败', async () => {
       const { message } = await joinFamilyBook(code, alias || undefined, emoji)
       close()
-      void showAppAlert(message, '加入成功', '🎉')
+      showToast(message)
     })
 
   return { form, busy, open, close, switchParticipation, edit, remove, settle, join }

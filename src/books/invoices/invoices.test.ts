@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import type { InvoiceTitle } from '@/protocol/invoices'
 import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { clearToast, toast } from '@/ui/dialogs/toast'
 import InvoiceModal from './InvoiceModal.vue'
 import { invoicingText } from './invoice-texts'
 
@@ -60,17 +61,16 @@ test('nothing is called copied before it is', async () => {
   await until(() => page.text().includes('复制税号'))
   const writeText = vi.fn(async () => {})
   vi.stubGlobal('navigator', { ...navigator, clipboard: { writeText } })
-  const copy = async () => {
-    globalDialog.visible = false
-    await page.get('[title=点击复制税号]').trigger('click')
-    await until(() => globalDialog.visible)
-    return globalDialog.title
-  }
-  expect(await copy()).toBe('复制成功')
+  const copy = () => page.get('[title=点击复制税号]').trigger('click')
+  await copy()
+  await until(() => toast.message === '税号已成功复制至剪贴板！')
   expect(writeText).toHaveBeenCalledWith(TITLE.tax_no)
   vi.spyOn(console, 'warn').mockReturnValue()
   writeText.mockRejectedValue(new Error('denied'))
-  expect(await copy()).toBe('没有复制')
+  clearToast()
+  await copy()
+  await until(() => globalDialog.visible)
+  expect([globalDialog.title, toast.visible]).toEqual(['没有复制', false])
 })
 
 test('the first title is the default, and what is typed stays until it is saved', async () => {

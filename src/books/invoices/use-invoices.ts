@@ -6,7 +6,8 @@ import {
   updateInvoiceTitle,
 } from '@/link/invoices/invoices'
 import type { InvoiceFields, InvoiceTitle } from '@/protocol/invoices'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 
@@ -31,12 +32,12 @@ export function useInvoices() {
   async function save(fields: InvoiceFields, id?: string) {
     const deed = () => (id ? updateInvoiceTitle(id, fields) : createInvoiceTitle(fields))
     const isSaved = await change('错误', deed, '保存失败')
-    if (isSaved) void showAppAlert(id ? '发票抬头已更新' : '发票抬头已添加', '成功', '✅')
+    if (isSaved) showToast(id ? '发票抬头已更新' : '发票抬头已添加')
     return isSaved
   }
 
-  async function remove({ id }: InvoiceTitle) {
-    const isSure = await showAppConfirm('确定要删除此发票抬头吗？', '确认删除')
+  async function remove({ id, name }: InvoiceTitle) {
+    const isSure = await showAppConfirm(`确定要删除发票抬头「${name}」吗？`, '确认删除', '🗑️')
     if (isSure) await change('删除失败', () => deleteInvoiceTitle(id), '删除发票抬头失败')
   }
 

@@ -3,7 +3,8 @@ import { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/boo
 import { joinFamilyBook } from '@/link/books/members'
 import { show } from '@/shell/navigation'
 import { live } from '@/storage/live'
-import { showAppAlert, showAppPrompt } from '@/ui/dialogs/dialogs'
+import { showAppPrompt } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 
 /** The books of the person, and the ways from one into another. */
@@ -17,7 +18,7 @@ export function useBooks(close: () => void) {
     if (is_default) return
     void attempt('切换失败', async () => {
       const { message } = await switchBook(id)
-      void showAppAlert(message, '切换成功', '✅')
+      showToast(message)
       close()
     })
   }
@@ -42,7 +43,7 @@ export function useBooks(close: () => void) {
     if (!name) return
     await attempt('创建失败', async () => {
       const book = await createBook(name)
-      void showAppAlert(`已创建新账本「${book.name}」`, '创建成功', '✅')
+      showToast(`已创建新账本「${book.name}」`)
     })
   }
 
@@ -58,7 +59,7 @@ export function useBooks(close: () => void) {
     if (!code) return
     await attempt('加入失败', async () => {
       const { message } = await joinFamilyBook(code)
-      void showAppAlert(message, '加入成功', '🎉')
+      showToast(message)
       close()
       show('family')
     })

@@ -8,6 +8,7 @@ import { cacheEntryMetadata } from '@/storage/intake'
 import { installRepository } from '@/storage/install'
 import { listBookRows } from '@/storage/views'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { usePlans } from './use-plans'
 
 const STORED = 'cq_scheduled_plans:u:user-1:b:book-1'
@@ -52,7 +53,7 @@ test('two presses book once, and a failure says why', async () => {
   const { runNow } = await open(rent())
   await Promise.all([runNow(rent()), runNow(rent())])
   expect(listBookRows()).toHaveLength(1)
-  expect(globalDialog.message).toContain('已执行计划【房租】')
+  expect(toast.message).toContain('已执行计划【房租】')
 
   await runNow(rent({ category_id: 'gone' }))
   expect(globalDialog.message).toBe('请在计划中重新选择有效分类和账户')

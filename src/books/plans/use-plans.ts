@@ -5,6 +5,7 @@ import type { ScheduledPlan } from '@/protocol/scheduled-plans'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import { replacePlan } from './plan-form'
@@ -33,18 +34,16 @@ export function usePlans() {
   const toggle = ({ id, enabled }: ScheduledPlan) =>
     save((list) => list.map((plan) => (plan.id === id ? { ...plan, enabled: !enabled } : plan)))
 
-  async function remove({ id }: ScheduledPlan) {
-    const isSure = await showAppConfirm('确认删除此定时记账计划吗？', '删除计划', '🗑️', '删除')
+  async function remove({ id, title }: ScheduledPlan) {
+    const isSure = await showAppConfirm(`确认删除定时记账计划「${title}」吗？`, '删除计划', '🗑️', '删除')
     if (isSure) await save((list) => list.filter((plan) => plan.id !== id))
   }
 
   async function runNow(plan: ScheduledPlan) {
     const run = async () => {
       const { replayed } = await runScheduledPlan(plan)
-      const outcome = replayed
-        ? '本周期已入账，不会重复执行。'
-        : `已执行计划【${plan.title}】，账目已保存到本机。`
-      void showAppAlert(outcome, '执行结果', '⚡')
+      if (replayed) void showAppAlert('本周期已入账，不会重复执行。', '执行结果', '⚡')
+      else showToast(`已执行计划【${plan.title}】，账目已保存到本机。`)
     }
     await booking.attempt('错误', run, '定时记账执行失败')
   }

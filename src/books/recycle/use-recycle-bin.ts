@@ -7,6 +7,7 @@ import {
   restoreTransaction,
 } from '@/link/records/recycle-bin'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import { deletedTitle } from './deleted-title'
@@ -25,7 +26,7 @@ export function useRecycleBin() {
         await restoreTransaction(entry.id)
         deleted.value = { data: entries.value!.filter(({ id }) => id !== entry.id) }
         const name = `${deletedTitle(entry)} ${entryMoney(entry)}`
-        void showAppAlert(`已成功恢复流水【${name}】`, '恢复成功', '✅')
+        showToast(`已成功恢复流水【${name}】`)
       },
       '恢复流水失败',
       entry.id,

@@ -3,6 +3,7 @@ import { androidBridge, askShell } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import { captureIdentity } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 import {
   clearAllAutomationInbox,
@@ -10,6 +11,7 @@ import {
   dismissAutomationEvent,
   setAutomationState,
 } from '../automation-inbox'
+import { moneyOf } from '../describe-payment'
 import { loadAutoTrackingSettings } from '../settings/capture-settings'
 import type { AutomationCapture, CaptureEvent } from '../types'
 import { isWantedEvent } from '../wanted-payments'
@@ -69,7 +71,8 @@ export function useInbox() {
     settle(capture, () => setAutomationState(capture, 'PENDING'))
 
   async function remove(capture: AutomationCapture) {
-    if (!(await showAppConfirm('确定永久删除这条动账记录吗？删除后将不再显示。', '删除记录'))) return
+    const question = `确定永久删除【${capture.merchant}】${moneyOf(capture)} 这条动账记录吗？删除后将不再显示。`
+    if (!(await showAppConfirm(question, '删除记录', '🗑️'))) return
     await change(() => dismissAutomationEvent(capture))
   }
 
@@ -88,20 +91,20 @@ export function useInbox() {
     const nobodys = unassigned.value
     const count = captures.value.length + nobodys.length
     const question = `确定一键清空全部 ${count} 笔动账待办与历史忽略记录吗？\n\n已成功入账的流水不受任何影响。`
-    if (!count || !(await showAppConfirm(question, '一键清空待办'))) return
+    if (!count || !(await showAppConfirm(question, '一键清空待办', '🗑️'))) return
     const work = async () => {
       await clearAllAutomationInbox('all')
       nobodys.forEach(drop)
     }
     const isDone = await change(work, '提示', '清空失败，请重试')
-    if (isDone) void showAppAlert('已清空所有动账待办记录', '清空成功', '✅')
+    if (isDone) showToast('已清空所有动账待办记录')
   }
 
   async function clearIgnored() {
     const question = `确定清空全部 ${ignored.value.length} 笔已忽略记录吗？`
-    if (!(await showAppConfirm(question, '清空已忽略'))) return
+    if (!(await showAppConfirm(question, '清空已忽略', '🗑️'))) return
     const isDone = await change(() => clearAllAutomationInbox('ignored'), '提示', '清空失败')
-    if (isDone) void showAppAlert('已清空已忽略记录', '清空成功', '✅')
+    if (isDone) showToast('已清空已忽略记录')
   }
 
   return {

@@ -4,7 +4,7 @@ import { announce, listen } from '@/platform/events'
 import { editRecord } from '@/shell/record-entry'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { getActiveRow } from '@/storage/views'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 import { confirmAutomationEvent } from '../automation-inbox'
 import { moneyOf } from '../describe-payment'
@@ -66,7 +66,7 @@ export function usePill(pill: Readonly<Ref<Pill | null>>) {
     if (!takeShown() || !transaction_id) return
     const deed = async () => {
       await deleteTransaction(transaction_id)
-      void showAppAlert(`已撤销【${merchant}】这一笔自动记账`, '撤销成功', '↩️')
+      showToast(`已撤销【${merchant}】这一笔自动记账`)
     }
     await attempt('提示', deed, '撤销失败，请重试', transaction_id)
   }
@@ -78,7 +78,7 @@ export function usePill(pill: Readonly<Ref<Pill | null>>) {
     const deed = async () => {
       const record = await confirmAutomationEvent(event!, category!.id, account!.id)
       if (!record.replayed && isIdentityCurrent(taken.identity)) incrementAutoRecordCount()
-      void showAppAlert(`已确认记账 ${moneyOf(payment)}`, '入账成功', '✅')
+      showToast(`已确认记账 ${moneyOf(payment)}`)
     }
     const isDone = await attempt('请核对', deed, '尚未入账，记录仍保存在本机待办中', event!.key)
     if (!isDone && isIdentityCurrent(taken.identity)) announce('automation:open-inbox')

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { getAuthToken, hasStoredUser } from './credentials'
-import { fetchAuthConfig, loginByPassword, PASSWORDS_ONLY, registerAccount, verify2FALogin } from './sign-in'
+import { NO_ANSWER } from '../requests/api-errors'
+import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
 import { answerRequests, emptyDevice, refusal } from '../test-household'
 
 const USER = { id: 'user-1', username: 'he', phone: '13800000000' }
@@ -68,7 +69,7 @@ test('a server that is away is named with its address', async () => {
   await expect(loginByPassword('he', 'secret')).rejects.toThrow(
     `无法连接至服务器 (${address})，请检查网络连接或服务器配置`,
   )
-  expect(await fetchAuthConfig()).toEqual(PASSWORDS_ONLY)
+  await expect(fetchAuthConfig()).rejects.toMatchObject({ code: NO_ANSWER })
 })
 
 test('on an address without encryption no password is sent', async () => {

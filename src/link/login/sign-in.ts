@@ -41,10 +41,8 @@ export const PASSWORDS_ONLY: AuthConfig = {
   allow_password_register: true,
 }
 
-export async function fetchAuthConfig(): Promise<AuthConfig> {
-  const reply = await askOpenly('GET /api/auth/config', {}, '').catch(() => undefined)
-  return reply?.data ?? PASSWORDS_ONLY
-}
+export const fetchAuthConfig = async (): Promise<AuthConfig> =>
+  (await askOpenly('GET /api/auth/config', {}, '')).data
 
 export async function fetchCurrentUser(): Promise<{ user: StoredUser }> {
   const reply = await ask('GET /api/auth/me', {}, '获取用户失败')
@@ -98,5 +96,5 @@ const askOpenly = <Name extends RequestName>(
     // Something may have answered in the server's place, and tells more.
     if (codeOf(error) !== NO_ANSWER || !error.cause) throw error
     const address = new URL(apiUrl(name.split(' ')[1]!), location.href).href
-    throw new Failure(`无法连接至服务器 (${address})，${advice}`)
+    throw new Failure(`无法连接至服务器 (${address})，${advice}`, { code: NO_ANSWER })
   })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTransaction } from '../records/entries'
 import { emptyDevice, later, signInHere, until } from '../test-household'
-import { sendFirst } from './send-first'
+import { sendFirst, sendWaiting } from './send-first'
 import { runSyncCycle } from './sync-cycle'
 import { progress } from './sync-status'
 import { lineCut, startSyncServer } from './test-sync-server'
@@ -23,6 +23,16 @@ beforeEach(async () => {
 afterEach(() => {
   vi.restoreAllMocks()
   vi.useRealTimers()
+})
+
+test('whoever asks anew after each sync does not sync for ever over what the server does not take', async () => {
+  await record('午饭')
+  server.interrupt = (request) => (isPush(request) ? lineCut() : undefined)
+  await sendWaiting()
+  const { length } = server.sent
+  expect(server.sent.some(isPush)).toBe(true)
+  await sendWaiting()
+  expect(server.sent).toHaveLength(length)
 })
 
 test('what was on its way when the page was reloaded may have arrived or not: that is known a minute later', async () => {

@@ -4,9 +4,18 @@ import { hasUnsentEvents } from '@/storage/outbox'
 import { assertSameBook } from '../books/same-book'
 import { syncNow } from './sync-engine'
 
+const REST_MS = 5_000
+let lastTry = -REST_MS
+
 /** Gives the server what waits here, as far as it can be reached. */
 export async function sendWaiting() {
-  if (hasUnsentEvents()) await syncNow()
+  // Those who wait for a sync ask anew after it: what it could not send is no reason for the next one at once.
+  if (!hasUnsentEvents() || performance.now() - lastTry < REST_MS) return
+  try {
+    await syncNow()
+  } finally {
+    lastTry = performance.now()
+  }
 }
 
 /** Before the server works on a book, it has to know all that this device knows. `deed` says what it will do. */

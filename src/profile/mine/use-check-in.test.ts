@@ -2,6 +2,7 @@ import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere } from '@/link/test-household'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { useCheckIn } from './use-check-in'
 
 const CENTER = 'GET /api/points/center'
@@ -71,10 +72,10 @@ test('a check-in counts at once, and is not asked for again on that day', async 
     },
   })
   await Promise.all([handlePunch(), handlePunch()])
-  expect(globalDialog).toMatchObject({ title: '打卡成功', message: '获得 6 积分' })
+  expect(toast.message).toBe('获得 6 积分')
   await expect.poll(() => shown.value).toMatchObject({ has_punched_today: true, continuous_punch_days: 3 })
   await handlePunch()
-  expect(globalDialog.message).toContain('已连续打卡 3 天')
+  expect(toast.message).toContain('已连续打卡 3 天')
   expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(1)
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3600_000 })

@@ -7,6 +7,7 @@ import { CONFLICT, LOGIN_ENDED, NO_ANSWER } from '@/link/requests/api-errors'
 import { createDisposables } from '@/platform/disposables'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { playFeedback } from '@/ui/feedback'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
@@ -32,7 +33,7 @@ export function useCheckIn(openLogin: () => void) {
     const { has_punched_today, continuous_punch_days } = center.value
     if (has_punched_today) {
       const praise = `您今天已经完成打卡啦！已连续打卡 ${continuous_punch_days || 1} 天，明天继续保持哦～`
-      return void showAppAlert(praise, '今日已打卡', '🌟')
+      return showToast(praise)
     }
     await attempt('提示', () => signInForPoints().then(celebrate, explain), '打卡失败，请稍后重试')
     void load()
@@ -41,7 +42,7 @@ export function useCheckIn(openLogin: () => void) {
   function celebrate({ message }: { message?: string }) {
     markDone()
     playFeedback('success')
-    void showAppAlert(message || '🎉 今日打卡成功！已获得签到积分奖励！', '打卡成功', '🎉')
+    showToast(message || '🎉 今日打卡成功！已获得签到积分奖励！')
   }
 
   function explain(error: Error) {

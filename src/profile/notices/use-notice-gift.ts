@@ -1,7 +1,7 @@
 import { claimNotificationBenefit } from '@/link/notices/notices'
 import { announce } from '@/platform/events'
 import type { AppNotification } from '@/protocol/notices'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useDeed } from '@/ui/use-deed'
 import { isClaimable } from './notice-texts'
 
@@ -13,7 +13,7 @@ export function useNoticeGift() {
     if (!isClaimable(notice)) return
     const deed = async () => {
       const { message } = await claimNotificationBenefit(notice.id)
-      void showAppAlert(message || '恭喜您！专属福利已成功领取并计入您的账户！', '领取成功', '🎁')
+      showToast(message || '恭喜您！专属福利已成功领取并计入您的账户！')
       announce('auth:refresh')
       announce('points:changed')
     }

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { fetchPatStatus, generatePat, revokePat } from '@/link/programs/access-token'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 
@@ -15,7 +16,7 @@ export function useAccessToken() {
     const deed = async () => {
       // On a slow line the page may not have heard yet of the token that would end.
       status.value ??= await fetchPatStatus()
-      if (status.value.has_token && !(await showAppConfirm(question, '重新生成令牌'))) return
+      if (status.value.has_token && !(await showAppConfirm(question, '重新生成令牌', '🗑️'))) return
       newToken.value = (await generatePat()).token
     }
     await attempt('生成失败', deed, '生成令牌失败')
@@ -25,11 +26,11 @@ export function useAccessToken() {
 
   async function revoke() {
     const question = '确定吊销当前的个人访问令牌吗？吊销后所有外部快捷指令将无法记账。'
-    if (!(await showAppConfirm(question, '吊销令牌'))) return
+    if (!(await showAppConfirm(question, '吊销令牌', '🗑️'))) return
     if (!(await attempt('吊销失败', revokePat, '吊销失败'))) return
     newToken.value = ''
     void load()
-    void showAppAlert('PAT 令牌已成功吊销')
+    showToast('PAT 令牌已成功吊销')
   }
 
   return { status, failure, newToken, busy, load, generate, revoke }

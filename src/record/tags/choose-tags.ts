@@ -29,7 +29,7 @@ export async function createTag(record: WithTags, category: string, text: string
 /** Takes away all tags that people have added, once the person has agreed. Tells whether it was done. */
 export async function restoreStandardTags(): Promise<boolean> {
   const question = '是否确认恢复为系统预设通用标准标签？此操作将清理历史特异标签，仅保留高频常用标签。'
-  const isSure = await showAppConfirm(question, '恢复通用标准标签', '🔄', '确认恢复', '取消')
+  const isSure = await showAppConfirm(question, '恢复通用标准标签', '🗑️', '确认恢复', '取消')
   return isSure && tryTags(resetCategoryTags)
 }
 

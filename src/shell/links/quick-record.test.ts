@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { listBookRows } from '@/storage/views'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { refreshLoginState } from '../login-state'
 import { quickRecordFromTemplate } from './quick-record'
 
@@ -53,7 +54,7 @@ test.each([
   window.AndroidBridge = {}
   await quickRecordFromTemplate(id)
   expect(listBookRows()).toMatchObject([record])
-  expect(globalDialog).toMatchObject({ visible: true, title: '⚡ 闪电入账成功' })
+  expect(toast.message).toContain('极速入账')
 })
 
 test.each([

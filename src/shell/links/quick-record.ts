@@ -9,6 +9,7 @@ import { createTransaction } from '@/link/records/entries'
 import { isNativeShell } from '@/platform/run-mode'
 import { getActiveBookId } from '@/storage/active-book'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { ledgerUsable } from '../login-state'
 
 interface QuickTemplate {
@@ -36,7 +37,7 @@ export async function quickRecordFromTemplate(id: string | null) {
     const record = await book(template, bookId)
     if (!ledgerUsable.value) return
     const message = `已通过桌面小组件极速入账【${template.name}】${entryMoney(record)}！`
-    void showAppAlert(message, '⚡ 闪电入账成功', '⚡')
+    showToast(message)
   } catch (error) {
     console.warn('Widget quick record error:', error)
     if (asks) void showAppAlert(sentenceOf(error), '入账失败', '❌')

@@ -2,9 +2,11 @@ import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
+import { NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import { keepInvitation } from './invitation'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
@@ -74,7 +76,7 @@ describe('with account and password', () => {
     await byPassword.submitAccount()
     expect(server.loginByPassword).toHaveBeenCalledWith('13800138000', ' secret ')
     expect(signedIn).toHaveBeenCalledWith(user)
-    expect(globalDialog.message).toBe('登录成功！当前身份: 普通用户')
+    expect(toast.message).toBe('登录成功！当前身份: 普通用户')
   })
 
   test('a refusal is shown, and the next try may succeed', async () => {
@@ -90,6 +92,20 @@ describe('with account and password', () => {
     expect(byPassword.error.value).toBe('')
     await byPassword.submitAccount()
     expect(signedIn).toHaveBeenCalledOnce()
+  })
+
+  test('the sheet knows when no server answers', async () => {
+    const { sheet, byPassword } = login()
+    Object.assign(byPassword.account, { value: 'xiaohe' })
+    byPassword.password.value = 'secret'
+    for (const [code, isSilent] of [
+      ['REFUSED', false],
+      [NO_ANSWER, true],
+    ] as const) {
+      server.loginByPassword.mockRejectedValueOnce(new Failure('登录失败', { code }))
+      await byPassword.submitAccount()
+      expect(sheet.isServerSilent.value).toBe(isSilent)
+    }
   })
 
   test('a second factor is asked for on the web entry only', async () => {

@@ -1,5 +1,7 @@
 import { computed, ref } from 'vue'
+import { codeOf } from '@/base/failure'
 import { fetchAuthConfig, PASSWORDS_ONLY } from '@/link/login/sign-in'
+import { NO_ANSWER } from '@/link/requests/api-errors'
 import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
@@ -17,7 +19,19 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
   const screen = ref<LoginScreen>(firstScreen())
   const agreed = ref(true)
   const { busy, failure, attempt } = useDeed({ inPlace: true })
-  const { answer } = useAnswer(fetchAuthConfig)
+  /** Nobody can sign in now. */
+  const isServerSilent = ref(false)
+  const noticeSilence = <T>(request: Promise<T>) =>
+    request.catch((error) => {
+      if (codeOf(error) === NO_ANSWER) isServerSilent.value = true
+      throw error
+    })
+
+  const { answer } = useAnswer(async () => {
+    const config = await noticeSilence(fetchAuthConfig())
+    isServerSilent.value = false
+    return config
+  })
   const offers = computed<AuthConfig>(() => answer.value ?? PASSWORDS_ONLY)
 
   function firstScreen(): LoginScreen {
@@ -29,7 +43,7 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
    * without words of its own.
    */
   const onlyOnce = (title: string, submit: () => Promise<void>, otherwise?: string) => async () => {
-    await attempt(title, submit, otherwise)
+    await attempt(title, () => noticeSilence(submit()), otherwise)
     if (failure.value) tell(failure.value, title, '❌')
   }
 
@@ -40,6 +54,7 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
     busy,
     failure,
     offers,
+    isServerSilent,
     onlyOnce,
     signedIn,
     goTo: (next: LoginScreen) => (screen.value = next),

@@ -3,6 +3,7 @@ import { Failure, sentenceOf } from '@/base/failure'
 import { loginByPassword, verify2FALogin, wechatLogin } from '@/link/login/sign-in'
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
 import type { StoredUser } from '@/protocol/people'
+import { showToast } from '@/ui/dialogs/toast'
 import { rememberAccount, rememberAvatar } from './last-account'
 import { loginName } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
@@ -31,7 +32,7 @@ export function usePasswordLogin(sheet: LoginSheet) {
     const user = await signIn(sheet.lastAccount.value)
     if (!user) return
     sheet.signedIn(user)
-    tell(`欢迎回来，${user.nickname || user.username}！当前身份: ${roleOf(user)}`, '登录成功', '🎉')
+    showToast(`欢迎回来，${user.nickname || user.username}！当前身份: ${roleOf(user)}`)
   })
 
   const submitAccount = byPassword(async () => {
@@ -45,13 +46,13 @@ export function usePasswordLogin(sheet: LoginSheet) {
     if (!user) return
     if (isNativeShell()) rememberAccount(name)
     sheet.signedIn(user)
-    tell(`登录成功！当前身份: ${roleOf(user)}`, '成功', '✅')
+    showToast(`登录成功！当前身份: ${roleOf(user)}`)
   })
 
   const submitWechat = sheet.onlyOnce('微信登录失败', async () => {
     const { user } = await wechatLogin()
     sheet.signedIn(user!)
-    tell('微信授权成功，已同步您的记账账本！', '登录成功', '💚')
+    showToast('微信授权成功，已同步您的记账账本！')
   })
 
   /** Gives the signed-in user, or nothing while the account's second factor is missing. */

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { registerAccount } from '@/link/login/sign-in'
 import { appStorage } from '@/platform/app-storage'
+import { showToast } from '@/ui/dialogs/toast'
 import { rememberAccount } from './last-account'
 import { forgetInvitation, waitingInvitation } from './invitation'
 import { isPhone, normalizePhone } from './phone-number'
@@ -42,7 +43,7 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     rememberAccount(number)
     if (invite) forgetInvitation()
     sheet.signedIn(user!)
-    tell(message || '注册成功并已为您创建独立专属账本！', '注册成功', '🎉')
+    showToast(message || '注册成功并已为您创建独立专属账本！')
   })
 
   function whatIsMissing(number: string, withCode: boolean): Parameters<typeof tell> | undefined {

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { loginByCode } from '@/link/login/sign-in'
+import { showToast } from '@/ui/dialogs/toast'
 import { isPhone, normalizePhone } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
 import type { SmsCode } from './use-sms-code'
@@ -19,7 +20,8 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
 
   function codeSent(toldCode: string) {
     if (toldCode) code.value = toldCode
-    tell(toldCode ? `验证码已发送！测试验证码为: ${toldCode}` : '验证码已发送！', '发送成功', '📨')
+    if (toldCode) tell(`验证码已发送！测试验证码为: ${toldCode}`, '发送成功', '📨')
+    else showToast('验证码已发送！')
   }
 
   const submit = sheet.onlyOnce('登录失败', async () => {
@@ -28,7 +30,7 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
     if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
     const { user } = await loginByCode(number, code.value.trim())
     sheet.signedIn(user!)
-    tell('登录成功，欢迎使用！', '登录成功', '🎉')
+    showToast('登录成功，欢迎使用！')
   })
 
   return { phone, code, requestCode, submit }

@@ -1,16 +1,17 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { storedUserId } from '@/platform/app-storage'
+import { joined } from './pages'
 import { BACKUP_STORES, type StoreName, type StoreRecords } from './schema'
 import { LocalStore } from './store'
 
-type StoredRecords = { [Name in StoreName]: StoreRecords[Name][] }
+export type StoredRecords = { [Name in StoreName]: StoreRecords[Name][] }
 
 /** Everything that a backup of the device holds. */
 export function recoverySnapshot(store: LocalStore): Promise<StoredRecords> {
   return store.trackedTransaction(BACKUP_STORES, 'readonly', async (transaction) => {
     const read = async (name: StoreName) => [
       name,
-      await (name === 'meta' ? transaction.meta.everything() : transaction.all(name)),
+      await (name === 'meta' ? transaction.meta.everything() : joined(transaction.pages(name))),
     ]
     return Object.fromEntries(await Promise.all(BACKUP_STORES.map(read)))
   })

@@ -3,10 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import SheetFrame from '../frames/SheetFrame.vue'
 import AppToast from './AppToast.vue'
-import { showToast } from './toast'
+import SpokenToast from './SpokenToast.vue'
+import { clearToast, showToast } from './toast'
 
 beforeEach(() => vi.useFakeTimers())
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  clearToast()
+  vi.useRealTimers()
+})
 
 test('the newest message shows for its whole time, unless user or book change', async () => {
   const region = mount(AppToast, { props: { inline: true } })
@@ -28,22 +32,37 @@ test('the newest message shows for its whole time, unless user or book change', 
   region.unmount()
 })
 
-const openSheet = () => mount(SheetFrame, { props: { modelValue: true, label: '设置预算' } })
+const openSheet = () =>
+  mount(SheetFrame, { props: { modelValue: true, label: '设置预算' }, attachTo: document.body })
 const floating = () => document.querySelector('body > .floating')?.textContent
 
-test('a message for a covered page floats above what covers it, and never onto what is opened later', async () => {
+test('a message for a covered page floats above what covers it; one that was read there stays below', async () => {
   const region = mount(AppToast, { props: { inline: true }, attachTo: document.body })
+  showToast('已复制')
   const sheet = openSheet()
   await nextTick()
+  expect(floating()).toBeUndefined()
   showToast('已保存')
   await nextTick()
   expect(floating()).toContain('已保存')
   sheet.unmount()
   await nextTick()
   expect(floating()).toBeUndefined()
-  const later = openSheet()
-  await nextTick()
-  expect(floating()).toBeUndefined()
-  later.unmount()
   region.unmount()
+})
+
+const heardIn = (place: string) => document.querySelector(`${place} > [aria-live]`)?.textContent?.trim()
+
+test('a screen reader hears the message in the dialog that is open, or else on the page', async () => {
+  const voice = mount(SpokenToast, { attachTo: document.body })
+  const sheet = openSheet()
+  await nextTick()
+  expect(heardIn('[role=dialog]')).toBe('')
+  showToast('已保存')
+  await nextTick()
+  expect(heardIn('[role=dialog]')).toBe('已保存')
+  sheet.unmount()
+  await nextTick()
+  expect(heardIn('div')).toBe('已保存')
+  voice.unmount()
 })

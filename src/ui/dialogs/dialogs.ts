@@ -43,6 +43,7 @@ export async function showAppAlert(
   await open({ type: 'alert', title, message: friendlyErrorText(message), icon, confirmText })
 }
 
+/** Before something is destroyed the question names it and has the icon 🗑️, which makes its button red. */
 export async function showAppConfirm(
   message: string,
   title = '请确认操作',

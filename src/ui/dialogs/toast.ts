@@ -1,6 +1,8 @@
 import { reactive, readonly } from 'vue'
 
 const SHOWN_FOR = 2600
+/** A long sentence stays until it can have been read. */
+const READING_A_CHARACTER = 150
 
 const state = reactive({ visible: false, message: '' })
 let hiding: ReturnType<typeof setTimeout> | undefined
@@ -11,7 +13,7 @@ export const toast = readonly(state)
 export function showToast(message: string) {
   clearToast()
   Object.assign(state, { visible: true, message })
-  hiding = setTimeout(clearToast, SHOWN_FOR)
+  hiding = setTimeout(clearToast, Math.max(SHOWN_FOR, message.length * READING_A_CHARACTER))
 }
 
 export function clearToast() {

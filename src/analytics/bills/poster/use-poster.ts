@@ -1,6 +1,7 @@
 import { onScopeDispose, reactive, shallowRef, type Ref } from 'vue'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { saveFile } from '@/ui/save-file'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { drawPoster, type Poster } from './draw-poster'
@@ -98,7 +99,7 @@ async function keep({ file, address }: Poster, told: string): Promise<boolean> {
   }, '保存到相册失败，改为下载:')
   if (isInGallery) return true
   const isTaken = await saveFile(file.name, file)
-  if (isTaken) void showAppAlert(told, '保存成功', '📸')
+  if (isTaken) showToast(told)
   return isTaken
 }
 

@@ -2,7 +2,8 @@ import { onScopeDispose, ref, watch } from 'vue'
 import { forecastSavings } from '@/ledger/budgets/forecast'
 import { applyAiBudget, generateBudgetWithAi } from '@/link/budgets/budgets'
 import type { AiBudgetProposal, AiBudgetRequest, ProposedBudget } from '@/protocol/budgets'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { outlast } from '@/ui/outlast'
 import { useDeed } from '@/ui/use-deed'
 import type { BudgetPage } from '../use-budget'
@@ -112,7 +113,7 @@ export function useBudgetProposal({ period, subject, load }: BudgetPage) {
     if (!(await attempt('应用失败', () => applyAiBudget(plan)))) return
     close()
     void load()
-    void showAppAlert('AI 推荐预算已成功应用。', '应用成功', '🎉')
+    showToast('AI 推荐预算已成功应用。')
   }
 
   onScopeDispose(() => generation.giveUp())

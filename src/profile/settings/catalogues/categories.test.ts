@@ -4,6 +4,7 @@ import { getCachedCategories, refreshEntryMetadata } from '@/link/metadata/entry
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import { listOutbox } from '@/storage/outbox'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import CategorySettingsModal from './CategorySettingsModal.vue'
 
 const FOOD = { id: 'food', name: '餐饮', type: 'EXPENSE', icon_key: 'food', sort_order: 1, is_preset: 1 }
@@ -18,7 +19,7 @@ const press = (name: string, place = 0) =>
     .filter((button) => [button.text(), button.attributes('title')].includes(name))
     .at(place)!
     .trigger('click')
-const told = (text: string) => until(() => globalDialog.visible && globalDialog.message.includes(text))
+const told = (text: string) => until(() => toast.message.includes(text))
 
 beforeEach(async () => {
   emptyDevice()
@@ -61,8 +62,8 @@ test('an order holds at once, and the standard categories wait until it is sent'
   await flushPromises()
   await press('重置')
   confirmDialog()
-  await told('相关资料或账目尚未同步确认')
-  expect(globalDialog.title).toBe('重置失败')
+  await until(() => globalDialog.title === '重置失败')
+  expect(globalDialog.message).toContain('相关资料或账目尚未同步确认')
 })
 
 test('a deletion is asked about first, and a link begins with a new category', async () => {

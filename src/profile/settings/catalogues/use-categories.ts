@@ -9,7 +9,8 @@ import {
 } from '@/link/metadata/edit-entry-metadata'
 import { fetchCategories, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { live } from '@/storage/live'
-import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showAppConfirm } from '@/ui/dialogs/dialogs'
+import { showToast } from '@/ui/dialogs/toast'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 import { orderAfterMove } from './order-after-move'
@@ -32,7 +33,7 @@ export function useCategories() {
     attempt(id ? '修改失败' : '添加失败', async () => {
       await (id ? updateCategory(id, fields) : createCategory({ ...fields, type: type.value }))
       const message = `类别「${fields.name}」已保存到本机，可立即使用，联网后同步。`
-      void showAppAlert(message, '本机已保存', '✅')
+      showToast(message)
     })
 
   const remove = ({ id, name }: CategoryRow) =>
@@ -40,7 +41,7 @@ export function useCategories() {
       const question = `删除「${name}」后，本机不再提供此分类。账目金额保留，联网确认后解除历史分类关联；仍有预算的分类需先处理预算。`
       if (!(await showAppConfirm(question, '删除类别', '🗑️', '删除', '取消'))) return
       await deleteCategory(id)
-      void showAppAlert('分类删除已保存到本机，联网后同步。', '本机已保存', '✅')
+      showToast('分类删除已保存到本机，联网后同步。')
     })
 
   const move = (place: number, step: 1 | -1) =>
@@ -49,9 +50,9 @@ export function useCategories() {
   const reset = () =>
     attempt('重置失败', async () => {
       const question = '确定将支出类别重置为官方标准的 24 项主数据吗？（既有记账流水将安全保留）'
-      if (!(await showAppConfirm(question, '重置为主数据', '🔄', '确认重置', '取消'))) return
+      if (!(await showAppConfirm(question, '重置为主数据', '🗑️', '确认重置', '取消'))) return
       const { message } = await resetCategoriesToMaster()
-      void showAppAlert(message, '重置成功', '✅')
+      showToast(message)
     })
 
   return { type, categories, loading, unread, load, busy, save, remove, move, reset }

@@ -1,0 +1,28 @@
+import { compareTexts } from '@/base/compare-texts'
+import { activeBookKey } from '@/platform/app-storage'
+import type { Sidecar } from './recovery-package'
+
+const OF_BOOKS = [
+  'cq_cached_accounts',
+  'cq_cached_categories_ALL',
+  'cq_cached_categories_EXPENSE',
+  'cq_cached_categories_INCOME',
+  'cq_scheduled_plans',
+  'cq_user_preferences',
+  'cq_book_currency',
+]
+
+/** The settings of a user that stand beside the ledger and go with it. */
+export const captureRecoverySidecars = (userId: string): Sidecar[] =>
+  Object.keys(localStorage)
+    .filter((key) => isSidecarOf(userId, key))
+    .sort(compareTexts)
+    .map((key) => ({ key, value: localStorage.getItem(key)! }))
+
+export function isSidecarOf(userId: string, key: string): boolean {
+  if (key === `cq_cached_books:u:${userId}` || key === activeBookKey(userId)) return true
+  return OF_BOOKS.some((name) => {
+    const family = `${name}:u:${userId}:b:`
+    return key.startsWith(family) && key !== family
+  })
+}

@@ -1,0 +1,61 @@
+import { expect, openSyncCenter, record, register, test, waitForWorker } from './household'
+
+const PACKAGE_PASSWORD = '一个只给备份用的很长的密码'
+
+test('whoever has exported the ledger reads every record of it on another device, without a server', async ({
+  page,
+  browser,
+  server,
+}) => {
+  await register(page)
+  for (let day = 1; day <= 11; day++) {
+    await record(page, { amount: String(day), category: '餐饮', notes: `第 ${day} 顿` })
+  }
+  const centre = await openSyncCenter(page)
+  await centre.getByRole('button', { name: '本机备份记录' }).click()
+  await centre.getByText('用密码加密导出的恢复包').click()
+  for (const field of ['恢复包密码', '再次输入密码']) await centre.getByLabel(field).fill(PACKAGE_PASSWORD)
+  const download = page.waitForEvent('download')
+  await centre.getByRole('button', { name: '导出离线恢复包' }).click()
+  const file = await (await download).path()
+  await expect(page.getByRole('dialog', { name: '已发起下载' })).toContainText('文件已用密码加密')
+
+  // An automated browser is led to the packages unasked.
+  const other = await (await browser.newContext()).newPage()
+  await other.addInitScript(() => Object.defineProperty(navigator, 'webdriver', { value: false }))
+  await other.goto('/')
+  const entry = other.getByRole('button', { name: '离线恢复包（无需登录）' })
+  await expect(other.getByRole('button', { name: '登 录' })).toBeVisible()
+  await expect(entry).toBeHidden()
+  await waitForWorker(other)
+  await server.stop()
+  await other.getByLabel('手机号或账号').fill('13800138000')
+  await other.getByLabel('登录密码').fill('whatever')
+  await other.getByRole('button', { name: '登 录' }).click()
+  await other.getByRole('button', { name: '我知道了' }).click()
+  await entry.click()
+
+  const recovery = other.getByRole('dialog', { name: '离线恢复包', exact: true })
+  await recovery.getByLabel('选择恢复包').setInputFiles(file)
+  await recovery.getByLabel('输入恢复包密码').fill('not the right one')
+  await recovery.getByRole('button', { name: '解密并预览' }).click()
+  await expect(recovery.getByRole('alert')).toContainText('密码不正确或加密文件已损坏，未导入任何数据')
+  await recovery.getByLabel('输入恢复包密码').fill(PACKAGE_PASSWORD)
+  await recovery.getByRole('button', { name: '解密并预览' }).click()
+
+  const records = recovery.getByRole('listitem')
+  await expect(records).toHaveCount(10)
+  await expect(records.first()).toContainText(/第 11 顿.*-11\.00/)
+  await recovery.getByRole('button', { name: '下一页' }).click()
+  await expect(records).toHaveText(/第 1 顿.*-1\.00/)
+
+  await recovery.getByText('我有权读取这些数据').click()
+  await recovery.getByRole('button', { name: '确认保存恢复材料' }).click()
+  await expect(recovery.getByRole('status')).toContainText('恢复材料已持久保存')
+  await other.goBack()
+  await recovery.getByRole('button', { name: /11 条流水/ }).click()
+  await expect(records).toHaveCount(10)
+  for (const _ of ['the package', 'the page']) await other.goBack()
+  await expect(recovery).toBeHidden()
+  await expect(other.getByRole('button', { name: '登 录' })).toBeVisible()
+})
