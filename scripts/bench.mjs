@@ -127,7 +127,7 @@ async function aging() {
   await slowDown(owner)
 
   const [visits, starts] = [[], []]
-  for (let round = 0; round < 9; round++) {
+  for (let round = 0; round < 5; round++) {
     await browser.send('Network.clearBrowserCache')
     visits.push(await startAt(visitor.page, address))
     starts.push(await startAt(owner.page, address))
