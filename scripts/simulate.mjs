@@ -1,6 +1,7 @@
 // Plays the simulation of several devices and a server, which `npm test` plays for a few seeds, for as many as one likes:
 //   npm run simulate -- --seeds 1000
 //   npm run simulate -- --seed 42      one seed, with its whole story
+// With --processes it takes fewer processors than there are.
 import { fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
@@ -9,9 +10,12 @@ import { parseArgs } from 'node:util'
 import { runnerImport } from 'vite'
 import { root } from './prepare.mjs'
 
-const { values } = parseArgs({ options: { seeds: { type: 'string' }, seed: { type: 'string' } } })
+const { values } = parseArgs({
+  options: { seeds: { type: 'string' }, seed: { type: 'string' }, processes: { type: 'string' } },
+})
 const first = Number(values.seed ?? 1)
 const count = Number(values.seeds ?? (values.seed ? 1 : 100))
+const processes = Number(values.processes ?? availableParallelism())
 
 if (process.send) await playForParent()
 else if (count === 1) await tellStory(first)
@@ -46,7 +50,7 @@ async function playAll() {
     failed.push(seed)
     console.log(`\n${failure}`)
   }
-  const players = Array.from({ length: Math.min(availableParallelism(), count) }, () => {
+  const players = Array.from({ length: Math.min(processes, count) }, () => {
     const player = fork(fileURLToPath(import.meta.url))
     let playing
     player.on('message', ({ failure }) => {

@@ -156,6 +156,16 @@ test('whoever loses the right while records move moves no more of them', async (
   expect(moved.length).toBeLessThan(4)
 })
 
+test('a record moves to another category also when it is moved to another day meanwhile', async () => {
+  const { database, book, listLive, listRecords, write } = openSlowBook()
+  const idOf = (name: string) => listLive('category').find((row) => row.name === name)!.id
+  const categories = { source_category_id: idOf('餐饮'), target_category_id: idOf('水果') }
+  const moving = migrateCategory(database, book, categories)
+  await setImmediate()
+  write('transaction', 'UPDATE', { ...listRecords().at(-1)!, trans_date: '2026-04-30', version: 2 })
+  expect(await moving).toEqual({ moved: 8, kept: 0 })
+})
+
 test('others are heard while a book is searched for records to move', async () => {
   const { database, book, listLive } = openSlowBook()
   const idOf = (name: string) => listLive('category').find((row) => row.name === name)!.id

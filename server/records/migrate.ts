@@ -1,10 +1,11 @@
 import { Failure } from '@/base/failure'
 import { isTransferLeg } from '@/ledger/transfer-legs'
+import type { TransactionRow } from '@/ledger/types'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { bringBackAccount } from '../sync/record-rules'
-import { inPortions, recordsByDay } from './portions'
+import { inPortions, recordsOf } from './portions'
 
 // The records of one category or account go over to another. Opening balances stay where they are.
 
@@ -18,12 +19,9 @@ export async function migrateCategory(database: Database, book: BookOf, migratio
   if (source.type !== target.type) throw new Failure('支出分类和收入分类不能互相平移')
 
   let moved = 0
-  const records = recordsByDay(database, book, start_date)
-  await inPortions({ database, book, right: 'edit' }, records, (read) => {
-    if (read.category_id !== sourceId) return
-    // Someone may have changed it since it was read.
-    const row = journal.findLive('transaction', read.id)
-    if (row?.category_id !== sourceId) return
+  await inPortions({ database, book, right: 'edit' }, recordsOf(database, book), ({ id }) => {
+    const row = journal.findLive('transaction', id)
+    if (row?.category_id !== sourceId || !isMovable(row, start_date)) return
     const category = { category_id: targetId, category_name: target.name, category_icon: target.icon_key }
     journal.write('transaction', 'UPDATE', { ...row, ...category, version: row.version! + 1 })
     moved += 1
@@ -41,11 +39,9 @@ export async function migrateAccount(database: Database, book: BookOf, migration
 
   let moved = 0
   let kept = 0
-  const records = recordsByDay(database, book, start_date)
-  await inPortions({ database, book, right: 'edit' }, records, (read) => {
-    if (read.account_id !== sourceId) return
-    const row = journal.findLive('transaction', read.id)
-    if (row?.account_id !== sourceId) return
+  await inPortions({ database, book, right: 'edit' }, recordsOf(database, book), ({ id }) => {
+    const row = journal.findLive('transaction', id)
+    if (row?.account_id !== sourceId || !isMovable(row, start_date)) return
     const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
     if (legs.some(({ account_id }) => account_id === targetId)) {
       kept += 1
@@ -63,3 +59,6 @@ export async function migrateAccount(database: Database, book: BookOf, migration
   })
   return { moved, kept }
 }
+
+const isMovable = ({ is_initial, trans_date }: TransactionRow, firstDay = '') =>
+  !is_initial && trans_date >= firstDay

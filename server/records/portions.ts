@@ -34,18 +34,35 @@ export async function inPortions<Item>(
 }
 
 /**
- * The records of a book from a day on, read day by day while one goes through them: all at once would take too long.
- * Opening balances are none.
+ * The records of a book, read day by day while one goes through them: all at once would take too long. Opening balances are
+ * none.
  */
-export function* recordsByDay(database: Database, book: BookOf, firstDay = ''): Iterable<TransactionRow> {
+export function* recordsByDay(database: Database, book: BookOf): Iterable<TransactionRow> {
   const journal = openJournal(database, book)
   const days = database.all<{ trans_date: string }>(
     `SELECT DISTINCT trans_date FROM live
-     WHERE book_id = ? AND entity_type = 'transaction' AND trans_date >= ? ORDER BY trans_date`,
+     WHERE book_id = ? AND entity_type = 'transaction' ORDER BY trans_date`,
     book.id,
-    firstDay,
   )
   for (const { trans_date } of days) {
     yield* journal.listDays(trans_date, trans_date).filter(({ is_initial }) => !is_initial)
+  }
+}
+
+/** The records that a book holds now, read piece by piece, whatever happens to them while one goes through them. */
+export function* recordsOf(database: Database, book: BookOf): Iterable<{ id: string }> {
+  const seq = openJournal(database, book).latestSeq()
+  let after = 0
+  for (;;) {
+    const records = database.all<{ id: string; seq: number }>(
+      `SELECT entity_id AS id, seq FROM changes
+       WHERE book_id = @book AND entity_type = 'transaction' AND action <> 'DELETE' AND seq > @after AND seq <= @seq
+         AND (replaced_by IS NULL OR replaced_by > @seq)
+       ORDER BY seq LIMIT 100`,
+      { book: book.id, after, seq },
+    )
+    if (!records.length) return
+    yield* records
+    after = records.at(-1)!.seq
   }
 }

@@ -54,13 +54,10 @@ export const listOutbox = (): OutboxEvent[] => (storedUserId() ? structuredClone
 
 export const countSendableEvents = () => (storedUserId() ? sendableEvents(ensureSession()).length : 0)
 
-/** Whether the server may lack changes of the active book: they can be sent, or were sent without an answer so far. */
-export function hasUnsentEvents(): boolean {
-  if (!storedUserId()) return false
-  const session = ensureSession()
-  const onTheirWay = session.outbox.filter(({ dispatch }) => dispatch)
-  return [...sendableEvents(session), ...onTheirWay].some(({ book_id }) => book_id === getActiveBookId())
-}
+/** Whether changes of the active book are still to be booked: also those on their way, or behind one that was refused. */
+export const hasUnsentEvents = () =>
+  Boolean(storedUserId()) &&
+  ensureSession().outbox.some(({ book_id, state }) => state !== 'REJECTED' && book_id === getActiveBookId())
 
 /** What may be sent now, in order. */
 export const sendableEvents = perOutbox((outbox) => selectSendableEvents(outbox))

@@ -1,58 +1,16 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
+import type { Book } from './book'
 import type { Page } from './device'
+import type { Application } from './load-page'
 import type { Household } from './household'
-import type { Witness } from './line'
-import type { Memberships } from './membership'
-import { moneyIn, type Book, type Model, type Sent } from './model'
-import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from './screen'
-import type { Reply } from './server'
-import type { World } from './world'
+import type { Model } from './model'
+import { budgetsIn, entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from './screen'
+import { sentOf } from './witness'
 
 export const MONTHS = ['2027-01', '2027-02', '2027-03']
 const SYNCED = '已同步'
-
-/** Compares what the server answers with what the model expects, and with what its reader may know. */
-export const watchReplies =
-  ({ story }: World, model: Model, { rightsOf }: Memberships): Witness =>
-  (device, { path, body }, reply) => {
-    // It was still on its way when its sender signed out.
-    if (reply.status === 401) return
-    for (const [id, book] of model.books) {
-      if (!rightsOf(device.owner, id)) checkSecret(book, `${device.owner.name} asks for ${path}`, reply)
-    }
-    if (reply.status !== 200) return
-    const { events = [] } = typeof body === 'string' ? JSON.parse(body) : {}
-    if (path.startsWith('/api/sync/cancel-mutations')) {
-      for (const { sync_id } of events) model.calledOff(sync_id)
-    }
-    if (!path.startsWith('/api/sync/batch-push')) return
-    const { rejected } = JSON.parse(reply.body).data
-    for (const event of events) {
-      const sent = sentOf(event)
-      const { book, thing, syncId } = sent
-      const refusal = rejected.find((other: { sync_id: string }) => other.sync_id === syncId)
-      const answer = refusal ? `refuses (${refusal.message})` : 'books'
-      story.tell('server', answer, device.name, event.action, thing, syncId)
-      const expected = model.arrived(device, sent, rightsOf(device.owner, book))
-      const verdict = refusal ? (refusal.code === 'BOOK_LEFT' ? 'left' : 'refused') : 'booked'
-      if (expected !== verdict) throw new Error(`${thing} should be ${expected}.`)
-    }
-  }
-
-/** Nothing of a book reaches those who are not in it. */
-function checkSecret({ versions, labels }: Book, what: string, { body }: Reply) {
-  const told = [...versions.keys(), ...labels.keys()].find((thing) => body.includes(thing))
-  if (told) throw new Error(`When ${what}, the answer tells of ${told}.`)
-}
-
-export function sentOf({ sync_id, entity_type, payload }: OutboxEvent): Sent {
-  const isCount = entity_type === 'account_adjust'
-  const thing = isCount ? moneyIn(payload.account_id) : (payload as TransactionRow).batch_id || payload.id
-  return { book: payload.book_id, thing, syncId: sync_id }
-}
 
 export function createChecks(household: Household, model: Model) {
   const read = new Set<string>()
@@ -67,6 +25,7 @@ export function createChecks(household: Household, model: Model) {
     compare(`a record on the ${device.name}`, entriesOn(app), book.entries)
     checkAuthors(app.listBookRows(), book)
     compare(`a label on the ${device.name}`, labelsOn(app), book.labels)
+    compareBudgets(app, book)
     const money = moneyOn(app)
     if (money) compare(`the balance on the ${device.name}`, balancesOf(money), book.balances())
     return money !== undefined
@@ -99,6 +58,15 @@ export function createChecks(household: Household, model: Model) {
     compare('a label on the server', readLabels(categories, accounts), book.labels)
     compare('the balance on the server', balances, book.balances())
     await checkSettlement(id, book)
+    await checkBudgets(id, book)
+  }
+
+  async function checkBudgets(id: string, book: Book) {
+    for (const month of MONTHS) {
+      const question = `period_type=MONTH&year=2027&month=${Number(month.slice(-2))}&book_id=${id}`
+      const { body } = await household.get(`/api/budgets/summary?${question}`, id)
+      compare(`a budget of ${month} on the server`, budgetsIn(JSON.parse(body)), book.budgetsOf(month))
+    }
   }
 
   /** Everybody has paid what they recorded. */
@@ -176,6 +144,15 @@ export async function checkGone({ app, device }: Page, book: string) {
     .map((record) => JSON.stringify(record))
   const left = kept.find((record) => record.includes(book) && !record.includes('recovery_receipt:'))
   if (left) throw new Error(`The ${device.name} still holds ${left} of a book that is left.`)
+}
+
+/** As far as the device can tell by itself. */
+function compareBudgets(app: Application, book: Book) {
+  for (const month of MONTHS) {
+    const summary = app.getLocalBudgetSummary('MONTH', 2027, Number(month.slice(-2)))
+    if (summary?.coverage.source === 'local')
+      compare(`a budget of ${month}`, budgetsIn(summary), book.budgetsOf(month))
+  }
 }
 
 const balancesOf = (money: NonNullable<ReturnType<typeof moneyOn>>) =>

@@ -7,6 +7,7 @@ interface Timer {
 }
 
 export const MINUTE = 60_000
+const LONGEST_WAIT = 60 * MINUTE
 
 /**
  * Work in progress, in a database or on the server, takes no time: `settle` waits for it. Whatever does take time, a
@@ -24,6 +25,12 @@ export function createClock(start: number, settle: () => Promise<void>) {
     return made
   }
 
+  /** A failure comes out as soon as the next timer has rung. */
+  const attempt = (work: () => unknown) =>
+    Promise.resolve()
+      .then(work)
+      .catch((error) => void (failure ??= error))
+
   /** False when no timer is due until then. */
   async function ringNext(latest: number): Promise<boolean> {
     let next: [id: number, Timer] | undefined
@@ -33,9 +40,7 @@ export function createClock(start: number, settle: () => Promise<void>) {
     const [id, { at, ring }] = next
     timers.delete(id)
     time = at
-    Promise.resolve()
-      .then(ring)
-      .catch((error) => (failure ??= error))
+    void attempt(ring)
     await settle()
     if (failure) throw failure
     return true
@@ -54,11 +59,19 @@ export function createClock(start: number, settle: () => Promise<void>) {
     const close = () => (isOpen = false)
     answer.then(close, close)
     await settle()
+    const latest = time + LONGEST_WAIT
     do {
       if (!isOpen) return answer
-    } while (await ringNext(time + 10 * MINUTE))
-    throw new Error('Nothing more happens, and the answer has not come.')
+    } while (await ringNext(latest))
+    throw new Error('Somebody waits in vain for an answer.')
   }
 
-  return { now: () => time, setTimer, clearTimer: (id?: number) => void timers.delete(id!), pass, wait }
+  return {
+    now: () => time,
+    setTimer,
+    clearTimer: (id?: number) => void timers.delete(id!),
+    attempt,
+    pass,
+    wait,
+  }
 }

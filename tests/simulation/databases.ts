@@ -1,8 +1,30 @@
-/**
- * The databases of a device as one page sees them. They can lose that page at any moment, and a transaction for which there
- * is no room on the disk.
- */
-export function openDatabases(databases: IDBFactory, isFull: () => boolean) {
+import { forceCloseDatabase } from 'fake-indexeddb'
+
+/** What a browser does to a write for which there is no room on the disk. */
+export type Loss = (database: IDBDatabase, write: IDBTransaction) => void
+
+/** As it should be. */
+const abort: Loss = (_, write) => write.abort()
+
+/** The browser closes the database. Each request fails in such words, and nobody hears how the write ends. */
+const forget =
+  (name: string): Loss =>
+  (database, write) => {
+    write.addEventListener('abort', (event) => event.stopImmediatePropagation())
+    write.addEventListener(
+      'error',
+      ({ target }) => Object.assign(target!, { error: new DOMException('The disk is full.', name) }),
+      true,
+    )
+    write.abort()
+    // Its types ask for the class.
+    forceCloseDatabase(database as never)
+  }
+
+export const LOSSES = [abort, forget('AbortError'), forget('UnknownError')]
+
+/** The databases of a device as one page sees them. They can lose that page at any moment, and each write. */
+export function openDatabases(databases: IDBFactory, findLoss: () => Loss | false) {
   const connections = new Set<IDBDatabase>()
   const transactions = new Set<IDBTransaction>()
   let isOpen = true
@@ -24,11 +46,12 @@ export function openDatabases(databases: IDBFactory, isFull: () => boolean) {
     database.transaction = (...terms) => {
       if (!isOpen) throw new Error('A closed page goes on working.')
       const transaction = begin(...terms)
-      const forget = () => transactions.delete(transaction)
+      const end = () => transactions.delete(transaction)
       transactions.add(transaction)
-      transaction.addEventListener('complete', forget)
-      transaction.addEventListener('abort', forget)
-      if (transaction.mode === 'readwrite' && isFull()) queueMicrotask(() => transaction.abort())
+      transaction.addEventListener('complete', end)
+      transaction.addEventListener('abort', end)
+      const loss = transaction.mode === 'readwrite' && findLoss()
+      if (loss) queueMicrotask(() => loss(database, transaction))
       return transaction
     }
   }

@@ -1,10 +1,15 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
+import { compareTexts } from '@/base/compare-texts'
+import type { TransactionRow } from '@/ledger/types'
+import { BILLS } from './bills'
+import { effectOn, type Deed, type Entry } from './book'
 import type { Device, Page } from './device'
 import type { Household } from './household'
+import { inYuan, SETTLED, type Ideas } from './ideas'
 import type { Application } from './load-page'
-import { effectOn, moneyIn, type Deed, type Entry, type Model } from './model'
-import { entriesOn, labelsOn, moneyOn, thingOf } from './screen'
+import { moneyIn, type Model } from './model'
+import { entriesOn, hasLists, labelsOn, moneyOn, readEntries, thingOf } from './screen'
 import type { World } from './world'
 
 /** What somebody is about to do, by what they see on the screen. */
@@ -16,13 +21,13 @@ interface Intention {
 
 type Intend = (app: Application, device: Device) => Intention | undefined | Promise<Intention | undefined>
 
-const PLANS = 30
-
 const EXPECTED_REFUSALS = [
+  '分类仍有预算，请先联网处理相关预算后再删除分类',
   // News from another device came while a balance was being corrected.
   '已发现云端新变更，财务基线待更新',
   // The disk was full.
   '本地保存未完成，请重试',
+  '这次没有保存，本机存储空间可能已满。请清理后重试。',
   // Another page of the device had deleted it, and was gone before it could tell.
   '修改目标不存在',
   '此资料尚有被拒绝的操作，请先在同步中心核对',
@@ -32,16 +37,15 @@ const EXPECTED_REFUSALS = [
 ]
 
 /** What people do with their ledger. */
-export function createDeeds({ chance, clock, story }: World, household: Household, model: Model) {
-  const planAccounts = new Map<string, string>()
-  let deeds = 0
-
-  // No two deeds leave the same behind: what somebody saw tells how new it was.
-  const newNotes = () => `第${++deeds}笔`
-  const newAmount = () => ++deeds * 100 + chance.between(0, 99)
-  const newOrder = () => ++deeds + 1_000
-  const someTime = () => `${chance.between(10, 23)}:${chance.between(10, 59)}:00`
-  const someDay = () => `2027-0${chance.between(1, 3)}-${chance.between(10, 28)}`
+export function createDeeds(
+  { chance, clock, story }: World,
+  household: Household,
+  ideas: Ideas,
+  model: Model,
+) {
+  /** Some of what people type stands in their files, too. */
+  const billsToType = [...BILLS]
+  const { newNotes, newAmount, newOrder, newNumber, someDay, someTime } = ideas
 
   function someAccount(app: Application): string {
     const accounts = app.getCachedAccounts()
@@ -52,7 +56,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
   /** Somebody takes a picture, which the device keeps before the record that shows it. */
   function takePicture(app: Application) {
-    const content = Buffer.from(`GIF89a ${++deeds}`)
+    const content = Buffer.from(`GIF89a ${newNumber()}`)
     const digest = createHash('sha256').update(content).digest('hex')
     const pictures = JSON.stringify([app.receiptAttachmentUrl(app.getActiveBookId(), digest)])
     // Reading it takes no time.
@@ -60,14 +64,22 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       arrayBuffer: async () => new Uint8Array(content).buffer,
     })
     const store = () =>
-      app.saveReceiptAttachments([{ blob, filename: `${deeds}.gif` }], app.captureIdentity())
+      app.saveReceiptAttachments([{ blob, filename: `${digest}.gif` }], app.captureIdentity())
     return { pictures, store }
   }
 
-  /** Most often one of the newest, so that people meet. */
+  /** Most often one of those at the top, or of those recorded last, so that people meet. */
   function someEntry(app: Application): [thing: string, Entry] | undefined {
-    const entries = [...entriesOn(app)]
+    const rows = app.listBookRows()
+    if (chance.happens(0.5)) rows.sort(lastRecordedFirst)
+    const entries = [...readEntries(rows)]
     return entries.length ? chance.pick(chance.happens(0.7) ? entries.slice(0, 3) : entries) : undefined
+  }
+
+  /** What was settled is often taken back. */
+  function someMistake(app: Application) {
+    const settled = [...entriesOn(app)].find(([, { notes }]) => notes.startsWith(SETTLED))
+    return settled && chance.happens(0.4) ? settled : someEntry(app)
   }
 
   const someLabel = (app: Application) => chance.pick([...labelsOn(app)].slice(-6))
@@ -87,6 +99,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       pictures: picture?.pictures ?? '',
       account: someAccount(app),
       version: 1,
+      ...(chance.happens(0.1) && billsToType.pop()),
     }
     return {
       async save() {
@@ -119,32 +132,6 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     return { save: () => app.createTransfer(input), find: findNew(entry) }
   }
 
-  /** A plan falls due on every device that is awake, and says the same on all of them. */
-  function runPlan(app: Application, { owner }: Device): Intention | undefined {
-    const book = app.getActiveBookId()
-    const account = planAccounts.get(book) ?? someAccount(app)
-    planAccounts.set(book, account)
-    if (!labelsOn(app).has(account)) return undefined
-    const ref = `schedule:${chance.between(1, PLANS)} of ${owner.name}`
-    const entry: Entry = {
-      type: 'EXPENSE',
-      amount: 4_200,
-      day: '2027-03-01',
-      time: '08:00:00',
-      notes: ref,
-      tag: '',
-      category: '',
-      pictures: '',
-      account,
-      version: 1,
-    }
-    const input = { ...fieldsOf(entry), source: { type: 'SCHEDULED' as const, ref } }
-    return {
-      save: async () => !(await app.createTransaction(input)).replayed,
-      find: findNew(entry),
-    }
-  }
-
   function edit(app: Application): Intention | undefined {
     const found = someEntry(app)
     if (!found) return undefined
@@ -155,7 +142,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
       { amount: newAmount() },
       { notes: newNotes(), day: someDay(), time: someTime() },
       { notes: newNotes(), category: saw.to ? '' : someCategory(app) },
-      { tag: `标签${++deeds}` },
+      { tag: `标签${newNumber()}` },
       { notes: newNotes(), account: saw.to ? saw.account : someAccount(app) },
     ])
     const change = differences(saw, { ...saw, ...wish, ...(picture && { pictures: picture.pictures }) })
@@ -174,7 +161,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   }
 
   function remove(app: Application): Intention | undefined {
-    const found = someEntry(app)
+    const found = someMistake(app)
     if (!found) return undefined
     const [thing, saw] = found
     return {
@@ -203,7 +190,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   }
 
   function addLabel(app: Application): Intention {
-    const name = `新${++deeds}`
+    const name = `新${newNumber()}`
     const isCategory = chance.happens(0.5)
     return {
       save: () => (isCategory ? app.createCategory({ name, type: 'EXPENSE' }) : app.createAccount({ name })),
@@ -216,7 +203,7 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
 
   function rename(app: Application): Intention {
     const [id, { kind, name: former }] = someLabel(app)
-    const change = { name: `改${++deeds}` }
+    const change = { name: `改${newNumber()}` }
     return {
       save: () => (kind === 'category' ? app.updateCategory(id, change) : app.updateAccount(id, change)),
       find: (screen) =>
@@ -306,7 +293,6 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
   return {
     record: movingMoney(record),
     transfer: movingMoney(transfer),
-    runPlan: doing(runPlan),
     edit: doing(edit),
     remove: doing(remove),
     count: doing(count),
@@ -317,12 +303,6 @@ export function createDeeds({ chance, clock, story }: World, household: Househol
     crashWhileSaving,
   }
 }
-
-/** A book that somebody has just joined may still be on its way. */
-const hasLists = (app: Application) =>
-  app.getCachedAccounts().length > 0 && app.getCachedCategories('EXPENSE').length > 0
-
-const inYuan = (minor: number) => (minor / 100).toFixed(2)
 
 const fieldsOf = ({ type, amount, day, time, notes, tag, category, pictures, account }: Entry) => ({
   type,
@@ -335,6 +315,9 @@ const fieldsOf = ({ type, amount, day, time, notes, tag, category, pictures, acc
   images: pictures,
   account_id: account,
 })
+
+const lastRecordedFirst = (one: TransactionRow, other: TransactionRow) =>
+  compareTexts(other.created_at ?? '', one.created_at ?? '')
 
 const findNew =
   (entry: Entry) =>

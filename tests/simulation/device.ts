@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
-import { openDatabases } from './databases'
+import { LOSSES, openDatabases } from './databases'
 import type { Application, Browser, PageStarter } from './load-page'
 import type { Person } from './membership'
+import type { Shell } from './shell'
 import { dateOf, type World } from './world'
 
 /** A phone or a computer: what all its pages share. */
@@ -16,7 +17,11 @@ export interface Device {
   failures: number
   storage: Map<string, string>
   databases: IDBFactory
+  /** By what its pages do one after the other: when that is free again. */
+  locks: Map<string, Promise<unknown>>
   pages: Set<Page>
+  /** Around the pages of the phone that pays. */
+  shell?: Shell
   /** The page that somebody has before them. */
   front?: Page
 }
@@ -42,14 +47,16 @@ export type Send = (page: Page, path: string, options: RequestInit) => Promise<R
 
 type Channel = { name: string; onmessage?: (event: { data: unknown }) => void }
 
-export const createDevice = (name: string, owner: Person): Device => ({
+export const createDevice = (name: string, owner: Person, shell?: Shell): Device => ({
   name,
   owner,
+  shell,
   isOnline: true,
   ahead: 0,
   failures: 0,
   storage: new Map(),
   databases: new IDBFactory(),
+  locks: new Map(),
   pages: new Set(),
 })
 
@@ -61,13 +68,22 @@ export function openPage(
   device: Device,
   session: Map<string, string>,
 ): Page {
-  const window = Object.assign(new EventTarget(), { matchMedia: () => ({ matches: false }) })
+  const window = Object.assign(new EventTarget(), {
+    matchMedia: () => ({ matches: false }),
+    AndroidBridge: device.shell?.bridge,
+  })
   const document = Object.assign(new EventTarget(), { visibilityState: 'visible' })
-  const databases = openDatabases(device.databases, () => chance.happens(device.failures))
+  const databases = openDatabases(
+    device.databases,
+    () => chance.happens(device.failures) && chance.pick(LOSSES),
+  )
   const channels = new Set<Channel>()
   let isOpen = true
+  let tellClosed: (() => void) | undefined
+  const closed = new Promise<void>((resolve) => (tellClosed = resolve))
 
-  const later = (task: () => unknown, delay = 0) => clock.setTimer(() => void (isOpen && task()), delay)
+  const later = (task: () => unknown, delay = 0) => clock.setTimer(() => isOpen && task(), delay)
+  const tell = (...texts: unknown[]) => story.tell(device.name, ...texts)
   const others = () => [...device.pages].filter((other) => other !== page)
 
   class BroadcastChannel implements Channel {
@@ -101,6 +117,14 @@ export function openPage(
     }
   }
 
+  /** Work waits for other work of the same name, also in other pages. With a page its work is over. */
+  async function lock<T>(name: string, work: () => Promise<T>): Promise<T> {
+    const { locks } = device
+    const result = Promise.resolve(locks.get(name)).then(work)
+    locks.set(name, Promise.race([closed, result.catch(() => {})]))
+    return result
+  }
+
   function timeout(ms: number): AbortSignal {
     const controller = new AbortController()
     later(() => controller.abort(new DOMException('The answer took too long.', 'TimeoutError')), ms)
@@ -115,7 +139,7 @@ export function openPage(
     MessageChannel,
     clearInterval() {},
     clearTimeout: clock.clearTimer,
-    console: { ...console, warn: (...texts: unknown[]) => story.tell(device.name, ...texts) },
+    console: { ...console, debug: tell, warn: tell },
     crypto: { randomUUID: chance.uuid, subtle: { digest } },
     document,
     fetch: (path: string, options: RequestInit = {}) => send(page, path, options),
@@ -128,6 +152,7 @@ export function openPage(
         return device.isOnline
       },
       userAgent: 'simulation',
+      locks: { request: lock },
       storage: { persist: async () => true },
     },
     performance: { now: clock.now },
@@ -158,6 +183,7 @@ export function openPage(
       isOpen = false
       device.pages.delete(page)
       databases.lose()
+      tellClosed?.()
     },
   }
   device.pages.add(page)

@@ -1,13 +1,13 @@
-import type { SettlementReport } from '@/protocol/settlement'
 import { MINUTE } from './clock'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
-import { createMemberships, type Memberships, type Person } from './membership'
+import { createMemberships, PASSWORD, type Memberships, type Person } from './membership'
 import { openServer } from './server'
+import { createShell, type Shell } from './shell'
 import type { World } from './world'
 
-/** By how much: hardly, like most, or by hours and days, like one whose battery was empty. */
+/** By how much: hardly, like most, or by hours and days, like one without a network whose battery was empty. */
 const WRONG_CLOCKS = [0, 2_000, 3 * MINUTE, 5 * 60 * MINUTE, 40 * 24 * 60 * MINUTE]
 
 export type Household = Awaited<ReturnType<typeof openHousehold>>
@@ -31,27 +31,14 @@ export async function openHousehold(
 
   async function register(name: string, phone: string): Promise<Person> {
     const headers = { 'content-type': 'application/json' }
-    const body = JSON.stringify({ phone, password: '桂花载酒-2027' })
+    const body = JSON.stringify({ phone, password: PASSWORD })
     const reply = await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })
-    return { name, ...JSON.parse(reply!.body) }
+    return { name, phone, ...JSON.parse(reply!.body) }
   }
 
   /** Each time a new login, since signing out ends the old one. */
   const signIn = ({ app, device: { owner } }: Page) =>
     clock.wait(app.completeLogin({ ...owner, token: server.signIn(owner.user.id) }))
-
-  /** Asks the server itself, past the line, as somebody who is in the book. */
-  async function ask(path: string, book: string) {
-    const { headers, body } = await get(`${path}?book_id=${book}`, book)
-    return { headers, body: JSON.parse(body) }
-  }
-
-  const get = (path: string, book: string) =>
-    memberships.askAs(
-      [mother, aunt].find((person) => memberships.rightsOf(person, book))!,
-      'GET',
-      path,
-    )
 
   /** Starts the application as its entry and its shell do. */
   async function open(device: Device, session = new Map<string, string>()): Promise<Page> {
@@ -62,12 +49,13 @@ export async function openHousehold(
     app.migrateStoredToken()
     await clock.wait(app.ensureRepositoryReady())
     app.startSyncEngine()
+    if (device.shell) app.followPayments()
     return page
   }
 
   /** Signs in on a new device, and waits for what every book needs. The records may still be on their way. */
-  async function join(name: string, owner = mother) {
-    const device = createDevice(name, owner)
+  async function join(name: string, owner = mother, shell?: Shell) {
+    const device = createDevice(name, owner, shell)
     setClock(device)
     const page = await open(device)
     const { app } = page
@@ -105,7 +93,8 @@ export async function openHousehold(
 
   /** Somebody sets the clock, or the device does so by itself. */
   function setClock(device: Device) {
-    device.ahead = chance.pick(WRONG_CLOCKS) * chance.pick([-1, 1])
+    const clocks = device.shell ? WRONG_CLOCKS.slice(0, 3) : WRONG_CLOCKS
+    device.ahead = chance.pick(clocks) * chance.pick([-1, 1])
     story.tell(device.name, 'has a clock that is ahead by', device.ahead / MINUTE, 'minutes')
   }
 
@@ -146,23 +135,19 @@ export async function openHousehold(
     story.tell('server', 'is up')
   }
 
-  await join('phone')
+  await join('phone', mother, createShell())
   await join('laptop')
   await memberships.share(booksOn(devices[0]!)[1]!)
   await join("aunt's phone", aunt)
   const books = [...new Set(devices.flatMap(booksOn))]
   return {
     ...memberships,
-    settlement: async (book: string, month: string): Promise<SettlementReport> =>
-      JSON.parse((await get(`/api/books/${book}/settlement?month=${month}`, book)).body),
-    get,
     line,
     devices,
     books,
     /** Those that the owner of a device is in now. */
     booksOf: ({ owner }: Device) => books.filter((book) => memberships.rightsOf(owner, book)),
     pages: () => devices.flatMap((device) => [...device.pages]),
-    ask,
     open,
     join,
     setOnline,

@@ -18,28 +18,30 @@ const FATES: [weight: number, Fate][] = [
   [3, 'busy'],
 ]
 
-/** Sees every request that reaches the server, with the answer. */
-export type Witness = (device: Device, request: Request, reply: Reply) => void
+/** Sees every request that reaches the server, and has it answered. There is no answer when the server is killed over it. */
+export type Witness = (
+  device: Device,
+  request: Request,
+  answer: () => Promise<Reply | undefined>,
+) => Promise<Reply | undefined>
 
 /** The line between the devices and the server. A bad one does to each request what chance wants. */
 export function openLine({ clock, chance, during }: World, server: Server, witness: Witness) {
   const line = { isBad: false, send }
 
-  async function deliver(device: Device, request: Request): Promise<Reply | undefined> {
-    const reply = await during(server.answer(request))
-    if (reply) witness(device, request, reply)
-    return reply
-  }
+  const deliver = (device: Device, request: Request) =>
+    during(witness(device, request, () => server.answer(request)))
 
   const repeat = (device: Device, request: Request) => server.isRunning() && deliver(device, request)
 
-  function send(page: Page, path: string, options: RequestInit): Promise<Response> {
+  function send(page: Page, address: string, options: RequestInit): Promise<Response> {
     const { device, later } = page
     const { method = 'GET', headers, body, signal } = options
+    const { pathname, search } = new URL(address, 'http://server')
     const request: Request = {
       method,
       // Short pages: there are many, and the line can break between any two of them.
-      path: path.replace('limit=500', 'limit=25'),
+      path: pathname + search.replace('limit=500', 'limit=25'),
       headers: Object.fromEntries(new Headers(headers)),
       body: body as string | FormData | undefined,
     }
@@ -58,7 +60,8 @@ export function openLine({ clock, chance, during }: World, server: Server, witne
         if (fate === 'busy') return later(() => resolve(new Response('', { status: 503 })))
         const reply = await deliver(device, request)
         if (!reply) return fallSilent()
-        if (fate === 'repeated') clock.setTimer(() => repeat(device, request), chance.between(0, 120_000))
+        if (fate === 'repeated' && mayComeTwice(request))
+          clock.setTimer(() => repeat(device, request), chance.between(0, 120_000))
         later(
           () => (fate === 'unheard' || !device.isOnline ? fallSilent() : resolve(responseOf(reply))),
           delay(),
@@ -68,6 +71,10 @@ export function openLine({ clock, chance, during }: World, server: Server, witne
   }
   return line
 }
+
+/** Nothing on the way repeats what would then be done twice. */
+const mayComeTwice = ({ method, path, headers }: Request) =>
+  method !== 'POST' || path.startsWith('/api/sync/') || 'idempotency-key' in headers
 
 /** What a browser makes of a reply, except that reading it takes no time. */
 function responseOf(reply: Reply): Response {

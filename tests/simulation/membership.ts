@@ -1,9 +1,14 @@
+import type { SettlementReport } from '@/protocol/settlement'
 import type { Page } from './device'
 import type { Server } from './server'
 import type { World } from './world'
 
+/** Everybody's. */
+export const PASSWORD = '桂花载酒-2027'
+
 export interface Person {
   name: string
+  phone: string
   token: string
   user: { id: string }
 }
@@ -29,6 +34,22 @@ export function createMemberships({ chance, story }: World, server: Server, owne
     return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
   }
 
+  /** Asks the server itself, past the line, as somebody who is in the book. */
+  const get = (path: string, book: string) =>
+    askAs(
+      [owner, guest].find((person) => rightsOf(person, book))!,
+      'GET',
+      path,
+    )
+
+  async function ask(path: string, book: string) {
+    const { headers, body } = await get(`${path}?book_id=${book}`, book)
+    return { headers, body: JSON.parse(body) }
+  }
+
+  const settlement = async (book: string, month: string): Promise<SettlementReport> =>
+    JSON.parse((await get(`/api/books/${book}/settlement?month=${month}`, book)).body)
+
   /** What a member may do at this moment; nothing for whoever is none. */
   function rightsOf({ user }: Person, book: string): Rights | undefined {
     const member = server.read<Member>(
@@ -41,6 +62,9 @@ export function createMemberships({ chance, story }: World, server: Server, owne
       member.role === 'owner' || (member.role !== 'viewer' && isAllowed === 1)
     return { add: may(member.can_add), edit: may(member.can_edit), delete: may(member.can_delete) }
   }
+
+  const bookOfDraft = (id: string) =>
+    server.read<{ book_id: string }>('SELECT book_id FROM ai_drafts WHERE id = ?', id)?.book_id
 
   const isShared = () => rightsOf(guest, shared) !== undefined
 
@@ -96,7 +120,11 @@ export function createMemberships({ chance, story }: World, server: Server, owne
     owner,
     guest,
     sharedBook: () => shared,
-    askAs,
+    isServerRunning: server.isRunning,
+    get,
+    ask,
+    settlement,
+    bookOfDraft,
     rightsOf,
     isShared,
     comeOrGo,

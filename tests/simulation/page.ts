@@ -1,12 +1,24 @@
+import { effectScope } from 'vue'
+import { followCaptures } from '@/capture/follow-captures'
 import { useSyncStatus } from '@/link/sync/sync-status'
 
 // What an open page of the application is to the simulation: how it starts, and what its screens call.
 
+export { Failure } from '@/base/failure'
+export {
+  confirmAutomationEvent,
+  dismissAutomationEvent,
+  localAutomationEvents,
+} from '@/capture/automation-inbox'
 export { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 export { adjustAccountBalance } from '@/link/assets/balance-adjustments'
+export { commitTextDraft, createTextDraft } from '@/link/assistant/drafts'
 export { createBook, getCachedBooks, loadBookList, refreshBooks, switchBook } from '@/link/books/books'
 export { leaveFamilyBook } from '@/link/books/leaving'
 export { joinFamilyBook } from '@/link/books/members'
+export { fetchBookSettlement, settleBook } from '@/link/books/settlement'
+export { adjustBudget, getLocalBudgetSummary, setBudget } from '@/link/budgets/budgets'
+export { uploadCsvImport } from '@/link/import/import-bills'
 export { completeLogin } from '@/link/login/complete-login'
 export { logout } from '@/link/login/change-login'
 export { migrateStoredToken } from '@/link/login/credentials'
@@ -28,6 +40,15 @@ export {
 } from '@/link/records/entries'
 export { getCachedAccounts, getCachedCategories, refreshEntryMetadata } from '@/link/metadata/entry-metadata'
 export { ensureFinancialProjection, getFinancialProjection } from '@/link/figures/financial-projection'
+export { runDuePlans } from '@/link/plans/run-plans'
+export { saveScheduledPlans } from '@/link/plans/scheduled-plans'
+export { clearRecords } from '@/link/records/clear-records'
+export { batchMigrateTransactions } from '@/link/records/migration'
+export {
+  fetchDeletedTransactions,
+  restoreAllTransactions,
+  restoreTransaction,
+} from '@/link/records/recycle-bin'
 export { installLink } from '@/link/install'
 export { loadMonthBill } from '@/link/records/month-views'
 export { cancelPendingMutations } from '@/link/sync/reconcile-book'
@@ -46,5 +67,8 @@ export { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/st
 export { allAttachments } from '@/storage/store/attachments'
 export { recoveryArchive, recoverySnapshot } from '@/storage/store/stored-records'
 export { listBookRows } from '@/storage/views'
+
+/** The application does so for as long as it is open. */
+export const followPayments = () => effectScope().run(() => followCaptures(() => {}))
 
 export const chipText = () => useSyncStatus().syncLabel.value

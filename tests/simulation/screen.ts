@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
+import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
+import type { Entry, Label, Money } from './book'
+import { inMinor } from './ideas'
 import type { Application } from './load-page'
-import type { Entry, Label, Money } from './model'
 
 // What the application shows, and what the server holds, in the words of the model.
 
@@ -51,6 +53,24 @@ export function readLabels(categories: CategoryRow[], accounts: AccountRow[]): M
   return labels
 }
 
+const statusOf = (planned: number, added: number, spent: number) => ({
+  planned: inMinor(planned),
+  added: inMinor(added),
+  spent: inMinor(spent),
+})
+
+/** That of everything stands under no category. */
+export function budgetsIn(summary: BudgetSummary) {
+  const { overall_budget, overall_adjusted, overall_spent, categories } = summary
+  return new Map([
+    ['', statusOf(overall_budget, overall_adjusted, overall_spent)],
+    ...categories.map(
+      ({ category_id, budget_amount, adjusted_amount, spent }) =>
+        [category_id, statusOf(budget_amount, adjusted_amount, spent)] as const,
+    ),
+  ])
+}
+
 export const entriesOn = (app: Application) => readEntries(app.listBookRows())
 
 export const labelsOn = (app: Application) => readLabels(app.getCachedCategories(), app.getCachedAccounts())
@@ -68,3 +88,7 @@ export function moneyOn(app: Application): Map<string, Money> | undefined {
     )
   )
 }
+
+/** A book that somebody has just joined may still be on its way. */
+export const hasLists = (app: Application) =>
+  app.getCachedAccounts().length > 0 && app.getCachedCategories('EXPENSE').length > 0

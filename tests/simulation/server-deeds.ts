@@ -1,101 +1,121 @@
-import type { TransactionRow } from '@/ledger/types'
+import { billFile, FILE_NAMES } from './bills'
 import { MONTHS } from './checks'
-import type { Household } from './household'
-import type { Entry, Model } from './model'
-import { readEntries, thingOf } from './screen'
+import type { Page } from './device'
+import { inYuan, SETTLED, type Ideas } from './ideas'
+import type { Application } from './load-page'
+import { PASSWORD } from './membership'
+import type { Model } from './model'
+import { entriesOn, hasLists } from './screen'
 import type { World } from './world'
 
-/** What the server does by itself when somebody asks for it, under devices on which changes wait. */
-export function createServerDeeds({ chance, story }: World, household: Household, model: Model) {
-  const { askAs, owner, sharedBook } = household
-
-  /** The owner does it, in the book where others are at work. */
-  async function request(method: string, path: string, body?: object) {
-    const { status, body: answer } = await askAs(owner, method, path, body)
-    story.tell('server', 'is asked for', path, body ?? '', 'and answers', status)
-    return { status, answer: JSON.parse(answer) }
-  }
-  const ofBook = (path: string) => `/api/transactions/${path}?book_id=${sharedBook()}`
-  const book = () => model.books.get(sharedBook())!
-
-  async function readBin(): Promise<Map<string, TransactionRow>> {
-    const { answer } = await request('GET', ofBook('deleted'))
-    return new Map(answer.data.map((row: TransactionRow) => [thingOf(row), row]))
+/** What people have the server do. They go on with other things meanwhile, and so does everybody else. */
+export function createServerDeeds({ chance, story }: World, ideas: Ideas, model: Model) {
+  /** Whoever reads why it was not done, or has no answer, may try again some day. */
+  const asking = (ask: (app: Application, page: Page) => Promise<unknown>) => (page: Page) => {
+    const { app, device, later } = page
+    if (!hasLists(app)) return
+    later(() =>
+      ask(app, page).catch((error) => {
+        if (!(error instanceof app.Failure)) throw error
+        story.tell(device.name, 'reads', error)
+      }),
+    )
   }
 
-  async function restore() {
-    const bin = await readBin()
-    const [things, expected] = [[...bin.keys()], [...book().deleted.keys()]]
-    if (things.sort().join() !== expected.sort().join()) {
-      throw new Error(`The recycle bin holds ${things.join()} and should hold ${expected.join()}.`)
-    }
-    if (!things.length) return
-    const wanted = chance.happens(0.2) ? things : [chance.pick(things)]
-    const way = wanted === things ? 'restore-all' : `restore/${bin.get(wanted[0]!)!.id}`
-    await request('POST', ofBook(way))
-    const left = await readBin()
-    for (const thing of wanted) {
-      if (!left.has(thing)) book().book(thing, book().deleted.get(thing)!)
-      // A debt that was settled again stays settled once.
-      else if (!left.get(thing)!.business_kind!.startsWith('SETTLEMENT')) {
-        throw new Error(`${thing} does not come back.`)
-      }
-    }
+  /** The server hears before what was done on the device until then. */
+  async function sending({ device, app }: Page, request: () => Promise<unknown>) {
+    const unsent = () => model.unsent(device.name, app.getActiveBookId())
+    const before = unsent()
+    await request()
+    const left = unsent().find((deed) => before.includes(deed))
+    if (left) throw new Error(`The ${device.name} has still to send ${JSON.stringify(left)}.`)
   }
 
-  async function migrate() {
-    const { entries, labels } = book()
+  async function restore(app: Application) {
+    const { data: rows } = await app.fetchDeletedTransactions()
+    if (!rows.length) return
+    if (chance.happens(0.2)) await app.restoreAllTransactions()
+    else await app.restoreTransaction(chance.pick(rows.slice(0, 5)).id)
+  }
+
+  /** Moves the records of one category or account to another. */
+  async function migrate(app: Application, page: Page) {
     const field = chance.pick(['category', 'account'] as const)
-    // Those that are in use: all of these are categories of expenses.
-    const used = new Set([...entries.values()].map((entry) => entry[field]).filter((id) => labels.has(id)))
-    const [from, to] = [chance.pick([...used]), chance.pick([...used])]
-    if (!from || !to || from === to) return
-    await request('POST', ofBook('batch-migrate'), {
-      [`source_${field}_id`]: from,
-      [`target_${field}_id`]: to,
-    })
-    for (const [thing, entry] of entries) {
-      const moved = field === 'category' ? moveCategory(entry, from, to) : moveAccount(entry, from, to)
-      if (moved) book().book(thing, moved)
-    }
+    const rows: { id: string }[] =
+      field === 'category' ? app.getCachedCategories('EXPENSE') : app.getCachedAccounts()
+    const used = new Set([...entriesOn(app).values()].map((entry) => entry[field]))
+    const [from, to] = [chance.pick(rows.filter(({ id }) => used.has(id))), chance.pick(rows)]
+    if (!from || from === to) return
+    const migration =
+      field === 'category'
+        ? { source_category_id: from.id, target_category_id: to!.id }
+        : { source_account_id: from.id, target_account_id: to!.id }
+    await sending(page, () => app.batchMigrateTransactions(migration))
   }
 
-  /** Pressed twice, since the first answer may be lost. */
-  async function settle() {
-    const month = chance.pick(MONTHS)
-    const [transfer] = (await household.settlement(sharedBook(), month)).settlement_transfers
+  async function settle(app: Application) {
+    const book = app.getActiveBookId()
+    const month = chance.pick([MONTHS[0]!, MONTHS[0]!, ...MONTHS])
+    const { settlement_transfers } = await app.fetchBookSettlement(book, month)
+    const [transfer] = settlement_transfers
     if (!transfer) return
     const { from_user_id, to_user_id, amount } = transfer
-    const accounts = [...book().labels].flatMap(([id, { kind }]) => (kind === 'account' ? id : []))
+    const accounts = app.getCachedAccounts().map(({ id }) => id)
     const [from_account_id, to_account_id] = [accounts.at(0), accounts.at(-1)].map((id) =>
       chance.happens(0.5) ? id : undefined,
     )
-    if (from_account_id && from_account_id === to_account_id) return
-    const settled = { month, from_user_id, to_user_id, amount, notes: '结清', from_account_id, to_account_id }
-    const statuses = []
-    for (let press = 0; press < 2; press++) {
-      statuses.push((await request('POST', `/api/books/${sharedBook()}/settle`, settled)).status)
-    }
-    if (statuses.join() !== '200,409') throw new Error(`To settle twice is answered with ${statuses.join()}.`)
-
-    const { rows } = (await household.ask('/api/sync/bootstrap', sharedBook())).body
-    const news = [...readEntries(rows)].filter(([thing]) => !book().versions.has(thing))
-    if (news.length !== 1) throw new Error(`One thing was settled, and ${news.length} are new.`)
-    const [thing, entry] = news[0]!
-    book().authors.set(thing, owner.user.id)
-    book().book(thing, entry)
+    const notes = SETTLED + ideas.newNotes()
+    const debt = { month, from_user_id, to_user_id, amount, notes, from_account_id, to_account_id }
+    await insist(app, () => app.settleBook(book, debt))
   }
 
-  return { restore, migrate, settle }
+  const importBills = (app: Application, page: Page) =>
+    sending(page, () => app.uploadCsvImport(billFile(chance.pick(FILE_NAMES))))
+
+  /** Tells the assistant what was spent, and corrects what it has understood. */
+  async function tellAssistant(app: Application) {
+    const draft = await app.createTextDraft(app.getActiveBookId(), '早餐8元，打车20元', 'rules')
+    const items = draft.result!.items.map(({ candidate_id }) => ({
+      candidate_id,
+      amount: inYuan(ideas.newAmount()),
+      notes: ideas.newNotes(),
+      occurred_at_local: `${ideas.someDay()} ${ideas.someTime()}`,
+    }))
+    await insist(app, () => app.commitTextDraft(draft.draft_group_id, draft.version, items))
+  }
+
+  async function planBudget(app: Application) {
+    const category = chance.pick(app.getCachedCategories('EXPENSE').slice(0, 3))
+    const budget = {
+      period_type: 'MONTH' as const,
+      year: 2027,
+      month: chance.between(1, MONTHS.length),
+      category_id: chance.pick([null, category.id]),
+    }
+    const amount = inYuan(ideas.newAmount())
+    const addition = { ...budget, delta: amount, reason: ideas.newNotes() }
+    if (chance.happens(0.5)) await app.setBudget({ ...budget, amount })
+    else await insist(app, () => app.adjustBudget(addition))
+  }
+
+  return {
+    restore: asking(restore),
+    migrate: asking(migrate),
+    settle: asking(settle),
+    clear: asking(clear),
+    importBills: asking(importBills),
+    tellAssistant: asking(tellAssistant),
+    planBudget: asking(planBudget),
+  }
 }
 
-const moveCategory = (entry: Entry, from: string, to: string) =>
-  entry.category === from ? { ...entry, category: to } : undefined
-
-/** A transfer between the two accounts would lose its other side. */
-function moveAccount(entry: Entry, from: string, to: string): Entry | undefined {
-  const sides = [entry.account, entry.to]
-  if (!sides.includes(from) || sides.includes(to)) return undefined
-  const [account, other] = sides.map((side) => (side === from ? to : side))
-  return { ...entry, account: account!, ...(entry.to && { to: other }) }
+/** Whoever has no answer presses again, as long as the same book is before them. */
+async function insist(app: Application, press: () => Promise<unknown>) {
+  const book = app.getActiveBookId()
+  await press().catch((error) => {
+    if (app.getActiveBookId() !== book) throw error
+    return press()
+  })
 }
+
+const clear = (app: Application, { device }: Page) => app.clearRecords(PASSWORD, device.owner.phone)

@@ -1,14 +1,19 @@
-import { checkGone, checkSent, createChecks, watchReplies } from './checks'
+import { createBook } from './book'
+import { checkGone, checkSent, createChecks } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
 import type { Page } from './device'
 import { openHousehold } from './household'
+import { createIdeas } from './ideas'
 import type { PageStarter } from './load-page'
-import { createBook, createModel } from './model'
+import { createModel } from './model'
+import { createPayments } from './payments'
+import { createPlans } from './plans'
 import { readLabels } from './screen'
 import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
+import { watchReplies } from './witness'
 import { createWorld, type World } from './world'
 
 const STEPS = 250
@@ -45,8 +50,11 @@ async function play(world: World, startPage: PageStarter) {
   const { books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
   const { checkScreen, checkRefused, checkServer, readArchive } = createChecks(household, model)
-  const deeds = createDeeds(world, household, model)
-  const serverDeeds = createServerDeeds(world, household, model)
+  const ideas = createIdeas(chance)
+  const deeds = createDeeds(world, household, ideas, model)
+  const serverDeeds = createServerDeeds(world, ideas, model)
+  const plans = createPlans(world, household, ideas, model)
+  const payments = createPayments(world, household, ideas, model)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
     [24, deeds.record],
@@ -54,7 +62,10 @@ async function play(world: World, startPage: PageStarter) {
     [7, deeds.remove],
     [8, deeds.transfer],
     [8, deeds.count],
-    [3, deeds.runPlan],
+    [3, plans.add],
+    [6, plans.run],
+    [6, payments.pay],
+    [2, ({ device }) => device.shell && payments.lookIntoInbox([...device.pages][0]!)],
     [2, deeds.addLabel],
     [3, deeds.rename],
     [2, deeds.arrange],
@@ -81,9 +92,13 @@ async function play(world: World, startPage: PageStarter) {
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
     [4, ({ app }) => void app.loadBookList()],
-    [3, serverDeeds.restore],
-    [2, serverDeeds.migrate],
-    [2, serverDeeds.settle],
+    [10, serverDeeds.restore],
+    [4, moveWhatOthersCorrect],
+    [10, serverDeeds.settle],
+    [4, serverDeeds.clear],
+    [6, serverDeeds.importBills],
+    [4, serverDeeds.tellAssistant],
+    [6, serverDeeds.planBudget],
   ]
 
   try {
@@ -120,6 +135,17 @@ async function play(world: World, startPage: PageStarter) {
     void page.app.syncNow()
     await household.crash(page)
     if (!page.device.pages.size) await household.open(page.device, page.session)
+  }
+
+  /** The server goes through a whole book, and hears of corrections in between. */
+  async function moveWhatOthersCorrect(page: Page) {
+    serverDeeds.migrate(page)
+    for (let corrections = 0; corrections < 5; corrections++) {
+      await clock.pass(chance.between(100, 3_000))
+      const other = chance.pick(pages())
+      await deeds.edit(other)
+      void other.app.syncNow()
+    }
   }
 
   /** Most often while it books what somebody has just recorded. */
@@ -164,16 +190,25 @@ async function play(world: World, startPage: PageStarter) {
   }
 
   async function lookThrough(page: Page, book: string) {
+    // Whoever takes up a device finds done what had failed.
+    page.hide()
+    page.show()
     await clock.wait(page.app.switchBook(book))
     await clock.pass(1 * MINUTE)
     checkRefused(page)
+    await clock.wait(page.app.runDuePlans())
+    if (page.device.shell) await payments.lookIntoInbox(page)
     await decide(page)
     await clock.wait(page.app.syncNow())
   }
 
   /** Each page as it is, and then the devices as a new page finds them. */
   async function checkAll() {
-    for (const book of books) await checkServer(book)
+    payments.checkPayments()
+    for (const book of books) {
+      await checkServer(book)
+      await plans.checkPlans(book)
+    }
     for (const page of pages()) await checkPage(page)
     for (const device of devices) {
       const [page, ...others] = device.pages
@@ -188,12 +223,15 @@ async function play(world: World, startPage: PageStarter) {
     for (const book of books) if (!own.includes(book)) await checkGone(page, book)
     for (const book of own) {
       await clock.wait(app.switchBook(book))
-      await clock.pass(1 * MINUTE)
-      await clock.wait(app.ensureFinancialProjection())
-      await clock.pass(1 * MINUTE)
-      if (await checkScreen(page)) continue
-      const { reason = 'balances' } = app.getFinancialProjection()
-      throw new Error(`The ${device.name} says "${app.chipText()}" and "${reason}" when all is done.`)
+      const latest = clock.now() + 2 * MINUTE
+      while (!(await checkScreen(page))) {
+        const { reason = 'balances' } = app.getFinancialProjection()
+        if (clock.now() > latest) {
+          throw new Error(`The ${device.name} says "${app.chipText()}" and "${reason}" when all is done.`)
+        }
+        await clock.wait(app.ensureFinancialProjection())
+        await clock.pass(10_000)
+      }
     }
   }
 }

@@ -15,7 +15,8 @@ export function createStory(now: () => number) {
 
   /** How it ended, after all that was told of the things which the failure names, and what happened last. */
   function explain(failure: Error): string {
-    const message = shorten(failure.message)
+    // A broken promise says all by itself. Whatever else goes wrong does so somewhere.
+    const message = shorten(failure.constructor === Error ? failure.message : failure.stack!)
     const things = message.match(SHORT_ID) ?? []
     const isTold = (line: string, index: number) =>
       index >= lines.length - LAST_LINES || things.some((thing) => line.includes(thing))

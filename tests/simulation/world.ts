@@ -1,10 +1,15 @@
 import nodeCrypto from 'node:crypto'
 import { syncBuiltinESMExports } from 'node:module'
+import timers from 'node:timers/promises'
 import { createChance } from './chance'
 import { createClock } from './clock'
 import { createStory } from './story'
 
-const FIRST_MORNING = Date.parse('2027-03-01T08:00:00+08:00')
+/** How long the server seems to have worked whenever it looks: a portion of work is over after a few steps. */
+const LEAP_MS = 10
+
+/** A new day begins in the midst of the story. */
+const FIRST_EVENING = Date.parse('2027-03-01T23:30:00+08:00')
 
 export type World = ReturnType<typeof createWorld>
 
@@ -14,17 +19,30 @@ export type World = ReturnType<typeof createWorld>
  */
 export function createWorld(seed: number) {
   const chance = createChance(seed)
-  const { turn, settle, during, setImmediate } = countWork()
-  const clock = createClock(FIRST_MORNING, settle)
+  const { turn, settle, during, rest, setImmediate } = countWork()
+  const clock = createClock(FIRST_EVENING, settle)
+  const story = createStory(clock.now)
+  let leaps = 0
+  let look: (() => Promise<void>) | undefined
+
+  /** The server pauses in the midst of its work, and whatever else arrives meanwhile comes first. */
+  async function pause() {
+    if (look) await clock.attempt(look)
+    await rest(new Promise<void>((resolve) => void clock.setTimer(resolve, chance.between(10, 3_000))))
+  }
 
   const borrowed = [
     borrow(globalThis, { Date: dateOf(clock.now), setImmediate }),
     borrow(Math, { random: chance.next }),
+    borrow(console, { error: (...texts: unknown[]) => story.tell('server', 'notes', ...texts) }),
+    borrow(performance, { now: () => ++leaps * LEAP_MS }),
+    borrow(timers, { setTimeout: pause }),
     borrow(globalThis.crypto, { randomUUID: chance.uuid }),
     borrow(nodeCrypto, {
       randomUUID: chance.uuid,
       randomInt: (limit: number) => chance.between(0, limit - 1),
       randomBytes: (size: number) => Buffer.from(Array.from({ length: size }, () => chance.between(0, 255))),
+      scrypt: hashAtOnce,
     }),
   ]
   syncBuiltinESMExports()
@@ -34,7 +52,28 @@ export function createWorld(seed: number) {
     syncBuiltinESMExports()
   }
 
-  return { chance, clock, turn, during, story: createStory(clock.now), end }
+  return {
+    chance,
+    clock,
+    turn,
+    during,
+    story,
+    /** Sets what is done before each pause of the server. */
+    onPause: (hook: () => Promise<void>) => void (look = hook),
+    end,
+  }
+}
+
+/** For passwords, which otherwise take long on purpose. */
+function hashAtOnce(
+  password: string,
+  salt: Buffer,
+  size: number,
+  _: object,
+  tell: (error: null, key: Buffer) => void,
+) {
+  const hash = nodeCrypto.createHash('sha512').update(salt).update(password).digest()
+  tell(null, hash.subarray(0, size))
 }
 
 /** The databases work in `setImmediate`. When nothing waits there, and no promise goes on, all has come to rest. */
@@ -62,6 +101,13 @@ function countWork() {
     }
   }
 
+  /** For a pause in such work. */
+  async function rest(pause: Promise<void>) {
+    waiting -= 1
+    await pause
+    waiting += 1
+  }
+
   function counted(task: () => void) {
     waiting += 1
     return setImmediate(() => {
@@ -69,7 +115,7 @@ function countWork() {
       task()
     })
   }
-  return { turn, settle, during, setImmediate: counted }
+  return { turn, settle, during, rest, setImmediate: counted }
 }
 
 export const dateOf = (now: () => number) =>

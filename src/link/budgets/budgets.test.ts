@@ -138,6 +138,19 @@ describe('a change of a budget', () => {
     expect(getLocalBudgetSummary()).toMatchObject({ overall_total_budget: 900 })
   })
 
+  test('is made, also when the phone is full', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    answerRequests({
+      'POST /api/budgets/adjust': () => {
+        vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+          throw new DOMException('full', 'QuotaExceededError')
+        })
+        return { observed_seq: 4 }
+      },
+    })
+    await expect(adjustBudget({ ...budget, delta: '200.00' })).resolves.toEqual({ observed_seq: 4 })
+  })
+
   test('is never left for later', async () => {
     const sent = answerRequests({})
     goOffline()

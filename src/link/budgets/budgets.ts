@@ -144,7 +144,10 @@ async function change(send: (bookId: string) => Promise<BudgetsChanged>) {
     throw new Failure('预算请求超时，请联网刷新核对是否已生效后再操作，避免重复追加。')
   })
   changes++
-  await raiseRequiredFinancialSeq(answer.observed_seq)
+  // The change is made. Whoever read now that something failed would make it a second time.
+  await raiseRequiredFinancialSeq(answer.observed_seq).catch((error) =>
+    console.warn('[Budgets] 预算已更新，本机稍后显示:', error),
+  )
   announce('budget:updated')
   return answer
 }
