@@ -79,8 +79,9 @@ async function unitTests(zone, settings, files = []) {
 }
 
 /** Every file is tried where none was noted. */
-const filesWithClock = () =>
-  existsSync(clockNotes) ? [...new Set(readFileSync(clockNotes, 'utf8').trim().split('\n'))] : []
+function filesWithClock() {
+  return existsSync(clockNotes) ? [...new Set(readFileSync(clockNotes, 'utf8').trim().split('\n'))] : []
+}
 
 async function journeys() {
   const browser = findBrowser()
