@@ -34,8 +34,12 @@ export function createServerDeeds({ chance, story }: World, ideas: Ideas, model:
   async function restore(app: Application) {
     const { data: rows } = await app.fetchDeletedTransactions()
     if (!rows.length) return
-    if (chance.happens(0.2)) await app.restoreAllTransactions()
-    else await app.restoreTransaction(chance.pick(rows.slice(0, 5)).id)
+    if (chance.happens(0.2)) return app.restoreAllTransactions()
+    const settled = rows.find(({ notes }) => notes?.startsWith(SETTLED))
+    if (!settled) return app.restoreTransaction(chance.pick(rows).id)
+    // Often the same debt was settled in another way meanwhile.
+    if (chance.happens(0.7)) await settle(app)
+    return app.restoreTransaction(settled.id)
   }
 
   /** Moves the records of one category or account to another. */
@@ -55,7 +59,7 @@ export function createServerDeeds({ chance, story }: World, ideas: Ideas, model:
 
   async function settle(app: Application) {
     const book = app.getActiveBookId()
-    const month = chance.pick([MONTHS[0]!, MONTHS[0]!, ...MONTHS])
+    const month = MONTHS[0]!
     const { settlement_transfers } = await app.fetchBookSettlement(book, month)
     const [transfer] = settlement_transfers
     if (!transfer) return
