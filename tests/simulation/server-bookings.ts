@@ -27,6 +27,9 @@ export async function settle(asked: Asked<SettleRequest>): Promise<Work> {
   }
 }
 
+/** Who reads files into a book at the same time: which of them booked a line nobody can say. */
+const importing = new WeakMap<Book, { people: Set<string>; running: number }>()
+
 /** However often a file is read, each of its bills stands in the book once, also those that somebody had typed. */
 export function importBills({ person, book, body, server }: Asked<FormData>): Work {
   const thingsOf = ({ notes }: Bill) => book.imported.get(notes) ?? []
@@ -36,18 +39,25 @@ export function importBills({ person, book, body, server }: Asked<FormData>): Wo
   const bills = billsIn((body.get('file') as File).name)
   const missing = bills.filter((bill) => !isThere(bill))
   const came = new Set<Bill>()
+  let together = importing.get(book)
+  if (!together?.running) importing.set(book, (together = { people: new Set(), running: 0 }))
+  const { people } = together
+  people.add(person.user.id)
+  together.running += 1
   return {
     async follow() {
+      const authors = people.size > 1 ? await server.authors() : undefined
       for (const [thing, entry] of await newsFor(book, server)) {
         const bill = bills.find(({ notes }) => notes === entry.notes)
         // What stood there when it began may have been deleted since.
         if (!bill || came.has(bill) || (!missing.includes(bill) && isThere(bill))) continue
         came.add(bill)
         book.imported.set(bill.notes, [...thingsOf(bill), thing])
-        book.add(thing, { ...entry, ...bill }, person.user.id)
+        book.add(thing, { ...entry, ...bill }, authors?.get(thing) ?? person.user.id)
       }
     },
     end(answer) {
+      together.running -= 1
       const left = missing.find((bill) => !came.has(bill) && !isThere(bill))
       if (answer && left) throw new Error(`${left.notes} was not imported.`)
     },

@@ -1,6 +1,7 @@
+import type { TransactionRow } from '@/ledger/types'
 import type { Memberships, Person } from './membership'
 import type { Model } from './model'
-import { readEntries } from './screen'
+import { readEntries, thingOf } from './screen'
 import type { Reply, Request } from './server'
 import { addToBudget, bookDraft, importBills, setBudget, settle } from './server-bookings'
 import { clear, migrate, restore } from './whole-book'
@@ -63,6 +64,10 @@ export function followServer({ onPause, story }: World, model: Model, membership
       body: typeof body === 'string' ? JSON.parse(body) : body,
       server: {
         entries: async () => readEntries((await ask('/api/sync/bootstrap', bookId)).body.rows),
+        authors: async () => {
+          const { rows } = (await ask('/api/sync/bootstrap', bookId)).body
+          return new Map(rows.map((row: TransactionRow) => [thingOf(row), row.creator_id]))
+        },
         bin: async () => (await ask('/api/transactions/deleted', bookId)).body.data,
         settlement: (month) => settlement(bookId, month),
       },

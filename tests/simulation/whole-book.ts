@@ -31,17 +31,20 @@ export function migrate({ book, body, server }: Asked<Migration>): Work {
       ? moveCategory(entry, body.source_category_id, body.target_category_id)
       : moveAccount(entry, body.source_account_id, body.target_account_id)
   const isWaiting = (thing: string) => book.entries.has(thing) && move(book.entries.get(thing)!)
-  const former = [...book.entries.keys()].filter(isWaiting)
+  const waiting = new Set([...book.entries.keys()].filter(isWaiting))
   return {
     async follow() {
       const shown = await server.entries()
       for (const [thing, entry] of book.entries) {
         const moved = move(entry)
-        if (moved && placeOf(shown.get(thing)) === placeOf(moved)) book.book(thing, moved)
+        if (!moved || placeOf(shown.get(thing)) !== placeOf(moved)) continue
+        book.book(thing, moved)
+        // Somebody may put it back where it was.
+        waiting.delete(thing)
       }
     },
     end(answer) {
-      const left = former.find(isWaiting)
+      const left = [...waiting].find(isWaiting)
       if (answer && left) throw new Error(`${left} was not moved.`)
     },
   }

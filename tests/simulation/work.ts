@@ -13,6 +13,8 @@ export interface Asked<Body = unknown> {
   /** What the server has at this moment. */
   server: {
     entries(): Promise<Map<string, Entry>>
+    /** Who made each record. */
+    authors: () => Promise<Map<string, string>>
     bin(): Promise<TransactionRow[]>
     settlement(month: string): Promise<SettlementReport>
   }
