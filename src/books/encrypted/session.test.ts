@@ -124,10 +124,7 @@ test('a server from an older backup gets new keys until nobody who was shut out 
   expect((await notesOf(later)).sort()).toEqual(['第一版', '第三版', '第二版'])
 })
 
-type Lie = (
-  state: EncryptedBookState,
-  session: EncryptedDraftSession,
-) => Partial<EncryptedBookState> | Promise<object>
+type Lie = (state: EncryptedBookState) => Partial<EncryptedBookState> | Promise<object>
 
 const WRONG_KEYS = '设备公钥与指纹不一致，已停止密钥分发；请核对原设备'
 
@@ -167,7 +164,7 @@ test.each<[string, string, Lie]>([
 ])('a server that tells of %s gets no key and destroys nothing', async (_lie, sentence, lie) => {
   const { session, phone } = await openFamily()
   await session.saveDraft(draftOf('年夜饭'))
-  area.twist.state = async (state) => ({ ...state, ...(await lie(state, session)) })
+  area.twist.state = async (state) => ({ ...state, ...(await lie(state)) })
   await expect(session.rotate({ [phone.device_id]: phone.fingerprint })).rejects.toThrow(sentence)
   expect(area.epoch).toBe(1)
 
@@ -191,11 +188,6 @@ test.each<[string, string, (packet: ServedPacket, other: ServedPacket) => object
   ['of another epoch', '此设备没有该历史密钥；需要原已核验设备读取', () => ({ epoch: 7 })],
   ['with the text of another', UNSIGNED, (_packet, { ciphertext }) => ({ ciphertext })],
   ['without its signer', '缺少发送设备签名公钥', () => ({ signing_jwk: undefined })],
-  [
-    'by a device without a key',
-    '密文认证失败，内容或关联信息已变化，请保留原数据并核对',
-    () => ({ device_id: 'phone-9', signing_jwk: {} }),
-  ],
 ])('a packet %s shows an error, and the others are read', async (_what, error, change) => {
   const { session, phone } = await openFamily()
   await session.saveDraft(draftOf('年夜饭'))

@@ -40,9 +40,9 @@ export interface ReadDraft {
 export class EncryptedDraftSession {
   /** What the server said last. */
   state?: HeldState
+  disposed = false
   private device?: EncryptedDevice
   private keys: EpochKey[] = []
-  private disposed = false
   private readonly identity = captureIdentity()
   private readonly db = openKeyDatabase(this.identity.userId)
 
@@ -137,7 +137,7 @@ export class EncryptedDraftSession {
   /** Sends what waits, and tells how many drafts have arrived. Those under an old key stay here. */
   async flushDrafts(): Promise<number> {
     const state = await this.refresh()
-    if (state.rotation_required) return 0
+    if (!isOpen(state)) return 0
     const packets = await this.still(this.db.readPackets(this.bookId))
     let sent = 0
     let refusal: unknown

@@ -39,7 +39,7 @@ export function serveArea() {
     /** Drafts arrive, and nobody hears of it. */
     isMute: false,
     twist: {
-      state: (state: EncryptedBookState) => state,
+      state: (state: EncryptedBookState): EncryptedBookState | Promise<EncryptedBookState> => state,
       page: (page: PacketsPage) => page,
     },
     digest: () => `${area.epoch}: ${area.holders.join()}`,
