@@ -43,6 +43,8 @@ export class EncryptedDraftSession {
   disposed = false
   private device?: EncryptedDevice
   private keys: EpochKey[] = []
+  /** What was read once needs no key again. */
+  private readonly opened = new Map<string, SharedExpenseDraft>()
   private readonly identity = captureIdentity()
   private readonly db = openKeyDatabase(this.identity.userId)
 
@@ -65,6 +67,7 @@ export class EncryptedDraftSession {
   dispose() {
     this.disposed = true
     this.keys = []
+    this.opened.clear()
     this.state = undefined
   }
 
@@ -130,7 +133,7 @@ export class EncryptedDraftSession {
     const packets = await this.still(this.db.readPackets(this.bookId))
     const former = packets.find(({ mutation_id }) => mutation_id === mutationId)
     if (!former) return
-    const renewed = await this.seal(await this.still(this.unseal(former)))
+    const renewed = await this.seal(await this.unseal(former))
     await this.still(this.db.replacePacket(former, renewed))
   }
 
@@ -259,8 +262,13 @@ export class EncryptedDraftSession {
     return { ...signed, signing_jwk, book_id, pending: true }
   }
 
-  private unseal(packet: StoredPacket): Promise<SharedExpenseDraft> {
-    return openPacket(packet, this.keysOf(packet.epoch), this.state?.devices ?? [])
+  private async unseal(packet: StoredPacket): Promise<SharedExpenseDraft> {
+    const known = this.opened.get(packet.mutation_id)
+    if (known) return known
+    const opening = openPacket(packet, this.keysOf(packet.epoch), this.state?.devices ?? [])
+    const draft = await this.still(opening)
+    this.opened.set(packet.mutation_id, draft)
+    return draft
   }
 
   private async read(packet: StoredPacket): Promise<ReadDraft> {

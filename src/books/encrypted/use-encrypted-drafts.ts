@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { codeOf, Failure } from '@/base/failure'
-import { NO_ANSWER } from '@/link/requests/api-errors'
+import { CONFLICT, NO_ANSWER } from '@/link/requests/api-errors'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, captureOwner } from '@/storage/identity'
@@ -52,7 +52,7 @@ export function useEncryptedDrafts(close: () => void) {
     session = new EncryptedDraftSession(getActiveBookId())
     afterwards('无法打开加密协作', async () => {
       await open()
-      if (isOnline.value) await exchange().catch(unlessSilent)
+      if (isOnline.value) await exchange().catch(allow(NO_ANSWER))
     })
   }
 
@@ -69,17 +69,16 @@ export function useEncryptedDrafts(close: () => void) {
     await look()
   }
 
-  /** Sends what waits, and fetches what the others have written. */
+  /** Sends what waits, and fetches what the others have written, also if one of the own drafts is refused. */
   async function exchange() {
-    await session.flushDrafts()
+    if (!session.deviceId) await open()
+    const sending = session.flushDrafts()
+    await sending.catch(allow(CONFLICT))
     if (isOpen(session.state)) await session.pullDrafts()
+    await sending
   }
 
-  const refresh = () =>
-    afterwards(UNFINISHED, async () => {
-      if (!session.deviceId) await open()
-      await exchange()
-    })
+  const refresh = () => afterwards(UNFINISHED, exchange)
 
   /** Gives a new key to the devices whose whole fingerprints were typed. */
   const rotate = () =>
@@ -105,22 +104,23 @@ export function useEncryptedDrafts(close: () => void) {
     })
     if (!isSaved) return
     isWriting.value = false
-    sendQuietly()
+    exchangeQuietly()
   }
 
   async function renew(mutationId: string) {
     const renewed = pen.attempt(UNFINISHED, () => session.renewDraft(mutationId).finally(look))
-    if (await renewed) sendQuietly()
+    if (await renewed) exchangeQuietly()
   }
 
   /** What is kept here is safe: without an answer it waits. */
-  function sendQuietly() {
-    if (isOnline.value) afterwards(UNFINISHED, () => exchange().catch(unlessSilent))
+  function exchangeQuietly() {
+    if (isOnline.value) afterwards(UNFINISHED, () => exchange().catch(allow(NO_ANSWER)))
   }
 
   watch(live(captureOwner), close)
   // A new login of the same person goes on where the old one ended.
   watch(live(captureIdentity), begin, { immediate: true })
+  watch(isOnline, exchangeQuietly)
   onScopeDispose(end)
 
   return {
@@ -147,6 +147,6 @@ export function useEncryptedDrafts(close: () => void) {
 
 const UNFINISHED = '处理未完成，请重试'
 
-function unlessSilent(error: unknown) {
-  if (codeOf(error) !== NO_ANSWER) throw error
+const allow = (code: string) => (error: unknown) => {
+  if (codeOf(error) !== code) throw error
 }
