@@ -42,6 +42,8 @@ const readAloud = async (page: Page) =>
       .allInnerTexts()
   ).join(' ')
 
+const firstDigits = (fingerprint: string) => fingerprint.replace(' ', '').slice(0, 8)
+
 /** The owner types what the others read out. Each device stands under the first digits of its fingerprint. */
 async function verify(owner: Page, ...fingerprints: string[]) {
   await refresh(owner)

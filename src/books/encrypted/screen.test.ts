@@ -31,8 +31,9 @@ const press = async (name: string) => {
   button(name).click()
 }
 
+const nameOf = (field: Element) => field.getAttribute('aria-label') ?? field.closest('label')?.textContent
+
 async function type(label: string, text: string) {
-  const nameOf = (field: Element) => field.getAttribute('aria-label') ?? field.closest('label')?.textContent
   const field = await vi.waitFor(() => {
     const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
     const found = fields.find((one) => nameOf(one)?.includes(label))

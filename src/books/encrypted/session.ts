@@ -176,11 +176,13 @@ export class EncryptedDraftSession {
     await this.hold({ ...state, is_fetched: true })
   }
 
-  /** What this device holds, the latest first. What still waits comes last. */
+  /** What this device holds: first what waits to be sent, then the latest. */
   async readDrafts(): Promise<ReadDraft[]> {
     const packets = await this.still(this.db.readPackets(this.bookId))
-    packets.sort((a, b) => (b.seq ?? 0) - (a.seq ?? 0))
-    return this.still(Promise.all(packets.map((packet) => this.read(packet))))
+    const items = await this.still(Promise.all(packets.map((packet) => this.read(packet))))
+    const placeOf = ({ pending, is_outdated, seq = 0 }: ReadDraft) =>
+      pending && !is_outdated ? Number.MAX_SAFE_INTEGER : seq
+    return items.sort((a, b) => placeOf(b) - placeOf(a))
   }
 
   /** Hands an answer on, unless the login or the book has changed while it was waited for. */
