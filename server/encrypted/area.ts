@@ -44,17 +44,12 @@ export function readState(database: Database, book: Membership, deviceId: string
     book.id,
     deviceId,
   )
-  const { epoch, membership_digest, rotation_required, devices, isApproved, isRevoked } = readArea(
-    database,
-    book.id,
-  )
+  const { devices, isApproved, isRevoked, ...standing } = readArea(database, book.id)
   return {
+    ...standing,
     book_id: book.id,
-    epoch,
     owner: book.role === 'owner',
     approved: isApproved(deviceId),
-    rotation_required,
-    membership_digest,
     devices: devices.map(listDevice),
     envelopes: isRevoked(deviceId) ? [] : listEnvelopes(database, book.id, deviceId),
   }

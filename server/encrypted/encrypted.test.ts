@@ -1,4 +1,4 @@
-import { generateKeyPairSync } from 'node:crypto'
+import { generateKeyPairSync, type KeyPairKeyObjectResult } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { fingerprintOf } from '@/ledger/encrypted/device-keys'
 import { isSigned } from '@/ledger/encrypted/signatures'
@@ -23,14 +23,11 @@ async function openPhone(person: Person, bookId: string) {
     ask,
     post,
     state,
-    share: async (...others: { id: string }[]) =>
-      post(
-        'keys',
-        await device.rotate(
-          await state(),
-          [device, ...others].map(({ id }) => id),
-        ),
-      ),
+    /** Gives the next key to this phone and the others. */
+    share: async (...others: { id: string }[]) => {
+      const ids = [device, ...others].map(({ id }) => id)
+      return post('keys', await device.rotate(await state(), ids))
+    },
     ban: async ({ id }: { id: string }) => post('revoke', await device.revoke(await state(), id)),
     send: async (text?: string) => post('packets', await device.write(await state(), text)),
     read: (since = 0, limit = 100) => ask('packets', `&since_seq=${since}&limit=${limit}`),
@@ -158,26 +155,26 @@ test('what is sent again because its answer was lost is done once', async () => 
 
   await owner.share(member)
   expect((await owner.post('packets', packet)).body.seq).toBe(1)
-  const other = { ...(await owner.write(await owner.state())), mutation_id: packet.mutation_id }
-  const { signature: _, ...content } = other
-  const signed = await owner.signed({ op: 'PACKET', book_id: owner.person.bookId }, content)
-  expect((await owner.post('packets', signed)).status).toBe(409)
+  const { signature: _, ...content } = packet
+  const purpose = { op: 'PACKET', book_id: owner.person.bookId } as const
+  const other = await owner.signed(purpose, { ...content, ciphertext: 'other' })
+  expect((await owner.post('packets', other)).status).toBe(409)
   expect((await owner.read()).body.packets).toHaveLength(1)
   // The phone was verified anew since.
   expect((await owner.post('revoke', revocation)).status).toBe(409)
   expect(await member.state()).toMatchObject({ approved: true })
 })
 
-const jwkOf = (kind: 'rsa' | 'ec', options: object) =>
-  generateKeyPairSync(kind as 'rsa', options as { modulusLength: number }).publicKey.export({ format: 'jwk' })
+const jwkOf = ({ publicKey }: KeyPairKeyObjectResult) => publicKey.export({ format: 'jwk' })
+const rsa = (modulusLength: number) => jwkOf(generateKeyPairSync('rsa', { modulusLength }))
 
 type Keys = Pick<DeviceRegistration, 'encryption_jwk' | 'signing_jwk'>
 
 test.each<[string, number, (keys: Keys) => Partial<Keys>]>([
-  ['a short key', 400, () => ({ encryption_jwk: jwkOf('rsa', { modulusLength: 1024 }) })],
-  ['a long key', 400, () => ({ encryption_jwk: jwkOf('rsa', { modulusLength: 3072 }) })],
+  ['a short key', 400, () => ({ encryption_jwk: rsa(1024) })],
+  ['a long key', 400, () => ({ encryption_jwk: rsa(3072) })],
   ['another exponent', 400, () => ({ encryption_jwk: { e: 'Aw' } })],
-  ['another curve', 400, () => ({ signing_jwk: jwkOf('ec', { namedCurve: 'P-384' }) })],
+  ['another curve', 400, () => ({ signing_jwk: jwkOf(generateKeyPairSync('ec', { namedCurve: 'P-384' })) })],
   ['a private key', 400, () => ({ signing_jwk: { d: 'A'.repeat(43) } })],
   ['a key for more', 400, () => ({ encryption_jwk: { key_ops: ['encrypt', 'wrapKey'] } })],
   ['a point beside the curve', 403, ({ signing_jwk }) => ({ signing_jwk: { x: signing_jwk.y } })],
