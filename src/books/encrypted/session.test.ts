@@ -51,6 +51,12 @@ test('a device makes its keys without a network, once for all pages, and the ser
   expect(area.devices).toHaveLength(1)
 })
 
+test('an address without encryption says so', async () => {
+  vi.stubGlobal('crypto', {})
+  await expect(openSession()).rejects.toThrow('此环境不支持安全 WebCrypto，请使用 HTTPS 或本机开发环境')
+  vi.unstubAllGlobals()
+})
+
 test('members read one another, and what is written without a network arrives once', async () => {
   const { session, phone } = await openFamily()
   await phone.write(draftOf('高铁票'))
@@ -61,8 +67,8 @@ test('members read one another, and what is written without a network arrives on
 
   const later = await openSession()
   expect(await later.readDrafts()).toMatchObject([
-    { seq: 1, pending: false, draft: { notes: '高铁票' } },
     { pending: true, draft: { notes: '年夜饭定金', participants: ['爸爸', '妈妈'] } },
+    { seq: 1, pending: false, draft: { notes: '高铁票' } },
   ])
   area.isDown = false
   expect(await later.flushDrafts()).toBe(1)
