@@ -1,14 +1,13 @@
 import type { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
-import type { RecordEvent } from '../../changes/outbox-order'
+import type { EventChain } from '../../changes/fingerprints'
 
-/** How a record goes on from where the server has it. Both legs of a transfer have the same events. */
-export interface ResumeChain {
-  /** What the server never received, in order. */
-  events: RecordEvent[]
-  /** The record after them; null when they end in its deletion. */
-  row: TransactionRow | null
+/**
+ * What the server never received of a record's changes, and the record after them. Both legs of a transfer have the same
+ * events.
+ */
+export interface ResumeChain extends EventChain {
   /** The record as the server has it now, unless the events make it. */
   base?: TransactionRow
 }
@@ -20,6 +19,6 @@ export interface ChainVerdict {
   chains: Map<string, ResumeChain>
   /** Why the changes can't go on. */
   obstacle?: Failure
-  /** New categories and accounts of the same package that have to be on the server before. */
+  /** New categories and accounts of the same package that the server has to have before. */
   after: ChainVerdict[]
 }
