@@ -3,7 +3,7 @@ import { logout } from '@/link/login/change-login'
 import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
 import { announce, listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
-import { builtinSkins } from '@/ui/skins/skins'
+import { builtinSkins } from '@/ledger/skins/catalogue'
 import { installSkin, useSkin } from './use-skin'
 
 const { currentSkinId, currentTheme, selectSkin, applySkinLocally, syncSkinWithCloud } = useSkin()
