@@ -4,13 +4,16 @@ import { emptyDataFolder, startServer, type RunningServer } from './server'
 export { expect } from '@playwright/test'
 
 /** Each journey has a server of its own on an empty data folder. */
-export const test = base.extend<{ server: RunningServer }>({
-  server: async ({}, use) => {
+export const test = base.extend<{ dataFolder: string; server: RunningServer }>({
+  dataFolder: async ({}, use) => {
     const folder = emptyDataFolder()
-    const server = await startServer(folder.path)
+    await use(folder.path)
+    folder.remove()
+  },
+  server: async ({ dataFolder }, use) => {
+    const server = await startServer(dataFolder)
     await use(server)
     await server.stop()
-    folder.remove()
   },
   baseURL: async ({ server }, use) => use(server.address),
 })

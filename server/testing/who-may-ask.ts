@@ -156,7 +156,7 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['PUT /api/preferences/skin?skin_theme=cherry', 'membership'],
   ['GET /api/skins', 'login'],
   ['POST /api/skins/:id=cherry/apply', 'login'],
-  ['POST /api/skins/:id=omni_boy/exchange-points', 'login'],
+  ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
   ['GET /api/preferences/scheduled-plans', 'membership'],
   ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 

@@ -31,7 +31,7 @@ export function useGallery() {
   useAnswer(async () => keepPointsCenter(await fetchPointsCenter()))
 
   const { busy: isLoadingMore, failure, attempt: attemptInPlace } = useDeed({ inPlace: true })
-  const loadMore = () => attemptInPlace('暂时无法加载更多装扮，请稍后重试', loadMoreSkins)
+  const loadMore = () => attemptInPlace('加载更多装扮', loadMoreSkins)
 
   function choose(skin: SkinCatalogRow) {
     if (skin.is_owned) void selectSkin(skin.id)
