@@ -4,16 +4,13 @@ import { emptyDataFolder, startServer, type RunningServer } from './server'
 export { expect } from '@playwright/test'
 
 /** Each journey has a server of its own on an empty data folder. */
-export const test = base.extend<{ dataFolder: string; server: RunningServer }>({
-  dataFolder: async ({}, use) => {
+export const test = base.extend<{ server: RunningServer }>({
+  server: async ({}, use) => {
     const folder = emptyDataFolder()
-    await use(folder.path)
-    folder.remove()
-  },
-  server: async ({ dataFolder }, use) => {
-    const server = await startServer(dataFolder)
+    const server = await startServer(folder.path)
     await use(server)
     await server.stop()
+    folder.remove()
   },
   baseURL: async ({ server }, use) => use(server.address),
 })

@@ -38,10 +38,10 @@ async function openGallery(page: Page) {
 test('a skin whose reply was lost is paid for once, worn on a second device, and theirs without a network', async ({
   page: phone,
   browser,
-  dataFolder,
+  server,
 }) => {
   await register(phone)
-  const database = new Sqlite(join(dataFolder, 'ledger.db'))
+  const database = new Sqlite(join(server.dataFolder, 'ledger.db'))
   database.exec(`INSERT INTO point_entries (user_id, kind, amount, reason, created_at)
     SELECT id, 'points', 600, '测试', '' FROM users`)
   database.close()

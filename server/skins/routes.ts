@@ -1,5 +1,5 @@
 import { builtinSkins } from '@/ledger/skins/catalogue'
-import { isClassic, skinRow } from '@/ledger/skins/skin-row'
+import { skinRow } from '@/ledger/skins/skin-row'
 import { SkinsQuestion } from '@/protocol/skins'
 import type { Household } from '../household'
 import { bookPoints, pointsOf } from '../people/points'
@@ -15,9 +15,7 @@ export function skinRoutes(app: App, { database }: Household) {
     const owned = skinsOf(database, user.id)
     const next_offset = offset + PAGE
     return {
-      data: builtinSkins
-        .slice(offset, next_offset)
-        .map((skin) => skinRow(skin, isClassic(skin) || owned.has(skin.id))),
+      data: builtinSkins.slice(offset, next_offset).map((skin) => skinRow(skin, owned.has(skin.id))),
       has_more: next_offset < builtinSkins.length,
       next_offset,
     }

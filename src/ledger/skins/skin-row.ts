@@ -22,7 +22,7 @@ export interface SkinCatalogRow {
 /** Everybody has the classic ones. */
 export const isClassic = ({ isExclusive, pointsPrice }: SkinTheme) => !isExclusive && !pointsPrice
 
-export const skinRow = (skin: SkinTheme, isOwned = isClassic(skin)): SkinCatalogRow => ({
+export const skinRow = (skin: SkinTheme, isGiven = false): SkinCatalogRow => ({
   id: skin.id,
   name: skin.name,
   tag: skin.tag,
@@ -31,7 +31,7 @@ export const skinRow = (skin: SkinTheme, isOwned = isClassic(skin)): SkinCatalog
   character_avatar: skin.characterAvatar,
   theme_tokens: { headerBg: skin.headerBg, headerBgImage: skin.headerBgImage, cardBg: skin.cardBg },
   is_exclusive: skin.isExclusive ?? false,
-  is_owned: isOwned,
+  is_owned: isGiven || isClassic(skin),
   points_price: skin.pointsPrice ?? 0,
   permanent_points_price: skin.permanentPointsPrice ?? 0,
 })

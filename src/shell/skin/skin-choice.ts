@@ -21,8 +21,13 @@ export const forgetChoice = () => localStorage.removeItem(choiceKey())
 /** Fails when the server refuses the skin, and would again. */
 export async function sendChoice() {
   const [key, skin] = [choiceKey(), choiceToSend()]
-  // Another one may have been chosen meanwhile.
-  if (skin && (await isTaken(skin)) && readCopy(key) === skin) localStorage.removeItem(key)
+  // Another one may have been chosen meanwhile, or somebody else have signed in.
+  const isWanted = () => readCopy(key) === skin
+  try {
+    if (skin && (await isTaken(skin)) && isWanted()) localStorage.removeItem(key)
+  } catch (refusal) {
+    if (isWanted() && key === choiceKey()) throw refusal
+  }
 }
 
 export const isRefusal = (error: unknown) => [REFUSED, NOT_FOUND].includes(codeOf(error) ?? '')
