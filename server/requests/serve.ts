@@ -17,7 +17,7 @@ declare module 'fastify' {
 }
 
 /** All that operators may do, or what they have to unlock first: whatever would lead round the mask. */
-type OperatorNeed = 'operator' | 'unlocked'
+export type OperatorNeed = 'operator' | 'unlocked'
 
 /** Routes are written with `serve`, in no other way. */
 export type App = Omit<FastifyInstance, 'delete' | 'get' | 'patch' | 'post' | 'put'>
