@@ -11,7 +11,7 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
   ['admin'],
 ]
 
@@ -19,8 +19,8 @@ const FLOORS = [
 const SERVER_FLOORS = [
   ['database'],
   ['requests'],
-  ['journal', 'people', 'pictures', 'preferences'],
-  ['accounting', 'vault'],
+  ['journal', 'people', 'pictures'],
+  ['accounting', 'preferences', 'vault'],
   ['budgets', 'portfolio'],
   ['books'],
   ['attachments', 'sync'],

@@ -7,8 +7,8 @@ import { HEHE_DATA, HEHE_HOST, HEHE_PORT } from './environment'
 // Makes an operator, or a new link for one, while the server runs or not. Name and password are typed here, or come through
 // a pipe as two lines.
 
-const { HEHE_PUBLIC_URL = `http://${HEHE_HOST === '127.0.0.1' ? 'localhost' : HEHE_HOST}:${HEHE_PORT}` } =
-  process.env
+const host = ['127.0.0.1', '0.0.0.0', '::'].includes(HEHE_HOST) ? 'localhost' : HEHE_HOST
+const address = process.env.HEHE_PUBLIC_URL || `http://${host}:${HEHE_PORT}`
 
 process.umask(0o077)
 
@@ -29,7 +29,7 @@ try {
   const password = await ask('密码（已有的管理员留空，只换新链接）：', true)
   const token = await saveOperator(openDatabase(HEHE_DATA), name, password)
   if (isTyped) process.stdout.write('用这个链接打开后台，再用名字和密码登录：\n')
-  process.stdout.write(`${HEHE_PUBLIC_URL.replace(/\/+$/, '')}/entrance-secret-key#token=${token}\n`)
+  process.stdout.write(`${address.replace(/\/+$/, '')}/entrance-secret-key#token=${token}\n`)
 } catch (error) {
   console.error((error as Error).message)
   process.exitCode = 1

@@ -3,7 +3,7 @@ import type { Household } from '../household'
 import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
-import { endPass, givePass, hasPass, NO_PASS } from './passes'
+import { endPass, givePass, hasPass } from './passes'
 
 const ENTRANCE = '/entrance-secret-key'
 
@@ -35,9 +35,8 @@ export function entranceRoutes(app: App, { database, trials }: Household) {
     return reply.code(204).send()
   })
 
-  serve(app, 'POST /admin-console/exit', {}, (request, reply) => {
+  serve(app, 'POST /admin-console/exit', {}, (request) => {
     endPass(database, request)
-    reply.header('set-cookie', NO_PASS)
     return { status: 'ok' }
   })
 }

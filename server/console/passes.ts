@@ -31,8 +31,6 @@ export function givePass(database: Database, token: string): string | undefined 
   return `${COOKIE}=${pass}; Max-Age=${GOOD_FOR}; Path=/; HttpOnly; SameSite=Strict`
 }
 
-export const NO_PASS = `${COOKIE}=; Max-Age=0; Path=/; HttpOnly; SameSite=Strict`
-
 export function hasPass(database: Database, request: Pick<FastifyRequest, 'headers'>): boolean {
   const query = 'SELECT 1 FROM console_passes WHERE digest = ? AND ends_at > ?'
   return Boolean(database.get(query, passOf(request), Date.now()))

@@ -1,7 +1,7 @@
 import { UnlockRequest } from '@/protocol/console/unlock'
 import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
-import { addSecondFactor, hasSecondFactor, useCode } from '../people/second-factors'
+import { addSecondFactor, hasSecondFactor, spendCode } from '../people/second-factors'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { UNLOCKED_SECONDS, type Unlocks } from './unlocks'
@@ -41,7 +41,7 @@ export function unlockRoutes(app: App, { database, trials, log }: Household, unl
   })
 
   async function confirmCode(userId: string, code: string) {
-    const check = async () => useCode(database, userId, code, 'unlock')
+    const check = async () => spendCode(database, userId, code, 'unlock')
     const right = await trials.attempt({ factor: userId }, check, '口令尝试')
     if (!right) throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
   }

@@ -32,15 +32,15 @@ export function addSecondFactor(database: Database, { id, phone: name }: Pick<Us
 }
 
 /** Whether this is somebody's code of the moment, or a recovery code. The one serves once for each purpose, the other once. */
-export function useCode(
+export function spendCode(
   database: Database,
   userId: string,
   typed: string,
   purpose: 'sign_in' | 'unlock',
 ): boolean {
   const code = typed.replace(/[\s-]/g, '').toUpperCase()
-  const spend = 'DELETE FROM recovery_codes WHERE user_id = ? AND digest = ? RETURNING digest'
-  if (database.get(spend, userId, digestOf(code))) return true
+  const recover = 'DELETE FROM recovery_codes WHERE user_id = ? AND digest = ? RETURNING digest'
+  if (database.get(recover, userId, digestOf(code))) return true
 
   const factor = database.get<{ secret: Buffer }>(
     'SELECT secret FROM second_factors WHERE user_id = ?',
@@ -49,6 +49,6 @@ export function useCode(
   const step = factor && stepOf(unseal(database, factor.secret), code)
   if (!step) return false
   const column = `${purpose}_step`
-  const use = `UPDATE second_factors SET ${column} = @step WHERE user_id = @userId AND ${column} < @step RETURNING user_id`
-  return Boolean(database.get(use, { userId, step }))
+  const spend = `UPDATE second_factors SET ${column} = @step WHERE user_id = @userId AND ${column} < @step RETURNING user_id`
+  return Boolean(database.get(spend, { userId, step }))
 }

@@ -16,7 +16,7 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { findHome, openLogin, rememberHome } from '../people/logins'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
-import { hasSecondFactor, useCode } from '../people/second-factors'
+import { hasSecondFactor, spendCode } from '../people/second-factors'
 import { addUser, describeUser, findUserByName, isOperator, readName, type User } from '../people/users'
 import { createHalfLogins } from './half-logins'
 
@@ -80,7 +80,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     if (!user || findUserByName(database, user.phone)?.password !== user.password) {
       throw new Refusal(400, '登录验证已过期，请重新输入密码')
     }
-    const check = async () => useCode(database, user.id, code, 'sign_in')
+    const check = async () => spendCode(database, user.id, code, 'sign_in')
     if (!(await trials.attempt({ factor: user.id }, check, '口令尝试'))) {
       note(user, request, '登录被拒：动态口令错误')
       throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
