@@ -12,6 +12,7 @@ const FLOORS = [
   ['record'],
   ['shell'],
   ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
+  ['admin'],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody but the console uses them. */

@@ -1,0 +1,39 @@
+import type { Place } from '../use-navigation'
+
+/** What a link needs to know of the pages. */
+export type Linked<Name extends string> = Record<Name, { tab?: string; ofPerson?: boolean }>
+
+/**
+ * The place that a fragment names, as `#backyard?tab=users&sub=detail&user_id=42` does. A page within the tab of others is
+ * called by `sub`, or by its own name alone. There is no place where there is no such page.
+ */
+export function readDeepLink<Name extends string>(
+  fragment: string,
+  pages: Linked<Name>,
+): Place<Name> | undefined {
+  const asked = new URLSearchParams(fragment.slice(fragment.indexOf('?') + 1))
+  const [tab, sub, userId] = ['tab', 'sub', 'user_id'].map((name) => asked.get(name) ?? '') as [
+    Name,
+    Name,
+    string,
+  ]
+  const isPage = (name: Name) => Object.hasOwn(pages, name)
+  if (!isPage(tab) || pages[tab].ofPerson) return undefined
+  const isWithinTab = isPage(sub) && tabOf(sub, pages) === tabOf(tab, pages)
+  if (!isWithinTab) return { page: tab }
+  if (!pages[sub].ofPerson) return { page: sub }
+  return userId ? { page: sub, userId } : { page: tab }
+}
+
+export function writeDeepLink<Name extends string>(
+  { page, userId }: Place<Name>,
+  pages: Linked<Name>,
+): string {
+  const tab = tabOf(page, pages)
+  const query = new URLSearchParams({ tab })
+  if (Object.values<Linked<Name>[Name]>(pages).some((other) => other.tab === tab)) query.set('sub', page)
+  if (userId) query.set('user_id', userId)
+  return `#backyard?${query}`
+}
+
+const tabOf = <Name extends string>(page: Name, pages: Linked<Name>): string => pages[page].tab ?? page
