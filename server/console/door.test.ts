@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { openDatabase } from '../database/database'
-import { codeNow, makeOperator, openConsole, passEntrance } from '../testing/console'
+import { codeNow } from '../testing/code-now'
+import { makeOperator, openConsole, passEntrance } from '../testing/console'
 import { startHousehold } from '../testing/household'
 
 const MINUTE = 60_000

@@ -9,6 +9,7 @@ const ENTRANCE = '/entrance-secret-key'
 
 /** The way into the console: a link with a token gives the browser a pass, and with it the page opens. */
 export function entranceRoutes(app: App, { database, trials }: Household) {
+  // Two pages, which people open: nothing else is answered without `serve`.
   app.route({
     method: 'GET',
     url: ENTRANCE,

@@ -1,6 +1,5 @@
 import { saveOperator } from '../console/operators'
 import { openDatabase } from '../database/database'
-import { codeAt } from '../people/totp'
 import type { Household } from './household'
 
 /** Runs `npm run operator` beside the server, and gives the token of the link. */
@@ -42,16 +41,4 @@ export async function openConsole(household: Household, name = 'lin', password =
       return reply
     },
   }
-}
-
-/** What the operator's phone shows now, or some steps of half a minute later. */
-export function codeNow(secret: string, steps = 0) {
-  const bits = [...secret].map((letter) =>
-    'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0'),
-  )
-  const bytes = bits
-    .join('')
-    .match(/.{8}/g)!
-    .map((byte) => parseInt(byte, 2))
-  return codeAt(Buffer.from(bytes), Math.floor(Date.now() / 30_000) + steps)
 }

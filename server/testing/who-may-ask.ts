@@ -79,8 +79,9 @@ const TICKED = { version: 1, items: [{ candidate_id: 'ours' }] }
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
- * Every route of the server but those for operators, what it takes to ask there, and the body that a request needs to succeed. A query goes into the address.
- * Whatever is asked for by its id is the family's, and has the id `ours`; what belongs to nobody is named: `:id=cherry`.
+ * Every route of the server but those for operators, what it takes to ask there, and the body that a request needs to
+ * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
+ * belongs to nobody is named: `:id=cherry`.
  */
 export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['GET /*', 'nothing'],
