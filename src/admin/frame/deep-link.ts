@@ -18,11 +18,10 @@ export function readDeepLink<Name extends string>(
     string,
   ]
   const isPage = (name: Name) => Object.hasOwn(pages, name)
-  if (!isPage(tab) || pages[tab].ofPerson) return undefined
-  const isWithinTab = isPage(sub) && tabOf(sub, pages) === tabOf(tab, pages)
-  if (!isWithinTab) return { page: tab }
-  if (!pages[sub].ofPerson) return { page: sub }
-  return userId ? { page: sub, userId } : { page: tab }
+  const isWithinTab = isPage(sub) && tabOf(sub, pages) === (isPage(tab) ? tabOf(tab, pages) : tab)
+  if (isWithinTab && !pages[sub].ofPerson) return { page: sub }
+  if (isWithinTab && userId) return { page: sub, userId }
+  return isPage(tab) && !pages[tab].ofPerson ? { page: tab } : undefined
 }
 
 export function writeDeepLink<Name extends string>(

@@ -20,6 +20,5 @@ export function useGuarded<T>(question: (signal: AbortSignal) => Promise<T> | un
   return asked
 }
 
-/** An answer says so itself, or the part of it that holds the figures. */
-const isMasked = (told: unknown) =>
-  [told, ...Object.values(Object(told))].some((part) => Object(part).is_masked === true)
+/** An answer says so itself, or a part of it that holds the figures. */
+const isMasked = (told: unknown) => JSON.stringify(told)?.includes('"is_masked":true')

@@ -12,13 +12,9 @@ export const usePrivacy = kept(() => {
   const isPrivilegeUnlocked = computed(() => privilege.value !== '')
   const show2FAUnlockModal = ref(false)
 
-  const granted = ref({ from: 0, seconds: 0 })
+  const endsAt = ref(0)
   const now = ref(0)
-  const privilegeRemainingSeconds = computed(() => {
-    const { from, seconds } = granted.value
-    // A clock that was set back grants nothing.
-    return now.value < from ? 0 : Math.max(0, Math.ceil(seconds - (now.value - from) / 1000))
-  })
+  const privilegeRemainingSeconds = computed(() => Math.max(0, Math.ceil((endsAt.value - now.value) / 1000)))
   const countdownStr = computed(() => {
     const parts = [Math.floor(privilegeRemainingSeconds.value / 60), privilegeRemainingSeconds.value % 60]
     return parts.map((part) => String(part).padStart(2, '0')).join(':')
@@ -27,15 +23,17 @@ export const usePrivacy = kept(() => {
   const open2FAUnlockModal = () => (show2FAUnlockModal.value = true)
 
   function unlock(token: string, seconds: number) {
-    granted.value = { from: Date.now(), seconds }
     now.value = Date.now()
+    endsAt.value = now.value + seconds * 1000
     setAdminPrivilegeToken(token)
   }
 
-  /** A page that was hidden, or slept, has hardly ticked: what counts is the clock. */
+  /** A page that was hidden, or slept, has hardly ticked: what counts is the clock. One that was set back counts nothing. */
   function look() {
+    const lastLook = now.value
     now.value = Date.now()
-    if (isPrivilegeUnlocked.value && privilegeRemainingSeconds.value === 0) setAdminPrivilegeToken()
+    const isOver = privilegeRemainingSeconds.value === 0 || now.value < lastLook
+    if (isPrivilegeUnlocked.value && isOver) setAdminPrivilegeToken()
   }
 
   const { on, interval, dispose } = createDisposables()
