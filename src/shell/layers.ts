@@ -133,3 +133,11 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
 })
 
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })
+
+export const templates = defineLayer(() => import('@/widgets/templates/TemplateWidgetModal.vue'), {
+  isPage: true,
+})
+
+export const widgets = defineLayer(() => import('@/widgets/showcase/WidgetShowcaseModal.vue'), {
+  isPage: true,
+})

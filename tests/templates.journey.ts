@@ -1,0 +1,27 @@
+import { expect, hear, register, test, waitForWorker } from './household'
+
+test('a template is booked offline with one tap, and by its link', async ({ page, context }) => {
+  await register(page)
+  await waitForWorker(page)
+  await context.setOffline(true)
+  await page.goto('/?modal=template_widget')
+  await page.getByRole('button', { name: '+ 新建模板' }).click()
+  const form = page.getByRole('dialog', { name: '新建记账模板' })
+  await form.getByLabel('模板名称').fill('周末下午茶')
+  await form.getByLabel('默认金额').fill('38')
+  await form.getByRole('button', { name: '保存模板' }).click()
+  await form.waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: '入账：周末下午茶' }).dblclick()
+  await hear(page, '已通过【周末下午茶】极速入账 ¥38.00！')
+
+  const id = await page.evaluate(() => JSON.parse(localStorage.getItem('cq_quick_templates')!)[0].id)
+  const records = page.getByRole('listitem').filter({ hasText: '周末下午茶' })
+  await page.goto(`/?action=template_record&template_id=${id}`)
+  await expect(records).toHaveCount(1)
+  await page.getByRole('button', { name: '入账', exact: true }).click()
+  await expect(records).toHaveCount(2)
+
+  await context.setOffline(false)
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect(page.getByTitle('点击打开数据同步中心')).toContainText('已同步')
+})
