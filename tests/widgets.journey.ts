@@ -1,4 +1,4 @@
-import { expect, hear, register, test, waitForWorker } from './household'
+import { expect, hear, record, register, test, waitForWorker } from './household'
 
 test('a template is booked offline with one tap, and by its link', async ({ page, context }) => {
   await register(page)
@@ -24,4 +24,26 @@ test('a template is booked offline with one tap, and by its link', async ({ page
   await context.setOffline(false)
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await expect(page.getByTitle('点击打开数据同步中心')).toContainText('已同步')
+})
+
+test('the widgets show the ledger, and their buttons lead into it', async ({ page }) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮' })
+  const widgets = page.getByRole('dialog', { name: '桌面小部件' })
+  const tabs = page.getByRole('navigation', { name: '主页面导航' })
+  const openWidgets = async () => {
+    await tabs.getByRole('button', { name: '我的' }).click()
+    await page.getByRole('button', { name: '系统设置' }).first().click()
+    await page.getByRole('button', { name: '桌面小部件' }).click()
+  }
+  await openWidgets()
+  await expect(widgets.getByRole('article').first()).toContainText('本月支出¥68.00')
+  await widgets.getByRole('button', { name: '看图表' }).first().click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(tabs.locator('[aria-current=page]')).toHaveText('图表')
+
+  await openWidgets()
+  await widgets.getByRole('button', { name: '交通' }).first().click()
+  await expect(page.getByRole('dialog')).toHaveCount(1)
+  await expect(page.getByRole('dialog').getByRole('button', { name: '交通', pressed: true })).toBeVisible()
 })
