@@ -11,7 +11,7 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'points', 'profile'],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */

@@ -8,6 +8,7 @@ const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 
 export interface RunningServer {
   address: string
+  dataFolder: string
   stop(): Promise<void>
   /** Starts it again after a stop, at the same address. */
   start(settings?: Record<string, string>): Promise<void>
@@ -28,11 +29,24 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
   const { address } = running
   return {
     address,
+    dataFolder,
     stop: () => running.stop(),
     async start(settings) {
       running = await run(dataFolder, { HEHE_PORT: new URL(address).port, ...settings })
     },
   }
+}
+
+/** Settings for a server whose clock begins at that time. */
+export function clockFrom(time: string) {
+  const code = `const Real = Date
+    const past = Real.now() - ${Date.parse(time)}
+    const now = () => Real.now() - past
+    globalThis.Date = class extends Real {
+      constructor(...given) { given.length ? super(...given) : super(now()) }
+      static now = now
+    }`
+  return { NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(code)}` }
 }
 
 /** Runs the server as `npm start` does, and waits for the address that it prints. */

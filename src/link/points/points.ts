@@ -51,19 +51,20 @@ export async function fetchPointsCalendar(month: string) {
 
 /** The daily check-in. The server knows the streak and what it is worth. */
 export async function signInForPoints() {
-  const markDone = () => keepPointsCenter({ ...getPointsCenter(), has_punched_today: true })
   try {
     const answer = await ask('POST /api/points/sign-in', {}, '签到失败', {
       switched: '账号已切换，请在原账号核对签到结果',
     })
-    markDone()
+    keepCheckIn()
     return answer
   } catch (error) {
     // Another device was quicker.
-    if (codeOf(error) === CONFLICT) markDone()
+    if (codeOf(error) === CONFLICT) keepCheckIn()
     throw error
   }
 }
+
+const keepCheckIn = () => keepPointsCenter({ ...getPointsCenter(), has_punched_today: true })
 
 /** Makes up a missed day, with a card or for points. */
 export const retroactivePunch = (date: string, use_card = true) =>
