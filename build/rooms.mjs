@@ -11,7 +11,7 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'widgets'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'points', 'profile', 'widgets'],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */

@@ -38,6 +38,18 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
   }
 }
 
+/** Settings for a server whose clock begins at that time. */
+export function clockFrom(time: string) {
+  const code = `const Real = Date
+    const past = Real.now() - ${Date.parse(time)}
+    const now = () => Real.now() - past
+    globalThis.Date = class extends Real {
+      constructor(...given) { given.length ? super(...given) : super(now()) }
+      static now = now
+    }`
+  return { NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(code)}` }
+}
+
 /** Runs the server as `npm start` does, and waits for the address that it prints. */
 async function run(dataFolder: string, settings: Record<string, string> = {}) {
   const child = spawn(process.execPath, [MAIN], {

@@ -1,5 +1,5 @@
 import { isUserStored } from './login-state'
-import { recordSaved } from './record-entry'
+import { openKeypadWithDefaults, recordSaved } from './record-entry'
 import { defineLayer } from './screen-row'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `show(its name)` opens it.
@@ -126,6 +126,11 @@ export const recovery = defineLayer(() => import('@/recovery/browse/OfflineRecov
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
+
+export const points = defineLayer(() => import('@/points/PointsCenterModal.vue'), {
+  isPage: 'for all books',
+  on: { 'open-keypad': openKeypadWithDefaults },
+})
 
 export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), { isPage: true })
 

@@ -24,7 +24,7 @@ export type MineDestination =
   | 'signOut'
 
 /** Screens that are still to come: nothing leads there yet. */
-type MineToCome = 'points' | 'dress'
+type MineToCome = 'dress'
 
 /** What opens them: a row without its door in the table of tabs would lead nowhere. */
 export type MineDoors = Record<Exclude<MineDestination, MineToCome>, () => void> &
