@@ -39,7 +39,7 @@ test('the widgets show the ledger, and their buttons lead into it', async ({ pag
   await openWidgets()
   await expect(widgets.getByRole('article').first()).toContainText('本月支出¥68.00')
   await widgets.getByRole('button', { name: '去打卡' }).click()
-  await hear(page, /签到成功|积分/)
+  await hear(page, '打卡成功，获得')
   await widgets.getByRole('button', { name: '去打卡' }).click()
   await hear(page, '今天已经打过卡了，已连续打卡 1 天')
   await widgets.getByRole('button', { name: '看图表' }).first().click()
