@@ -8,6 +8,7 @@ const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 
 export interface RunningServer {
   address: string
+  /** Where it keeps everything. */
   dataFolder: string
   stop(): Promise<void>
   /** Starts it again after a stop, at the same address. */
