@@ -11,15 +11,27 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'points', 'profile', 'widgets'],
+  [
+    'home',
+    'assets',
+    'analytics',
+    'capture',
+    'ai',
+    'recovery',
+    'books',
+    'points',
+    'profile',
+    'skins',
+    'widgets',
+  ],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */
 const SERVER_FLOORS = [
   ['database'],
   ['requests'],
-  ['journal', 'people', 'pictures', 'preferences'],
-  ['accounting', 'vault'],
+  ['journal', 'people', 'pictures'],
+  ['accounting', 'preferences', 'vault'],
   ['budgets', 'portfolio'],
   ['books'],
   ['attachments', 'sync'],

@@ -3,6 +3,7 @@ import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
 import { bookPoints } from './points'
 import { randomCode } from './random-code'
+import { giveFirstSkins } from './skins'
 
 export interface User {
   id: string
@@ -46,6 +47,7 @@ export function addUser(
     new Date().toISOString(),
   )
   bookPoints(database, user.id, { ai_points: 100_000, reason: '初始 AI 点数' })
+  giveFirstSkins(database, user.id)
   return user
 }
 

@@ -16,8 +16,8 @@ const setDay = (day: string) => setClock(`${day}T12:00+08:00`)
 
 const centerOf = async (person: Person) => (await person.get('/api/points/center')).body.data
 const listOf = async (person: Person) => (await person.get('/api/points/transactions')).body.data
-const makeUp = (person: Person, date: string, use_card = false, headers = {}) =>
-  person.post('/api/points/retroactive-punch', { date, use_card }, headers)
+const makeUp = (person: Person, date: string, use_card = false) =>
+  person.post('/api/points/retroactive-punch', { date, use_card })
 const exchange = (person: Person, item_id: string, headers = {}) =>
   person.post('/api/points/exchange', { item_id }, headers)
 

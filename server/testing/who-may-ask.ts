@@ -159,8 +159,10 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
 
   ['GET /api/preferences', 'membership'],
   ['PUT /api/preferences', 'membership', { hide_amount: true }],
-  ['PUT /api/preferences/skin?skin_theme=ink', 'membership'],
+  ['PUT /api/preferences/skin?skin_theme=cherry', 'membership'],
+  ['GET /api/skins', 'login'],
   ['POST /api/skins/:id=cherry/apply', 'login'],
+  ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
   ['GET /api/preferences/scheduled-plans', 'membership'],
   ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 

@@ -129,6 +129,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
+import type { SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -190,7 +191,9 @@ export interface Requests extends InBooks {
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
   'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }
+  'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
+  'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }

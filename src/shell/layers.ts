@@ -139,6 +139,8 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   props: { canClose: isUserStored },
 })
 
+export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
+
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })
 
 export const templates = defineLayer(() => import('@/widgets/templates/TemplateWidgetModal.vue'), {

@@ -52,9 +52,7 @@ export async function fetchPointsCalendar(month: string) {
 /** The daily check-in. The server knows the streak and what it is worth. */
 export async function signInForPoints() {
   try {
-    const answer = await ask('POST /api/points/sign-in', {}, '签到失败', {
-      switched: '账号已切换，请在原账号核对签到结果',
-    })
+    const answer = await ask('POST /api/points/sign-in', {}, '签到失败', SWITCHED)
     keepCheckIn()
     return answer
   } catch (error) {

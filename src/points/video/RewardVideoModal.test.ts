@@ -27,16 +27,17 @@ function start(answer: unknown) {
       .findAll('button')
       .find((button) => button.text().includes(text))!
       .trigger('click')
-  const watch = async (seconds: number) => {
-    vi.advanceTimersByTime(seconds * 1000)
-    await flushPromises()
-  }
-  return { sent, overlay, told, press, watch }
+  return { sent, overlay, told, press }
+}
+
+async function watch(seconds: number) {
+  vi.advanceTimersByTime(seconds * 1000)
+  await flushPromises()
 }
 
 test('whoever watches to the end gets the reward once, whatever they were asked before', async () => {
   const answer = later<object>()
-  const { sent, overlay, told, press, watch } = start(() => answer.promise)
+  const { sent, overlay, told, press } = start(() => answer.promise)
   await watch(10)
   await press('跳过')
   expect(overlay.text()).toContain('再看 5 秒即可获得 10 积分')
@@ -51,7 +52,7 @@ test('whoever watches to the end gets the reward once, whatever they were asked 
 })
 
 test('whoever leaves early gets nothing, and hears nothing', async () => {
-  const { sent, overlay, told, press, watch } = start({ message: '' })
+  const { sent, overlay, told, press } = start({ message: '' })
   await watch(10)
   await press('跳过')
   await press('继续观看')
@@ -65,7 +66,7 @@ test('whoever leaves early gets nothing, and hears nothing', async () => {
 })
 
 test('a refused claim is told, and is no reward', async () => {
-  const { overlay, told, watch } = start(refusal(409, { detail: '激励广告尚未开通' }))
+  const { overlay, told } = start(refusal(409, { detail: '激励广告尚未开通' }))
   await watch(15)
   await vi.waitFor(() => expect(told.mock.calls).toEqual([[LEFT_EARLY]]))
   expect(globalDialog).toMatchObject({ visible: true, message: '激励广告尚未开通' })

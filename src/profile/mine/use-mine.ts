@@ -9,7 +9,7 @@ import { useCheckIn } from '@/ui/points/use-check-in'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { readPerson } from '../account/own-profile'
 import { useBadges } from '../badges/use-badges'
-import type { MineDestination, MineDoors, MinePageActions, MinePageModel } from './mine-page'
+import type { MineDoors, MinePageActions, MinePageModel } from './mine-page'
 
 /** The personal tab: what its page shows, and what can be done there. */
 export function useMine(doors: MineDoors) {
@@ -48,16 +48,11 @@ export function useMine(doors: MineDoors) {
       await load()
       done(loadFailure.value ? '暂时无法连接，请稍后重试' : undefined)
     },
-    navigate,
-    destinations: Object.keys(doors) as MineDestination[],
+    navigate: (to) => doors[to](),
   }
 
   void loadAndEvaluateBadges()
   void syncAppVersion()
-
-  function navigate(to: MineDestination) {
-    doors[to]?.()
-  }
 
   return { m, a }
 }
