@@ -17,11 +17,12 @@ export function usePunchCalendar(today: Ref<string>, center: Ref<PointsCenterInf
   const month = ref(monthOf(today.value))
   const { answer: calendar, failure, again: load } = useAnswer(() => fetchPointsCalendar(month.value))
   onScopeDispose(listen('points:changed', load))
-  const { attempt } = useDeed()
+  const { isBusyWith, attempt } = useDeed()
 
   const weeks = computed(() => calendarWeeks(month.value, today.value, calendar.value?.punched_dates))
 
   async function makeUp(date: string) {
+    if (isBusyWith(date)) return
     const { makeup_card_count: cards, points } = center.value
     const missed = `您在 ${date} 遗漏了打卡。`
     if (!cards && points < MAKEUP_POINTS) {
@@ -38,7 +39,10 @@ export function usePunchCalendar(today: Ref<string>, center: Ref<PointsCenterInf
       () => h(PunchDays, { days, marked: date, class: 'mx-auto w-[230px]' }),
       cards ? '使用补签卡补签' : `消耗${MAKEUP_POINTS}积分补签`,
     )
-    if (isSure) await attempt('补签失败', () => buy(date, cards > 0), '补打卡失败，请重试', date)
+    if (!isSure) return
+    await attempt('补签失败', () => buy(date, cards > 0), '补打卡失败，请重试', date)
+    // Also after a failure: the answer may have been lost on its way.
+    announce('points:changed')
   }
 
   return {
@@ -57,5 +61,4 @@ async function buy(date: string, withCard: boolean) {
   const { message } = await retroactivePunch(date, withCard)
   playFeedback('success')
   showToast(message)
-  announce('points:changed')
 }
