@@ -74,7 +74,7 @@ export interface RecoveryReceipt {
 }
 
 /** The receipt with all that the repair depended on. */
-export interface StoredReceipt {
+export interface StoredReceipt<Receipt = RecoveryReceipt> {
   signature: string
-  receipt: RecoveryReceipt
+  receipt: Receipt
 }
