@@ -1,3 +1,5 @@
+import { isAutomatic } from '@/ledger/record-sources'
+import { rawNotes } from '@/ledger/tags'
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
 import { createTransfer, updateTransfer } from './book-transfer'
@@ -8,12 +10,9 @@ import {
   bringBackAccount,
   checkRecord,
   mergeRecord,
-  rawNotes,
   recordFields,
   withRawNotes,
 } from './record-rules'
-
-const AUTOMATIC_SOURCES: unknown[] = ['SCHEDULED', 'AUTOMATION_NOTIFICATION']
 
 /** Books a new, changed or deleted record. */
 export function bookRecord(booking: Booking) {
@@ -27,17 +26,16 @@ export function bookRecord(booking: Booking) {
 
 function create({ event, book, journal }: Booking, payload: TransactionPayload) {
   const { source_type, source_ref } = payload
-  const isAutomatic = AUTOMATIC_SOURCES.includes(source_type)
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
     const isSame =
       former.is_cleared || (source_type === former.source_type && source_ref === former.source_ref)
-    if (!isAutomatic || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
+    if (!isAutomatic(payload) || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
     return journal.repeat('transaction', payload.id)
   }
 
-  const origin = isAutomatic ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
+  const origin = isAutomatic(payload) ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
   const row = withRawNotes(checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency))
   bringBackAccount(journal, row.account_id)
   journal.write('transaction', 'CREATE', row)
