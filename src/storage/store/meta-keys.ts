@@ -8,6 +8,7 @@ import type {
   EntryCache,
   EntryDraft,
   EntryRows,
+  RecoveryReceipt,
   StagedCheckpoint,
   StoredCheckpoint,
   StoredReceipt,
@@ -92,7 +93,8 @@ export const ledgerKeysOf = (bookId: string) => ({
   ],
 })
 
-export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
+export const recoveryReceiptKey = <Receipt = RecoveryReceipt>(planId: string) =>
+  key<StoredReceipt<Receipt>>(`recovery_receipt:${planId}`)
 
 /** Says that a change came here from the package of a lost device. */
 export const claimedEventKey = (syncId: string) =>
