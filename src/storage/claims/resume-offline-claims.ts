@@ -20,7 +20,7 @@ import type { ResumeChain } from './chains/resume-chain'
 import { assertResumeState } from './chains/resume-state'
 import { collectSourceCreates } from './chains/source-creates'
 import type { OfflineRecoveryEvidence } from './evidence'
-import { sourceReceiptKey, verifySourceReceipts, type SourceReceipt } from './sources'
+import { verifySourceReceipts, type SourceReceipt } from './sources'
 import { verifyAttachmentFiles } from './vouchers'
 
 /** What goes on of the changes that a lost device had packed. */
@@ -133,24 +133,21 @@ async function assertUnchanged(
   check()
   if (digest !== expected_state) throw new Failure('本机账本在预览后已变化，请重新核验')
   assertResumeState(state, chains, evidence.snapshot)
-  assertKnownReceipts(state.meta, source_receipts, chains)
+  if (!source_receipts.every((receipt) => fitsReceiptsHere(receipt, state.meta, chains))) {
+    throw new Failure('本机自动来源凭据与恢复依据不一致')
+  }
   const queued = await Promise.all(events.map(({ sync_id }) => transaction.get('outbox', sync_id)))
   if (queued.some(Boolean)) throw new Failure('本机已有对应请求，未重复入队')
 }
 
-/** A receipt may be here already, when its record has long been booked. */
-export function assertKnownReceipts(
+/** A receipt may be here already when the server has long had its record. */
+export function fitsReceiptsHere(
+  { key, value }: SourceReceipt,
   meta: MetaRecord[],
-  receipts: SourceReceipt[],
   chains: Map<string, ResumeChain>,
-) {
-  for (const { key, value } of receipts) {
-    const known = meta.find((record) => record.key === key)
-    const isSame = known?.value.id === value.id && sourceReceiptKey(known!.value) === key
-    if (known && !(isSame && chains.get(value.id)?.base)) {
-      throw new Failure('本机自动来源凭据与恢复依据不一致')
-    }
-  }
+): boolean {
+  const known = meta.find((record) => record.key === key)
+  return !known || (known.value.id === value.id && chains.get(value.id)?.base !== undefined)
 }
 
 async function bringFiles(transaction: StoreTransaction, { attachments, source_receipts }: OfflineClaimPlan) {
