@@ -9,6 +9,7 @@ import type {
   EntryDraft,
   EntryRows,
   OfflineClaimReceipt,
+  RecoveryReceipt,
   StagedCheckpoint,
   StoredCheckpoint,
   StoredReceipt,
@@ -93,7 +94,8 @@ export const ledgerKeysOf = (bookId: string) => ({
   ],
 })
 
-export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
+export const recoveryReceiptKey = <Receipt = RecoveryReceipt>(planId: string) =>
+  key<StoredReceipt<Receipt>>(`recovery_receipt:${planId}`)
 
 /** What was claimed of a package for a book. `part` names a claim that had to leave something behind. */
 export const offlineClaimKey = (packageId: string, bookId: string, part?: string) =>
