@@ -8,8 +8,9 @@ import { compareOutboxEvents, eventEntityIds } from '@/storage/changes/outbox-or
 import type { RestorePlan } from '@/storage/claims/restore-plan'
 import { digestOfState } from '@/storage/conflicts/book-state'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
-import { captureIdentity, type SessionIdentity } from '@/storage/identity'
-import { keptPackageFile, readRecoveryPackage } from '../package/kept-packages'
+import type { SessionIdentity } from '@/storage/identity'
+import { keptPackageFile } from '../package/kept-packages'
+import { openOwnPackage, type OwnerRefusals } from '../package/open-own-package'
 import type { PackageData } from '../package/recovery-package'
 import { PLAN_VALID_MS } from '../reported-plans'
 
@@ -17,10 +18,7 @@ const MOST_RECORDS = 1000
 const MOST_EVENTS = 500
 
 /** What is said to somebody for whom a package can't be looked through. */
-interface Refusals {
-  signedOut: string
-  foreign: string
-  switched: string
+interface Refusals extends OwnerRefusals {
   tooMany: string
 }
 
@@ -29,20 +27,10 @@ export interface OwnPlan extends RestorePlan {
   identity: SessionIdentity
 }
 
-/** What a kept package holds of the active book. Only the person whose package it is may use it. */
+/** What a kept package holds of the active book, and how it stands with the server. */
 export async function openPackedBook(packageId: string, refusals: Refusals) {
-  const identity = captureIdentity()
+  const { identity, data, current } = await openOwnPackage(packageId, refusals)
   const { userId: user_id, bookId: book_id } = identity
-  if (user_id === 'guest' || !book_id) throw new Failure(refusals.signedOut)
-
-  /** Hands an answer on, unless the person has gone elsewhere meanwhile. */
-  const current = async <T>(question: Promise<T>): Promise<T> => {
-    const answer = await question
-    assertSameBook(identity, refusals.switched)
-    return answer
-  }
-  const { user_key, data } = await current(readRecoveryPackage(packageId))
-  if (user_key !== user_id) throw new Failure(refusals.foreign)
 
   /** Asks the server about these records, and this device about the book. */
   async function lookUp(ids: string[]) {

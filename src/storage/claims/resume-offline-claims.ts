@@ -1,13 +1,10 @@
 import { canonicalJson } from '@/base/canonical-json'
 import { Failure } from '@/base/failure'
-import { finishInSlices } from '@/base/slices'
 import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
-import { storedUserId } from '@/platform/app-storage'
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { withTransferLegEvents } from '../changes/fingerprints'
 import { compareOutboxEvents } from '../changes/outbox-order'
 import { writeProjectionIntents } from '../changes/projection-intents'
-import { digestOfState, readBookState } from '../conflicts/book-state'
 import { repairOnce } from '../conflicts/recovery-receipt'
 import { makeRoomForImages } from '../store/attachments'
 import { claimedEventKey, observedKey, offlineClaimKey, OUTBOX_SEQ, requiredSeqKey } from '../store/meta-keys'
@@ -19,26 +16,17 @@ import { planResumeChains } from './chains/plan-resume-chains'
 import type { ResumeChain } from './chains/resume-chain'
 import { assertResumeState } from './chains/resume-state'
 import { collectSourceCreates } from './chains/source-creates'
-import type { OfflineRecoveryEvidence } from './evidence'
-import { sourceReceiptKey, verifySourceReceipts, type SourceReceipt } from './sources'
+import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
+import { verifySourceReceipts, type SourceReceipt } from './sources'
 import { verifyAttachmentFiles } from './vouchers'
 
 /** What goes on of the changes that a lost device had packed. */
-export interface OfflineClaimPlan {
-  package_digest: string
-  user_id: string
-  book_id: string
+export interface OfflineClaimPlan extends RestorePlan {
   currency: string
-  /** Names the state of this device's book on which the plan was made. */
-  expected_state: string
   /** Those that the server never received. */
   events: OutboxEvent[]
-  /** All that the package has of the same records. */
-  original_events: OutboxEvent[]
-  evidence: OfflineRecoveryEvidence
   attachments: LocalAttachment[]
   source_receipts: SourceReceipt[]
-  expires_at: number
   /** Other changes of the package stay behind, and may follow one day. */
   leaves_others?: boolean
 }
@@ -61,13 +49,9 @@ export async function resumeOfflineClaims(
   guard: () => void,
 ): Promise<OfflineClaimReceipt> {
   const { user_id, book_id, events, original_events } = plan
-  const check = () => {
-    guard()
-    if (!(plan.expires_at >= Date.now())) throw new Failure('核验结果已过期，请重新核验')
-    if (storedUserId() !== store.userId) throw new Failure('账号已切换')
-  }
+  const check = restoreCheck(store, plan, guard, '核验结果已过期，请重新核验')
   check()
-  assertPlan(store, plan)
+  assertPlan(plan)
   const chains = await verifyChains(plan)
   check()
 
@@ -84,7 +68,8 @@ export async function resumeOfflineClaims(
         canonicalJson({ events, original_events, book_id, user_id }),
         '同一恢复材料的接续内容已改变，请重新核验',
         async () => {
-          await assertUnchanged(transaction, plan, chains, check)
+          await assertUnchanged(transaction, plan, chains)
+          check()
           await bringFiles(transaction, plan)
           await queueEvents(transaction, plan)
           await putRows(transaction, plan, chains)
@@ -98,12 +83,12 @@ export async function resumeOfflineClaims(
   )
 }
 
-function assertPlan({ userId }: LocalStore, plan: OfflineClaimPlan) {
+function assertPlan(plan: OfflineClaimPlan) {
   const { package_digest, user_id, book_id, currency, events, evidence } = plan
   const isWhole = /^[0-9a-f]{64}$/.test(package_digest) && book_id && events.length
-  if (!isWhole || user_id !== userId || events.length > MOST_EVENTS) throw new Failure('恢复接续计划无效')
+  if (!isWhole || events.length > MOST_EVENTS) throw new Failure('恢复接续计划无效')
   const { book, capabilities } = evidence.snapshot
-  const isProven = evidence.user_id === userId && book.id === book_id && book.currency === currency
+  const isProven = evidence.user_id === user_id && book.id === book_id && book.currency === currency
   if (!isProven || !capabilities.view) throw new Failure('缺少账号与账本核验依据')
   if (!events.every(({ action }) => capabilities[RIGHTS[action]])) throw new Failure('缺少连续操作所需权限')
 }
@@ -124,33 +109,26 @@ async function verifyChains(plan: OfflineClaimPlan): Promise<Map<string, ResumeC
 
 async function assertUnchanged(
   transaction: StoreTransaction,
-  { book_id, expected_state, evidence, source_receipts, events }: OfflineClaimPlan,
+  plan: OfflineClaimPlan,
   chains: Map<string, ResumeChain>,
-  check: () => void,
 ) {
-  const state = await readBookState(transaction, book_id)
-  const digest = await finishInSlices(digestOfState(state), () => transaction.pause())
-  check()
-  if (digest !== expected_state) throw new Failure('本机账本在预览后已变化，请重新核验')
-  assertResumeState(state, chains, evidence.snapshot)
-  assertKnownReceipts(state.meta, source_receipts, chains)
-  const queued = await Promise.all(events.map(({ sync_id }) => transaction.get('outbox', sync_id)))
+  const state = await readUnchanged(transaction, plan, '本机账本在预览后已变化，请重新核验')
+  assertResumeState(state, chains, plan.evidence.snapshot)
+  if (!plan.source_receipts.every((receipt) => fitsReceiptsHere(receipt, state.meta, chains))) {
+    throw new Failure('本机自动来源凭据与恢复依据不一致')
+  }
+  const queued = await Promise.all(plan.events.map(({ sync_id }) => transaction.get('outbox', sync_id)))
   if (queued.some(Boolean)) throw new Failure('本机已有对应请求，未重复入队')
 }
 
-/** A receipt may be here already, when its record has long been booked. */
-export function assertKnownReceipts(
+/** A receipt may be here already when the server has long had its record. */
+export function fitsReceiptsHere(
+  { key, value }: SourceReceipt,
   meta: MetaRecord[],
-  receipts: SourceReceipt[],
   chains: Map<string, ResumeChain>,
-) {
-  for (const { key, value } of receipts) {
-    const known = meta.find((record) => record.key === key)
-    const isSame = known?.value.id === value.id && sourceReceiptKey(known!.value) === key
-    if (known && !(isSame && chains.get(value.id)?.base)) {
-      throw new Failure('本机自动来源凭据与恢复依据不一致')
-    }
-  }
+): boolean {
+  const known = meta.find((record) => record.key === key)
+  return !known || (known.value.id === value.id && chains.get(value.id)?.base !== undefined)
 }
 
 async function bringFiles(transaction: StoreTransaction, { attachments, source_receipts }: OfflineClaimPlan) {

@@ -16,7 +16,7 @@ export interface StoreRecords {
   conflicts: ConflictReview
   /** The last change of everything but records, as it was received. */
   remote_entities: DeltaChange & { book_id: string }
-  recovery_archive: ArchivedChanges | ArchivedClaim
+  recovery_archive: ArchivedChanges | ArchivedRestore
   bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
   local_attachments: LocalAttachment
   projection_rows: StagedRow<FinancialFact>
@@ -35,13 +35,14 @@ export interface ArchivedChanges extends Partial<
   created_at: number
 }
 
-/** What was taken from the package of a lost device, and on which grounds. */
-export interface ArchivedClaim {
+/** What came back from a package, and on which grounds. */
+export interface ArchivedRestore {
   id: string
   book_id: string
   events?: undefined
   original_events: OutboxEvent[]
   evidence: OfflineRecoveryEvidence
+  /** The changes that went on from here. */
   resumed_sync_ids?: string[]
   source_receipts?: SourceReceipt[]
   attachment_digests?: string[]
