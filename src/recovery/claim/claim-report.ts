@@ -18,6 +18,10 @@ export interface OfflineClaimItem {
   transfer?: string
 }
 
+/** Whether a change can neither go on nor be left alone. */
+export const isHeld = ({ state }: Pick<OfflineClaimItem, 'state'>) =>
+  !['READY', 'COMPLETED', 'CANCELLED'].includes(state)
+
 /** What a claim would do. It is shown before anything is written. */
 export interface OfflineClaimReport {
   package_id: string

@@ -9,7 +9,7 @@ import type { LocalBookState } from '@/storage/conflicts/book-state'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
 import { MOST_IMAGE_BYTES } from '@/storage/store/attachments'
 import { entryDraftKey } from '@/storage/store/meta-keys'
-import type { OfflineClaimItem } from './claim-report'
+import { isHeld, type OfflineClaimItem } from './claim-report'
 import type { JudgedRecord } from './judge-records'
 import type { PackagedBook } from './packaged-book'
 
@@ -23,11 +23,10 @@ interface Findings {
 }
 
 type Verdict = Pick<OfflineClaimItem, 'state' | 'reason'>
-type Results = Map<string, MutationResult>
 
 /** Sums up what was found out about the records of a package, and gathers what a claim takes from it. */
 export function reportClaim({ packed, records, evidence, state, leavesOthers }: Findings) {
-  const results: Results = new Map(evidence.results.map((result) => [result.sync_id, result]))
+  const results = new Map(evidence.results.map((result) => [result.sync_id, result]))
   const openHere = findOpenHere(state, chainsOf(records), evidence)
   const steps = records
     .flatMap((record) =>
@@ -50,13 +49,16 @@ export function reportClaim({ packed, records, evidence, state, leavesOthers }: 
   if (attachments.reduce((bytes, { blob }) => bytes + blob.size, 0) > MOST_IMAGE_BYTES) {
     here.push('接续凭证超过本机 100MB 上限')
   }
-  const inPackage = [...findOpenInPackage(packed, results), ...held.map(({ reason }) => reason)]
+  const inPackage = [...findOpenInPackage(packed, steps), ...held.map(({ reason }) => reason)]
   const blockers = [...new Set(leavesOthers ? here : [...here, ...inPackage])]
   const items = leavesOthers ? steps.filter((step) => !isHeld(step)) : steps
   const count = (wanted: Verdict['state']) => items.filter((item) => item.state === wanted).length
   const ready = count('READY')
 
   const inOrder = (events: OutboxEvent[]) => packed.events.filter((event) => events.includes(event))
+  const events = inOrder(chains.flatMap((chain) => chain.events))
+  // New categories and accounts are ready, but the server has to have them before.
+  const canResume = ready > 0 && ready === events.length && !blockers.length
   return {
     report: {
       items,
@@ -64,15 +66,15 @@ export function reportClaim({ packed, records, evidence, state, leavesOthers }: 
       ready,
       completed: count('COMPLETED'),
       cancelled: count('CANCELLED'),
-      canResume: ready > 0 && !blockers.length,
-      canLeaveOthers: ready > 0 && !here.length && blockers.length > 0,
+      canResume,
+      canLeaveOthers: ready > 0 && !here.length && !canResume,
       held,
       attachments: attachments.length,
       automatic_sources: source_receipts.length,
       rows_kept: kept,
       rows_deleted: chains.length - kept,
     },
-    events: inOrder(chains.flatMap(({ events }) => events)),
+    events,
     original_events: inOrder(claimed.flatMap(({ events }) => events)),
     attachments,
     source_receipts,
@@ -80,8 +82,6 @@ export function reportClaim({ packed, records, evidence, state, leavesOthers }: 
 }
 
 const chainsOf = (records: JudgedRecord[]) => new Map(records.flatMap(({ chains }) => [...chains]))
-
-const isHeld = ({ state }: OfflineClaimItem) => !['READY', 'COMPLETED', 'CANCELLED'].includes(state)
 
 /** What has to be settled on this device before anything can go on. */
 function findOpenHere(
@@ -103,11 +103,13 @@ function findOpenHere(
   }
 }
 
-/** What the lost device had left open, as far as the server has not settled it since. */
-function* findOpenInPackage({ questions, drafts }: PackagedBook, results: Results) {
+/** What the lost device had left open, as far as it neither is settled by now nor will be. */
+function* findOpenInPackage({ questions, drafts }: PackagedBook, steps: OfflineClaimItem[]) {
   if (questions.length) yield '恢复材料中仍有待审核冲突'
-  const isOpen = (syncId: string) => results.has(syncId) && results.get(syncId)!.state !== 'COMPLETED'
-  if (drafts.some(({ sync_id }) => isOpen(sync_id))) yield '恢复材料中仍有资料草稿，需先核对资料依赖'
+  const held = steps.filter(isHeld).map(({ sync_id }) => sync_id)
+  if (drafts.some(({ sync_id }) => held.includes(sync_id))) {
+    yield '恢复材料中仍有资料草稿，需先核对资料依赖'
+  }
 }
 
 function judgeStep(
