@@ -6,7 +6,7 @@ import type { EventChain } from '../../changes/fingerprints'
 import { pendingRow } from '../../changes/mutate-record'
 import { compareOutboxEvents, type RecordEvent } from '../../changes/outbox-order'
 import type { OfflineRecoveryEvidence } from '../evidence'
-import { findRepeats, splitHistory } from './event-history'
+import { findRepeats, GONE_FROM_SERVER, splitHistory } from './event-history'
 import { asCreate, assertResumableCreate, hasPlainMeaning } from './resumable-create'
 import type { ResumeChain } from './resume-chain'
 import { asDeviceHasIt, isAsLeft, isSameState } from './server-copy'
@@ -32,7 +32,7 @@ export function resumeRecord(
     return replayTransactionChain(missing, bookId, currency)
   }
 
-  if (!stored || isDeletedRow(stored)) throw new Failure('云端缺少活跃流水基线，不能重建或复活')
+  if (!stored || isDeletedRow(stored)) throw new Failure(GONE_FROM_SERVER)
   assertResumableCreate(asCreate(first, stored), bookId, currency, true)
   const isLinked = events.some(({ payload }) => payload.receipt_item_id || payload.batch_id)
   if (isLinked && snapshot.receipt_metadata_version !== 1) {

@@ -1,9 +1,10 @@
 import { Failure } from '@/base/failure'
+import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { compareOutboxEvents, eventEntityIds, type RecordEvent } from '../../changes/outbox-order'
 import type { OfflineRecoveryEvidence } from '../evidence'
-import { splitHistory } from './event-history'
+import { GONE_FROM_SERVER, splitHistory } from './event-history'
 import type { ResumeChain } from './resume-chain'
 import { areAsLeft, asDeviceHasIt } from './server-copy'
 import { legsBeforeChange } from './transfer-history'
@@ -45,6 +46,7 @@ export function replayTransferChain(
       assertNewTransfer(first!, stored, snapshot)
       return []
     }
+    if (!stored.length || stored.some(isDeletedRow)) throw new Failure(GONE_FROM_SERVER)
     assertTransferLegs(stored, bookId, currency)
     const [earliest] = booked
     if (!earliest) return stored.map((leg) => asDeviceHasIt(leg, first!.payload))
