@@ -24,6 +24,8 @@ const statusOf = ({ body }: SentRequest) =>
     request_hash: '0'.repeat(64),
   }))
 
+const withStatus = (fields: object) => (request: SentRequest) => [{ ...statusOf(request)[0], ...fields }]
+
 /** The first record is there, all others are not. */
 const snapshotFor = ({ body }: SentRequest): RecoverySnapshot => ({
   book: { id: BOOK },
@@ -82,7 +84,6 @@ test('much is asked in portions, and told as one answer in one order', async () 
 
 test('an answer that is not whole proves nothing', async () => {
   const events = [move('CREATE', 'new')]
-  const withStatus = (fields: object) => (request: SentRequest) => [{ ...statusOf(request)[0], ...fields }]
   const cases: [refusal: string, ...Parameters<typeof answer>][] = [
     ['云端原请求状态不完整，不能认领', () => []],
     ...[{ sync_id: 'x' }, { state: 'LOST' }, { matched_request: 1 }, { request_hash: 'A' }].map(

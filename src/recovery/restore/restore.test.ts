@@ -137,6 +137,8 @@ test('pictures wait until this device is at rest, and only what was read is done
   expect(await withSessionStore(pendingAttachments)).toEqual([])
 })
 
+const receipt = (value: TransactionRow) => ({ key: sourceKey(value), value })
+
 test('a planned record that the server has made is known again, whoever made it first', async () => {
   const planned = async (period: string): Promise<TransactionPayload> => {
     const source = await scheduledSource('rent', period)
@@ -146,7 +148,6 @@ test('a planned record that the server has made is known again, whoever made it 
   const [may, june, july] = await Promise.all(['2026-05', '2026-06', '2026-07'].map(planned))
   await book(may!, june!)
   await server.push(server.event('transaction', 'DELETE', june!))
-  const receipt = (value: TransactionRow) => ({ key: sourceKey(value), value })
   // Another device had booked June, and somebody had corrected it, before this one came to it.
   const receipts = [may!, { ...june!, version: 3, notes: '涨价了' }, july!].map(receipt)
   const lost = change('CREATE', july!, 'transaction', { book_id: bookId })
