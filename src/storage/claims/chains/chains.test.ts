@@ -8,9 +8,13 @@ import { startHousehold } from '../../../../server/testing/household'
 import { invite, join } from '../../../../server/testing/join-book'
 import { transactionFingerprint } from '../../changes/fingerprints'
 import { toPushedEvent } from '../../push-batch'
-import { planResumeChains } from './plan-resume-chains'
-import { assertResumeState } from './resume-state'
+import { claimedEventKey } from '../../store/meta-keys'
+import type { LocalBookState } from '../../conflicts/book-state'
+import { verifySourceReceipts, type SourceReceipt } from '../sources'
+import { judgeChains, planResumeChains } from './plan-resume-chains'
+import { assertResumeState, findLocalObstacles } from './resume-state'
 import { isAsLeft } from './server-copy'
+import { collectSourceCreates } from './source-creates'
 import { askServer, openPhone, type Fate, type Phone } from './test-phone'
 
 // Somebody loses a phone. What it had written and how far that came is told in stories like `make booked, edit lost`.
@@ -30,6 +34,13 @@ const RECORDS: Record<string, Maker> = {
   'an expense without notes': (phone, fate) =>
     phone.write('CREATE', server.record({ notes: undefined }), fate),
   'a planned record': async (phone, fate) => phone.write('CREATE', await planned(), fate),
+  'a record that another phone had planned, too': async (phone, fate) => {
+    const record = await planned()
+    await others.push(
+      others.event('transaction', 'CREATE', { ...record, created_at: '2026-05-01T00:00:00Z' }),
+    )
+    await phone.write('CREATE', record, fate)
+  },
 }
 const TRANSFER: Record<string, Maker> = {
   'a transfer': (phone, fate) => phone.write('CREATE', server.transfer(), fate),
@@ -61,8 +72,9 @@ async function settle(phone: Phone, accounts = {}) {
 }
 
 const EDITS: Partial<TransactionRow>[] = [
+  { tag: '外卖' },
   { amount: '20.00', notes: '晚饭', images: JSON.stringify([receiptAddress(server.bookId, 'a'.repeat(64))]) },
-  { notes: null, tag: '外卖' },
+  { notes: null },
   { trans_date: '2026-05-02', notes: '夜宵' },
 ]
 
@@ -88,7 +100,7 @@ async function play(make: Maker, story: string) {
 }
 
 async function meddle(id: string, deed: string, since: number) {
-  const { payload } = (await others.pull(since)).findLast(({ entity_id }) => entity_id === id)!
+  const { payload } = (await others.pull(since)).filter(({ entity_id }) => entity_id === id).at(-1)!
   const action = deed === 'edits' ? 'UPDATE' : 'DELETE'
   const change = others.event('transaction', action, { id, version: payload.version, notes: '我改的' })
   expect((await others.push(change)).codes).toEqual([])
@@ -117,7 +129,7 @@ test.each([
     'make answered, edit answered, remove lost',
   ]),
   ...tell({ ...RECORDS, ...TRANSFER, ...SETTLEMENTS }, [
-    'make told, edit lost, edit lost, edit lost',
+    'make told, edit lost, edit lost, edit lost, edit lost',
     'make told, edit booked, edit booked, edit lost',
     'make told, edit answered, edit answered, edit lost',
     'make told, edit answered, edit booked, remove lost',
@@ -169,4 +181,94 @@ test('what the server has booked, or what was called off last, has no need to go
   for (const make of [...Object.values(RECORDS), ...Object.values(TRANSFER)]) {
     expect(await play(make, 'make booked, edit booked, edit called off').then(resume)).toEqual(new Map())
   }
+})
+
+const SNACKS = { id: 'snacks', data: { name: '零食', type: 'EXPENSE', icon_key: 'food' } }
+
+test('what is held up holds up nothing but itself and what builds on it', async () => {
+  const phone = await openPhone(server)
+  const [snack, bus, changed] = [server.record({ category_id: SNACKS.id }), server.record(), server.record()]
+  await phone.write('CREATE', SNACKS, 'lost', 'category')
+  await phone.write('CREATE', snack)
+  await phone.write('CREATE', changed, 'told')
+  await phone.write('UPDATE', { id: changed.id, notes: '我的' })
+  await meddle(changed.id, 'edits', 0)
+  await phone.write('CREATE', bus)
+
+  const { events } = await phone.state()
+  const evidence = await askServer(server, { events })
+  const verdicts = judgeChains(events, evidence, server.bookId, 'CNY')
+  expect(verdicts.map(({ chains, obstacle }) => [...chains.keys(), obstacle?.message])).toEqual([
+    ['仅接续有明确顺序的普通收支，其他操作保留核对'],
+    [snack.id, undefined],
+    ['连续操作版本不连续，不能猜测缺失步骤'],
+    [bus.id, undefined],
+  ])
+  expect(verdicts.map(({ after }) => after)).toEqual([[], [verdicts[0]], [], []])
+  expect(() => planResumeChains(events, evidence, server.bookId, 'CNY')).toThrow(verdicts[0]!.obstacle)
+})
+
+test.each<[string, (phone: Phone, id: string) => Promise<unknown>, string?]>([
+  ['a record of its own', (phone) => phone.write('CREATE', server.record())],
+  ['a record that was corrected before its first sync', correctEarly],
+  ['a transfer', (phone) => phone.write('CREATE', server.transfer()), '本机队列涉及相同流水'],
+  ['a new category', (phone) => phone.write('CREATE', SNACKS, 'lost', 'category'), '本机仍有资料草稿'],
+  ['a change of the same record', (phone, id) => phone.write('UPDATE', { id, notes: '这里' }), '相同流水'],
+])('the other phone has %s', async (_, prepare, refusal) => {
+  const { left, since } = await play(RECORDS['an expense']!, 'make told, edit lost')
+  const other = await openPhone(server, since)
+  await prepare(other, left.rows[0]!.id)
+
+  const evidence = await askServer(server, left)
+  const chains = planResumeChains(left.events, evidence, server.bookId, 'CNY')
+  const state = await other.state()
+  const assert = () => assertResumeState(state, chains, evidence.snapshot)
+  if (refusal) expect(assert).toThrow(refusal)
+  else assert()
+})
+
+/** The feed tells of the first change while the second waits. Nobody is asked about that. */
+async function correctEarly(phone: Phone) {
+  const record = server.record()
+  await phone.write('CREATE', record, 'answered')
+  await phone.write('UPDATE', { id: record.id, notes: '改过' })
+  await phone.look()
+  expect((await phone.state()).reviews).toHaveLength(1)
+}
+
+test('a record goes on only from where both the server and the other phone have it', async () => {
+  const { left, since } = await play(RECORDS['an expense']!, 'make told, edit lost')
+  const { events } = left
+  const evidence = await askServer(server, left)
+  const chains = planResumeChains(events, evidence, server.bookId, 'CNY')
+  const state = await (await openPhone(server, since)).state()
+  const [row] = state.rows
+  const obstacles = (change: Partial<LocalBookState>, latest_seq = evidence.snapshot.latest_seq) =>
+    [...findLocalObstacles({ ...state, ...change }, chains, { ...evidence.snapshot, latest_seq })].map(
+      ([id, { message }]) => [id, message],
+    )
+
+  const differs = [[row!.id, '本机流水与核验基线不一致，不能覆盖本机更新']]
+  expect(obstacles({})).toEqual([])
+  expect(obstacles({ rows: [] })).toEqual([])
+  expect(obstacles({ rows: [{ ...row!, notes: '别的' }] })).toEqual(differs)
+  expect(obstacles({}, since)).toEqual(differs)
+  const claimed = { key: claimedEventKey(events[0]!.sync_id), value: {} }
+  expect(obstacles({ meta: [claimed] })).toEqual([[row!.id, '本机已有此流水的财务意图或接续回执']])
+})
+
+test('a plan that another device had run first needs only its receipt, however the record stood then', async () => {
+  const record = await planned()
+  await others.push(others.event('transaction', 'CREATE', record))
+  await meddle(record.id, 'edits', 0)
+  const phone = await openPhone(server)
+  await phone.write('CREATE', record)
+  await phone.write('UPDATE', { id: record.id, notes: '这个月的房租' })
+
+  const { events, meta } = await phone.state()
+  const receipts = meta.filter(({ key }) => key.startsWith('source:')) as SourceReceipt[]
+  expect(receipts).toMatchObject([{ value: { version: 2 } }])
+  const chains = planResumeChains(events, await askServer(server, { events }), server.bookId, 'CNY')
+  await verifySourceReceipts(collectSourceCreates(events, chains, receipts), receipts)
+  expect(() => collectSourceCreates(events, chains, [])).toThrow('已有自动流水缺少原始来源凭据')
 })

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { isAutomatic } from '@/ledger/record-sources'
 import { isDeletedRow } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
@@ -25,7 +26,8 @@ export function resumeRecord(
 
   const { id } = first.payload
   const stored = snapshot.transactions.find((row) => row.id === id)
-  if (!booked.length && first.action === 'CREATE') {
+  const isNew = !booked.length && first.action === 'CREATE'
+  if (isNew && !(stored && isAutomatic(first.payload))) {
     if (stored || !snapshot.missing_ids.includes(id)) {
       throw new Failure('云端已有此流水或删除标记，不能按备份重新新增')
     }
@@ -38,10 +40,13 @@ export function resumeRecord(
   if (isLinked && snapshot.receipt_metadata_version !== 1) {
     throw new Failure('服务端尚未提供收据关联核验，请更新后重试')
   }
-  const before = booked.length
-    ? replayBooked(booked, stored, bookId, currency)
+  // The new phone runs the same plans: what both have made counts as booked, and the server takes it twice for one.
+  const done = isNew ? [first] : booked
+  const before = done.length
+    ? replayBooked(done, stored, bookId, currency)
     : asDeviceHasIt(stored, first.payload)
-  const { row } = replayTransactionChain(missing, bookId, currency, [before]).get(id)!
+  const open = events.slice(done.length)
+  const row = open.length ? replayTransactionChain(open, bookId, currency, [before]).get(id)!.row : before
   return new Map([[id, { events: missing, row, base: stored }]])
 }
 

@@ -1,4 +1,4 @@
-import type { OutboxAction } from '@/ledger/outbox-event'
+import type { EntryChange, OutboxAction } from '@/ledger/outbox-event'
 import type { TransactionPayload } from '@/ledger/types'
 import type { Device } from '../../../../server/testing/device'
 import { acknowledge } from '../../changes/acknowledge'
@@ -25,8 +25,13 @@ export async function openPhone({ bookId, push, pull, person }: Device, since = 
     await applyDelta(store, bookId, changes, changes.at(-1)?.seq ?? since)
   }
 
-  async function write(action: OutboxAction, payload: Partial<TransactionPayload>, fate: Fate) {
-    const event = change(action, { ...payload, book_id: bookId }, 'transaction', { book_id: bookId })
+  async function write(
+    action: OutboxAction,
+    payload: Partial<TransactionPayload> | Partial<EntryChange>,
+    fate: Fate = 'lost',
+    entity: 'transaction' | 'category' = 'transaction',
+  ) {
+    const event = change(action, { ...payload, book_id: bookId }, entity, { book_id: bookId })
     await mutate(store, event)
     const sent = toPushedEvent(event)
     if (fate === 'lost' || event.replayed) return

@@ -18,11 +18,11 @@ export function replayTransferChain(
   currency: string,
 ): Map<string, ResumeChain> {
   const ordered = [...events].sort(compareOutboxEvents)
-  for (const event of ordered) assertWholeTransfer(event, bookId, currency)
   const refusal = '转账只能接续已完成前缀后的完整未接收后缀'
   const { booked, missing } = splitHistory(ordered, results, refusal)
   const [first] = missing
   if (!first) return new Map()
+  for (const event of ordered) assertWholeTransfer(event, bookId, currency)
 
   const { id, batch_id } = first.payload
   const stored = snapshot.transactions.filter((row) => (batch_id ? row.batch_id === batch_id : row.id === id))
