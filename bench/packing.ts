@@ -1,6 +1,9 @@
 import { parseRecoveryPackage } from '@/recovery/package/parse-package'
 import { createRecoveryPackage } from '@/recovery/package/write-package'
 import { storedUserId } from '@/platform/app-storage'
+import { finishInSlices } from '@/base/slices'
+import { getActiveBookId } from '@/storage/active-book'
+import { digestOfState, offlineClaimState } from '@/storage/conflicts/book-state'
 import { ensureRepositoryReady, withSessionStore } from '@/storage/session'
 import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-records'
 import { compare, longestTask } from './measure'
@@ -22,6 +25,21 @@ export async function packLedger(rounds: number) {
     () => digestBare(JSON.stringify(JSON.parse(text))),
   )
   return { writing, longestTask: task, reading }
+}
+
+/** Before a repair it has to be known whether anything has changed in the book since it was shown. */
+export async function nameBook(rounds: number) {
+  await ensureRepositoryReady()
+  const read = () => withSessionStore((store) => offlineClaimState(store, getActiveBookId()))
+  const name = async () => finishInSlices(digestOfState(await read()))
+  const task = await longestTask(name)
+  const state = await read()
+  const naming = await compare(
+    rounds,
+    () => finishInSlices(digestOfState(state)),
+    () => digestBare(JSON.stringify(state)),
+  )
+  return { naming, longestTask: task }
 }
 
 const readLedger = () => withSessionStore(recoverySnapshot)

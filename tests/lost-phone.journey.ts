@@ -4,8 +4,6 @@ import { expect, openSyncCenter, record, register, signIn, test, waitForWorker }
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const rows = (page: Page) => page.getByRole('list', { name: '账单明细' }).getByRole('listitem')
 
-const SHOT = process.env.HEHE_SHOTS
-
 /** A new record with a photo, an edit and a transfer. */
 async function recordMuch(phone: Page) {
   await phone.getByTitle('记一笔').click()
@@ -63,13 +61,10 @@ test('what a lost phone never sent comes back from its package, and is booked on
   await recovery.getByText('我有权读取这些数据').click()
   await recovery.getByRole('button', { name: '确认保存恢复材料' }).click()
   await recovery.getByRole('button', { name: '联网核验', exact: true }).click()
-  if (SHOT) await next.screenshot({ path: `${SHOT}/tab.png` })
   await recovery.getByRole('button', { name: '联网核验当前账本' }).click()
 
   const claim = next.getByRole('dialog', { name: '联网核验当前账本' })
   await expect(claim.getByRole('listitem')).toHaveText([/台灯.*-9\.00/, /和爸妈吃火锅.*-68\.00/, /500\.00/])
-  if (SHOT) await next.waitForTimeout(500)
-  if (SHOT) await next.screenshot({ path: `${SHOT}/confirm.png` })
   await claim.getByText('我确认上述操作顺序').click()
   await next.route(/recovery-snapshot/, (route) => route.abort(), { times: 1 })
   await claim.getByRole('button', { name: '确认接续账目操作' }).click()

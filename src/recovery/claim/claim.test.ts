@@ -126,8 +126,10 @@ test('what a lost phone never sent goes on from the next one, and once only', as
   const report = await prepareOfflineClaim(id)
   expect(report).toMatchObject({ ready: 4, blockers: [], canResume: true, attachments: 1 })
   expect(report).toMatchObject({ rows_kept: 4, rows_deleted: 1 })
-  const { sync_ids } = await applyOfflineClaim(report)
-  expect([...sync_ids].sort()).toEqual(sent.map(({ sync_id }) => sync_id).sort())
+  // Two presses are one deed.
+  const [first, second] = await Promise.all([applyOfflineClaim(report), applyOfflineClaim(report)])
+  expect(second).toEqual({ ...first, replayed: true })
+  expect([...first.sync_ids].sort()).toEqual(sent.map(({ sync_id }) => sync_id).sort())
   expect(listOutbox().map(toPushedEvent)).toEqual(sent)
   const expected = ['午饭加汤', '存钱', '存钱', '船票'].sort()
   expect(notesHere()).toEqual(expected)
