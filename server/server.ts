@@ -12,6 +12,7 @@ import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
+import { encryptedRoutes } from './encrypted/routes'
 import type { Household } from './household'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
@@ -131,6 +132,7 @@ export function createApp(
     promptRoutes(people, household)
     pinRoutes(people, household)
     passkeyRoutes(people, household)
+    encryptedRoutes(people, household)
 
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)

@@ -7,6 +7,7 @@ import { openDatabase, type Database } from '../database/database'
 import { openLogin } from '../people/logins'
 import { createApp } from '../server'
 import { createAuthenticator } from './authenticator'
+import { openEncryptedAreas } from './encrypted-areas'
 import { addMember, addPerson } from './family-things'
 import { createWithRoutes } from './registered-routes'
 import type { Need } from './who-may-ask'
@@ -78,11 +79,14 @@ export async function openFamily() {
     database.run(`INSERT INTO passkeys VALUES (?, ?, 'localhost', ?, 0, '[]')`, id, id, key)
   }
 
+  const signDrafts = await openEncryptedAreas(database, people)
+
   /** What someone's phone signs for a request that wants it. */
   async function sign(person: string, url: string, headers?: Record<string, string>) {
+    if (url.startsWith('/api/v1/encrypted/')) return signDrafts(person, url)
     const [, step] = /webauthn\/(\w+)\/verify$/.exec(url) ?? []
     const phone = phones.get(person)
-    if (!step || !phone) return {}
+    if (!step || !phone) return undefined
     const reply = await app.inject({
       method: 'POST',
       url: url.replace('verify', 'options'),
@@ -115,9 +119,9 @@ export async function openFamily() {
     const reply = await app.inject({
       method: method as 'GET',
       url,
-      query: { book_id: book },
+      query: { book_id: book, device_id: person },
       headers,
-      payload: url.endsWith('/verify') ? { ...body, ...signed } : body,
+      payload: signed ? { ...body, ...signed } : body,
     })
     const after = listThings(database, keeper)
     database.run('ROLLBACK')

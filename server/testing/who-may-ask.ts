@@ -211,6 +211,14 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['POST /api/v1/ai/chat/commit-card', 'add', { message_id: 'ours' }],
   ['DELETE /api/v1/ai/chat/sessions/:id/clear', 'view'],
 
+  // Each asks for their own device, and it signs what they send.
+  ['POST /api/v1/encrypted/devices', 'login'],
+  ['GET /api/v1/encrypted/books/:book_id/state', 'view'],
+  ['POST /api/v1/encrypted/books/:book_id/keys', 'clear'],
+  ['POST /api/v1/encrypted/books/:book_id/revoke', 'clear'],
+  ['POST /api/v1/encrypted/books/:book_id/packets', 'view'],
+  ['GET /api/v1/encrypted/books/:book_id/packets?since_seq=0&limit=100', 'view'],
+
   ['GET /api/v1/insights', 'view'],
   ['GET /api/v1/subscriptions', 'view'],
   ['GET /api/v1/subscriptions/quota', 'view'],

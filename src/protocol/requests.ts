@@ -41,6 +41,17 @@ import type {
   BudgetSetRequest,
 } from './budgets'
 import type { BootstrapPage, DownloadQuestion, FinancialCheckpointPage } from './downloads'
+import type {
+  DeviceRegistration,
+  DeviceRevocation,
+  EncryptedBookState,
+  EncryptedDraftPacket,
+  KeyRotation,
+  PacketsPage,
+  PacketsQuestion,
+  PacketStored,
+  StateQuestion,
+} from './encrypted'
 import type { ExchangeRatesReply } from './exchange-rates'
 import type { DeltaPage, DeltaQuestion } from './feed'
 import type { SpendingInsights } from './insights'
@@ -203,6 +214,9 @@ export interface Requests extends InBooks {
     answer: VaultOpened
   }
 
+  // Drafts that the server cannot read: the devices that write them.
+  'POST /api/v1/encrypted/devices': { body: DeviceRegistration; answer: Done }
+
   // Pictures.
   'POST /api/v1/attachments': { body: FormData; answer: UploadedAttachments }
   'GET /api/v1/attachments/:id/content': { answer: Uint8Array }
@@ -307,6 +321,13 @@ export interface InBooks {
   'DELETE /api/v1/portfolio/holdings/:id': { answer: Done }
   'POST /api/v1/portfolio/holdings/:id/topup': { once: true; body: TopUp; answer: HoldingBooked }
   'POST /api/v1/portfolio/holdings/:id/redeem': { once: true; body: Redemption; answer: HoldingBooked }
+
+  // Drafts that the server cannot read.
+  'GET /api/v1/encrypted/books/:book_id/state': { query: StateQuestion; answer: EncryptedBookState }
+  'POST /api/v1/encrypted/books/:book_id/keys': { body: KeyRotation; answer: Done }
+  'POST /api/v1/encrypted/books/:book_id/revoke': { body: DeviceRevocation; answer: Done }
+  'POST /api/v1/encrypted/books/:book_id/packets': { body: EncryptedDraftPacket; answer: PacketStored }
+  'GET /api/v1/encrypted/books/:book_id/packets': { query: PacketsQuestion; answer: PacketsPage }
 
   // Pictures.
   'GET /api/v1/attachments/by-hash/:digest/content': { answer: Uint8Array }
