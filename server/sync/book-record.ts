@@ -1,5 +1,4 @@
 import { isAutomatic } from '@/ledger/record-sources'
-import { rawNotes } from '@/ledger/tags'
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
 import { createTransfer, updateTransfer } from './book-transfer'
@@ -10,6 +9,7 @@ import {
   bringBackAccount,
   checkRecord,
   mergeRecord,
+  rawNotes,
   recordFields,
   withRawNotes,
 } from './record-rules'

@@ -1,8 +1,14 @@
-import { rawNotes } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { Rejection, type Booking } from './booking'
 import { isId } from './pushed-event'
-import { bringBackAccount, checkRecord, mergeRecord, recordFields, withRawNotes } from './record-rules'
+import {
+  bringBackAccount,
+  checkRecord,
+  mergeRecord,
+  rawNotes,
+  recordFields,
+  withRawNotes,
+} from './record-rules'
 
 // The two records of a transfer are made, changed and deleted together.
 

@@ -1,5 +1,5 @@
 import { normalizeTransaction } from '@/ledger/records'
-import { mergeTagPatch, rawNotes } from '@/ledger/tags'
+import { entryTags, mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
 import type { Journal } from '../journal/journal'
@@ -41,6 +41,12 @@ export function mergeRecord(stored: TransactionRow, patch: Partial<TransactionRo
 
 export function assertVersion(payload: TransactionPayload, stored: TransactionRow) {
   if (payload.version !== stored.version) throw new Rejection('CHANGED', '流水已在另一设备上修改，请核对')
+}
+
+/** The notes with the tag in front, as searches and exports read them. */
+export function rawNotes(row: TransactionRow): string {
+  const [tag] = entryTags(row)
+  return tag ? `#${tag} ${row.notes ?? ''}`.trim() : (row.notes ?? '')
 }
 
 export const withRawNotes = (row: TransactionRow): TransactionRow =>

@@ -17,12 +17,6 @@ export function entryTags(row: Tagged): string[] {
   return row.tag ? [row.tag] : []
 }
 
-/** The notes with the first tag in front, as searches and exports read them. Only the server writes them into a record. */
-export function rawNotes(row: Tagged & Pick<TransactionRow, 'notes'>): string {
-  const [tag] = entryTags(row)
-  return tag ? `#${tag} ${row.notes ?? ''}`.trim() : (row.notes ?? '')
-}
-
 /**
  * The tag fields that a change of a record leads to; none when it leaves the tags alone. Older callers know only the
  * first tag: when they change it, the others stay.

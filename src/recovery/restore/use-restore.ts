@@ -1,19 +1,22 @@
 import { shallowRef } from 'vue'
 import type { OfflineRecovery } from '../browse/use-offline-recovery'
 
-interface Restore<Report> {
-  prepare(): Promise<Report>
+interface Restore<Report, Wishes extends unknown[]> {
+  prepare(...wishes: Wishes): Promise<Report>
   /** Gives what the person reads afterwards. */
   apply(report: Report): Promise<string>
 }
 
 /** Something of a package that comes back in two steps: the person reads a report, and agrees to it. */
-export function useRestore<Report>({ act, notice }: OfflineRecovery, { prepare, apply }: Restore<Report>) {
+export function useRestore<Report, Wishes extends unknown[]>(
+  { act, notice }: OfflineRecovery,
+  { prepare, apply }: Restore<Report, Wishes>,
+) {
   const report = shallowRef<Report>()
 
-  const check = () =>
+  const check = (...wishes: Wishes) =>
     act(async (current) => {
-      report.value = await current(prepare())
+      report.value = await current(prepare(...wishes))
     })
 
   const confirm = () =>

@@ -25,7 +25,8 @@ export async function createTransfer(
 }
 
 /** Both rows of a new transfer. */
-export function newLegs({ transfer, related_ids: _, ...record }: TransactionPayload): TransactionRow[] {
+export function newLegs(payload: TransactionPayload): TransactionRow[] {
+  const { transfer, related_ids: _, ...record } = payload
   const { id, account_id, account_name } = transfer!
   const outgoing: TransactionRow = {
     ...record,

@@ -2,6 +2,8 @@ import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { MutationResult } from '@/protocol/push'
 
+export const GONE_FROM_SERVER = '云端缺少活跃流水基线，不能重建或复活'
+
 /**
  * Parts the events of one record, given in order, into those that the server has booked and those that never reached it.
  * Nothing goes on behind a change that was called off, or of which nobody knows what became.

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { isAutomatic } from '@/ledger/record-sources'
 import { isDeletedRow } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
@@ -6,7 +7,7 @@ import type { EventChain } from '../../changes/fingerprints'
 import { pendingRow } from '../../changes/mutate-record'
 import { compareOutboxEvents, type RecordEvent } from '../../changes/outbox-order'
 import type { OfflineRecoveryEvidence } from '../evidence'
-import { findRepeats, splitHistory } from './event-history'
+import { findRepeats, GONE_FROM_SERVER, splitHistory } from './event-history'
 import { asCreate, assertResumableCreate, hasPlainMeaning } from './resumable-create'
 import type { ResumeChain } from './resume-chain'
 import { asDeviceHasIt, isAsLeft, isSameState } from './server-copy'
@@ -25,23 +26,27 @@ export function resumeRecord(
 
   const { id } = first.payload
   const stored = snapshot.transactions.find((row) => row.id === id)
-  if (!booked.length && first.action === 'CREATE') {
+  const isNew = !booked.length && first.action === 'CREATE'
+  if (isNew && !(stored && isAutomatic(first.payload))) {
     if (stored || !snapshot.missing_ids.includes(id)) {
       throw new Failure('云端已有此流水或删除标记，不能按备份重新新增')
     }
     return replayTransactionChain(missing, bookId, currency)
   }
 
-  if (!stored || isDeletedRow(stored)) throw new Failure('云端缺少活跃流水基线，不能重建或复活')
+  if (!stored || isDeletedRow(stored)) throw new Failure(GONE_FROM_SERVER)
   assertResumableCreate(asCreate(first, stored), bookId, currency, true)
   const isLinked = events.some(({ payload }) => payload.receipt_item_id || payload.batch_id)
   if (isLinked && snapshot.receipt_metadata_version !== 1) {
     throw new Failure('服务端尚未提供收据关联核验，请更新后重试')
   }
-  const before = booked.length
-    ? replayBooked(booked, stored, bookId, currency)
+  // The new phone runs the same plans: what both have made counts as booked, and the server takes it twice for one.
+  const done = isNew ? [first] : booked
+  const before = done.length
+    ? replayBooked(done, stored, bookId, currency)
     : asDeviceHasIt(stored, first.payload)
-  const { row } = replayTransactionChain(missing, bookId, currency, [before]).get(id)!
+  const open = events.slice(done.length)
+  const row = open.length ? replayTransactionChain(open, bookId, currency, [before]).get(id)!.row : before
   return new Map([[id, { events: missing, row, base: stored }]])
 }
 

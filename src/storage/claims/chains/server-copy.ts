@@ -1,19 +1,16 @@
-import { rawNotes } from '@/ledger/tags'
 import type { TransactionRow } from '@/ledger/types'
 import { normalizedTransactionFingerprint } from '../../changes/fingerprints'
 
 /**
- * The server's copy of a record as a device has it that knows it in `row`. The server writes the origin of a record and the
- * text for searches by itself, and a device learns of them only later: from the feed, unless the next change waits already.
+ * The server's copy of a record as a device has it that knows it in `row`. The server writes the origin of a record and,
+ * from notes and tag, its text for searches. A device learns of them from the feed, unless its next change waits already.
  */
-export function asDeviceHasIt<Row extends TransactionRow>(stored: Row, row: TransactionRow): Row {
-  return {
-    ...stored,
-    ...(stored.source_type === 'SYNC' && !row.source_type && { source_type: null, source_ref: null }),
-    ...(stored.raw_notes === rawNotes(stored) && { raw_notes: row.raw_notes }),
-    ...(!stored.notes && !row.notes && { notes: row.notes }),
-  }
-}
+export const asDeviceHasIt = (stored: TransactionRow, row: TransactionRow): TransactionRow => ({
+  ...stored,
+  ...(stored.source_type === 'SYNC' && !row.source_type && { source_type: null, source_ref: null }),
+  raw_notes: row.raw_notes,
+  notes: stored.notes || row.notes ? stored.notes : row.notes,
+})
 
 /** Whether the record stands on the server just as the device left it. */
 export const isAsLeft = (stored: TransactionRow, row: TransactionRow) =>

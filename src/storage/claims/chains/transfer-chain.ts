@@ -1,9 +1,10 @@
 import { Failure } from '@/base/failure'
+import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { compareOutboxEvents, eventEntityIds, type RecordEvent } from '../../changes/outbox-order'
 import type { OfflineRecoveryEvidence } from '../evidence'
-import { splitHistory } from './event-history'
+import { GONE_FROM_SERVER, splitHistory } from './event-history'
 import type { ResumeChain } from './resume-chain'
 import { areAsLeft, asDeviceHasIt } from './server-copy'
 import { legsBeforeChange } from './transfer-history'
@@ -17,11 +18,11 @@ export function replayTransferChain(
   currency: string,
 ): Map<string, ResumeChain> {
   const ordered = [...events].sort(compareOutboxEvents)
-  for (const event of ordered) assertWholeTransfer(event, bookId, currency)
   const refusal = '转账只能接续已完成前缀后的完整未接收后缀'
   const { booked, missing } = splitHistory(ordered, results, refusal)
   const [first] = missing
   if (!first) return new Map()
+  for (const event of ordered) assertWholeTransfer(event, bookId, currency)
 
   const { id, batch_id } = first.payload
   const stored = snapshot.transactions.filter((row) => (batch_id ? row.batch_id === batch_id : row.id === id))
@@ -45,6 +46,7 @@ export function replayTransferChain(
       assertNewTransfer(first!, stored, snapshot)
       return []
     }
+    if (!stored.length || stored.some(isDeletedRow)) throw new Failure(GONE_FROM_SERVER)
     assertTransferLegs(stored, bookId, currency)
     const [earliest] = booked
     if (!earliest) return stored.map((leg) => asDeviceHasIt(leg, first!.payload))
