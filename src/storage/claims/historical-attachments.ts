@@ -5,11 +5,12 @@ import type { TransactionRow } from '@/ledger/types'
 import type { LocalBookState } from '../conflicts/book-state'
 import { repairOnce } from '../conflicts/recovery-receipt'
 import { makeRoomForImages } from '../store/attachments'
-import { observedKey, recoveryReceiptKey } from '../store/meta-keys'
+import { cursorKey, observedKey, recoveryReceiptKey } from '../store/meta-keys'
 import type { LocalAttachment } from '../store/schema'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
-import { cursorOf, isSettledBook, readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
+import { hasOpenMatters, keptNumber } from './open-matters'
+import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
 import { parseVoucherDigests } from './vouchers'
 
 /** Which pictures of a package come back, for records that the server has. */
@@ -91,7 +92,7 @@ export function assertHistoricalAttachmentState(
   state: LocalBookState,
   { book_id, rows, evidence }: HistoricalAttachmentsPlan,
 ) {
-  if (!isSettledBook(state, book_id)) {
+  if (state.events.length || hasOpenMatters(state, book_id)) {
     throw new Failure('当前账本仍有待处理操作或冲突，请先核对后恢复历史凭证')
   }
   const { latest_seq, transactions } = evidence.snapshot
@@ -99,7 +100,7 @@ export function assertHistoricalAttachmentState(
   const concerned = new Set(rows.map(({ id }) => id))
   const observed = new Set<string>(rows.map(({ id }) => observedKey(book_id, id)))
   const isAhead =
-    cursorOf(state, book_id) > latest_seq ||
+    keptNumber(state, cursorKey(book_id)) > latest_seq ||
     state.meta.some(({ key, value }) => observed.has(key) && value > latest_seq) ||
     state.rows
       .filter(({ id }) => concerned.has(id))
