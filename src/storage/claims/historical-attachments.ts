@@ -11,7 +11,6 @@ import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { hasOpenMatters, keptNumber } from './open-matters'
 import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
-import { parseVoucherDigests } from './vouchers'
 
 /** Which pictures of a package come back, for records that the server has. */
 export interface HistoricalAttachmentsPlan extends RestorePlan {
@@ -36,7 +35,6 @@ export async function restoreHistoricalAttachments(
   const { id, rows, attachments } = plan
   const check = restoreCheck(store, plan, guard, '凭证核验已过期，请重新核验')
   check()
-  verifyHistoricalAttachments(plan)
 
   const restore = async (transaction: StoreTransaction) => {
     const state = await readUnchanged(transaction, plan, '本机账本在预览后已改变，请重新核验凭证')
@@ -68,24 +66,6 @@ export async function restoreHistoricalAttachments(
       ),
   )
 }
-
-/** Refuses pictures that the person may not send, or that the server's records no longer name. */
-export function verifyHistoricalAttachments({ book_id, rows, evidence }: HistoricalAttachmentsPlan) {
-  const { book, capabilities, transactions } = evidence.snapshot
-  if (book.id !== book_id || !capabilities.view_attachments || !capabilities.add) {
-    throw new Failure('缺少查看或补传附件权限，或服务端尚未提供附件权限证明；请核对权限及服务端版本')
-  }
-  const stored = new Map(transactions.map((row) => [row.id, row]))
-  const isNamed = (row: (typeof rows)[number]) => {
-    const named = namedPictures(stored.get(row.id))
-    return parseVoucherDigests(row).every((digest) => named.includes(digest))
-  }
-  if (!rows.every(isNamed)) throw new Failure('历史凭证不再由当前账目引用')
-}
-
-/** Those that a record of the server shows. */
-export const namedPictures = (row?: TransactionRow): string[] =>
-  row && !isDeletedRow(row) ? parseVoucherDigests(row) : []
 
 /** Refuses as long as this device holds something in the book, or of these records, that the server may not know yet. */
 export function assertHistoricalAttachmentState(

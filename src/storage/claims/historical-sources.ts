@@ -26,7 +26,6 @@ export async function restoreHistoricalSources(
 ): Promise<RestoredSources> {
   const { package_digest, book_id, receipts } = plan
   const check = restoreCheck(store, plan, guard, '自动来源核验已过期或账号已切换')
-  await verifyHistoricalSources(plan)
   check()
 
   return store.trackedTransaction(
