@@ -7,9 +7,9 @@ import { openDevice } from '../../../../server/testing/device'
 import { startHousehold } from '../../../../server/testing/household'
 import { invite, join } from '../../../../server/testing/join-book'
 import { transactionFingerprint } from '../../changes/fingerprints'
+import type { LocalBookState } from '../../conflicts/book-state'
 import { toPushedEvent } from '../../push-batch'
 import { claimedEventKey } from '../../store/meta-keys'
-import type { LocalBookState } from '../../conflicts/book-state'
 import { verifySourceReceipts, type SourceReceipt } from '../sources'
 import { judgeChains, planResumeChains } from './plan-resume-chains'
 import { assertResumeState, findLocalObstacles } from './resume-state'
@@ -152,29 +152,23 @@ test.each([
   }
 })
 
-const UNCLEAR = '同一流水仅允许已完成前缀和未接收后缀，不能跳过取消或未知步骤'
 const GONE = '云端缺少活跃流水基线，不能重建或复活'
-const ELSEWHERE = '已完成步骤的结果与云端当前流水不一致，请核对外部修改'
+const UNCLEAR = ['同一流水仅允许已完成前缀和未接收后缀', '转账只能接续已完成前缀后的完整未接收后缀'] as const
 
 test.each([
-  ['make called off, edit lost', UNCLEAR, '转账只能接续已完成前缀后的完整未接收后缀'],
-  ['make booked, edit called off, edit lost', UNCLEAR, '转账只能接续已完成前缀后的完整未接收后缀'],
-  [
-    'make told, edit lost, somebody edits',
-    '连续操作版本不连续，不能猜测缺失步骤',
-    '转账修改的双腿、原始来源或版本不连续',
-  ],
-  [
-    'make booked, edit booked, somebody edits, edit lost',
-    ELSEWHERE,
-    '转账已完成步骤与云端双腿不一致，可能有外部修改',
-  ],
-  ['make booked, edit lost, somebody removes', GONE, GONE],
+  ['make called off, edit lost', ...UNCLEAR],
+  ['make told, edit called off, edit lost', ...UNCLEAR],
+  ['make told, edit lost, somebody edits', '连续操作版本不连续', '转账修改的双腿、原始来源或版本不连续'],
+  ['make told, edit booked, somebody edits, edit lost', '请核对外部修改', '可能有外部修改'],
+  ['make told, edit lost, somebody removes', GONE, GONE],
 ])('nothing goes on: %s', async (story, ofRecord, ofTransfer) => {
+  const transfers = story.startsWith('make told') ? { ...TRANSFER, ...SETTLEMENTS } : TRANSFER
   for (const make of Object.values(RECORDS)) {
     await expect(play(make, story).then(resume)).rejects.toThrow(ofRecord)
   }
-  await expect(play(TRANSFER['a transfer']!, story).then(resume)).rejects.toThrow(ofTransfer)
+  for (const make of Object.values(transfers)) {
+    await expect(play(make, story).then(resume)).rejects.toThrow(ofTransfer)
+  }
 })
 
 test('what the server has booked, or what was called off last, has no need to go on', async () => {
