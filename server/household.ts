@@ -1,4 +1,5 @@
 import type { Model } from './assistant/model/choose-model'
+import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
 import type { PasswordTrials } from './people/password-trials'
 import type { VaultTokens } from './vault/tokens'
@@ -8,6 +9,7 @@ export interface Household {
   database: Database
   trials: PasswordTrials
   vaults: VaultTokens
+  log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean
   /** Who tells the newest exchange rates. */

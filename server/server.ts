@@ -7,6 +7,8 @@ import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { captureRoutes } from './captures/routes'
+import { openOperatorLog } from './console/log'
+import { consoleRoutes } from './console/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
@@ -111,6 +113,7 @@ export function createApp(
     database,
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
+    log: openOperatorLog(database),
     takesNewcomers,
     ratesUrl,
     model,
@@ -118,6 +121,7 @@ export function createApp(
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
   signInRoutes(app, household)
+  consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
 
   app.register(async (people) => {

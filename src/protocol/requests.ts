@@ -40,6 +40,7 @@ import type {
   BudgetsChanged,
   BudgetSetRequest,
 } from './budgets'
+import type { ForOperators } from './console/requests'
 import type { BootstrapPage, DownloadQuestion, FinancialCheckpointPage } from './downloads'
 import type {
   DeviceRegistration,
@@ -73,6 +74,7 @@ import type {
   PasswordLogin,
   PasswordQuestion,
   Registration,
+  SecondFactorLogin,
   StoredUser,
 } from './people'
 import type {
@@ -120,6 +122,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
+import type { SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -149,7 +152,7 @@ import type { CurrentWeather, WeatherQuestion } from './weather'
  * `query` and `body` are what is sent beside the values in the address. `once` is for deeds that must not be done twice
  * when a request comes again because its answer was lost; those with a `key` tell so in a way of their own.
  */
-export interface Requests extends InBooks {
+export interface Requests extends InBooks, ForOperators {
   // For everybody.
   'GET /api/health': { answer: ServerHealth }
   'GET /api/system/health': { answer: ServerHealth }
@@ -165,10 +168,14 @@ export interface Requests extends InBooks {
   'POST /api/auth/login-code': { body: CodeLogin; answer: LoginResponse }
   'POST /api/auth/send-code': { body: CodeRequest; answer: { debug_code?: string } }
   'POST /api/auth/wechat-login': { answer: LoginResponse }
-  'POST /api/auth/2fa-verify': { body: { temp_token: string; code: string }; answer: LoginResponse }
+  'POST /api/auth/2fa-verify': { body: SecondFactorLogin; answer: LoginResponse }
   'POST /api/auth/logout': { answer: Done }
   'GET /api/auth/me': { answer: { user: StoredUser } }
   'POST /api/auth/verify-password': { body: PasswordQuestion; answer: Done }
+
+  // The entrance of the operators' console, which opens before anybody signs in.
+  'POST /entrance-secret-key': { body: string; answer: undefined }
+  'POST /admin-console/exit': { answer: Done }
 
   // What belongs to a person, whatever book is open.
   'GET /api/points/center': { answer: { data: PointsCenter } }
@@ -176,7 +183,9 @@ export interface Requests extends InBooks {
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
   'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }
+  'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
+  'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }

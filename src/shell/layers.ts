@@ -134,4 +134,6 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   props: { canClose: isUserStored },
 })
 
+export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
+
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })

@@ -19,6 +19,7 @@ import {
   Lock,
   NotebookTabs,
   Paintbrush,
+  Palette,
   PencilLine,
   RotateCcw,
   ScrollText,
@@ -70,16 +71,22 @@ export type SettingsScreen =
   | 'versionHistory'
   | 'about'
   | 'autoTracking'
+  | 'skins'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
 /** What stands at the right of a row that tells how things are. */
-export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
+export type SettingsValues = Record<
+  'monthStartDay' | 'defaultType' | 'skin' | 'connection' | 'sync',
+  SettingsValue
+>
 
 export interface SettingsValue {
   label: string
   /** Classes of the dot before it. */
   dot?: string
+  /** Marks the row after its name. */
+  tag?: string
 }
 
 export interface SettingsRow {
@@ -155,6 +162,7 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '个性化设置',
     tone: 'rose',
     rows: [
+      { icon: Palette, text: '个性装扮', value: 'skin', screen: 'skins', section: 'theme_dress' },
       { icon: Volume2, text: '声音与触感', page: 'soundHaptic', section: 'sound_haptic' },
       { icon: AlarmClock, text: '定时提醒', page: 'reminders', section: 'reminders' },
     ],
