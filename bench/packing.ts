@@ -30,17 +30,17 @@ export async function packLedger(rounds: number) {
 /** Before a repair it has to be known whether anything has changed in the book since it was shown. */
 export async function nameBook(rounds: number) {
   await ensureRepositoryReady()
-  const read = () => withSessionStore((store) => offlineClaimState(store, getActiveBookId()))
-  const name = async () => finishInSlices(digestOfState(await read()))
-  const task = await longestTask(name)
-  const state = await read()
+  const task = await longestTask(async () => finishInSlices(digestOfState(await readBook())))
+  const book = await readBook()
   const naming = await compare(
     rounds,
-    () => finishInSlices(digestOfState(state)),
-    () => digestBare(JSON.stringify(state)),
+    () => finishInSlices(digestOfState(book)),
+    () => digestBare(JSON.stringify(book)),
   )
   return { naming, longestTask: task }
 }
+
+const readBook = () => withSessionStore((store) => offlineClaimState(store, getActiveBookId()))
 
 const readLedger = () => withSessionStore(recoverySnapshot)
 

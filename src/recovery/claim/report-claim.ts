@@ -5,10 +5,10 @@ import type { MutationResult } from '@/protocol/push'
 import type { ResumeChain } from '@/storage/claims/chains/resume-chain'
 import { assertQuietBook } from '@/storage/claims/chains/resume-state'
 import type { OfflineRecoveryEvidence } from '@/storage/claims/evidence'
+import { draftsIn } from '@/storage/claims/open-matters'
 import type { LocalBookState } from '@/storage/conflicts/book-state'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
 import { MOST_IMAGE_BYTES } from '@/storage/store/attachments'
-import { entryDraftKey } from '@/storage/store/meta-keys'
 import { isHeld, type OfflineClaimItem } from './claim-report'
 import type { JudgedRecord } from './judge-records'
 import type { PackagedBook } from './packaged-book'
@@ -91,10 +91,7 @@ function findOpenHere(
 ): string | undefined {
   const { id } = snapshot.book
   if (buildConflictGroups(id, state.events, state.reviews).length) return '当前账本有未解决冲突'
-  const drafts = [entryDraftKey(id, 'category'), entryDraftKey(id, 'account')]
-  if (state.meta.some(({ key }) => drafts.some((family) => key.startsWith(family)))) {
-    return '当前账本有资料草稿，不能覆盖引用关系'
-  }
+  if (draftsIn(state.meta, id).length) return '当前账本有资料草稿，不能覆盖引用关系'
   try {
     assertQuietBook(state, chains, snapshot)
     return undefined
