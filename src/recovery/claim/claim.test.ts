@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { pushEventBatch } from '@/link/sync/sync-requests'
 import { adjustAccountBalance } from '@/link/assets/balance-adjustments'
 import { refreshBooks } from '@/link/books/books'
@@ -16,6 +17,7 @@ import { saveReceiptAttachments } from '@/link/sync/receipts'
 import { syncNow } from '@/link/sync/sync-engine'
 import { emptyDevice, signInHere } from '@/link/test-household'
 import type { Book } from '@/ledger/types'
+import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'
 import { toPushedEvent } from '@/storage/push-batch'
@@ -78,6 +80,11 @@ const spend = async (notes: string, more = {}) => {
   return id
 }
 
+async function sendWithoutListening() {
+  const { processed_sync_ids } = await pushEventBatch(listOutbox().map(toPushedEvent))
+  await acknowledgeEvents(processed_sync_ids)
+}
+
 const notesOf = (rows: { notes?: string | null }[]) => rows.map(({ notes }) => notes).sort()
 const notesHere = () => notesOf(listBookRows())
 
@@ -94,6 +101,11 @@ async function notesOnServer() {
 test('what a lost phone never sent goes on from the next one, and once only', async () => {
   const [lunch, tea] = [await spend('午饭'), await spend('茶')]
   await syncNow()
+  const snack = await spend('零食')
+  await sendWithoutListening()
+  await updateTransaction(snack, { notes: '瓜子' })
+  // The feed tells of the record as it was first. Nobody is asked about that.
+  await pullDeltaChanges()
   const [cash, bank] = await fetchAccounts()
   const [images] = await saveReceiptAttachments(
     [{ blob: new Blob(['GIF89a 票'], { type: 'image/gif' }), filename: '票.gif' }],
@@ -106,14 +118,15 @@ test('what a lost phone never sent goes on from the next one, and once only', as
   const { id, sent } = await losePhone()
 
   const report = await prepareOfflineClaim(id)
-  expect(report).toMatchObject({ ready: 4, blockers: [], canResume: true, attachments: 1 })
-  expect(report).toMatchObject({ rows_kept: 4, rows_deleted: 1 })
+  expect(report).toMatchObject({ ready: 5, blockers: [], canResume: true, attachments: 1 })
+  expect(report).toMatchObject({ rows_kept: 5, rows_deleted: 1 })
   // Two presses are one deed.
-  const [first, second] = await Promise.all([applyOfflineClaim(report), applyOfflineClaim(report)])
-  expect(second).toEqual({ ...first, replayed: true })
-  expect([...first.sync_ids].sort()).toEqual(sent.map(({ sync_id }) => sync_id).sort())
+  const receipts = await Promise.all([applyOfflineClaim(report), applyOfflineClaim(report)])
+  expect(receipts.map(({ replayed }) => replayed).sort()).toEqual([false, true])
+  const ids = sent.map(({ sync_id }) => sync_id).sort()
+  for (const { sync_ids } of receipts) expect([...sync_ids].sort()).toEqual(ids)
   expect(listOutbox().map(toPushedEvent)).toEqual(sent)
-  const expected = ['午饭加汤', '存钱', '存钱', '船票'].sort()
+  const expected = ['午饭加汤', '存钱', '存钱', '瓜子', '船票'].sort()
   expect(notesHere()).toEqual(expected)
 
   expect(await withSessionStore(pendingAttachments)).toHaveLength(1)
@@ -122,9 +135,9 @@ test('what a lost phone never sent goes on from the next one, and once only', as
   expect(await notesOnServer()).toEqual(expected)
   // The lost phone turns up.
   const { processed_sync_ids } = await pushEventBatch(sent)
-  expect(processed_sync_ids).toHaveLength(4)
+  expect(processed_sync_ids).toHaveLength(5)
   expect(await notesOnServer()).toEqual(expected)
-  expect(await prepareOfflineClaim(id)).toMatchObject({ completed: 4, ready: 0, canResume: false })
+  expect(await prepareOfflineClaim(id)).toMatchObject({ completed: 5, ready: 0, canResume: false })
 })
 
 test('a balance correction, or what somebody else has changed since, stays behind and lets the others go', async () => {
@@ -152,6 +165,7 @@ test('a balance correction, or what somebody else has changed since, stays behin
   expect(rest).toMatchObject({ ready: 2, completed: 2, blockers: [], canResume: true, held })
   await applyOfflineClaim(rest)
   expect(await syncNow()).toBe(true)
+  expect((await fetchCategories()).map(({ name }) => name)).toContain('宠物')
   expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
   const { processed_sync_ids } = await pushEventBatch(sent.filter(({ action }) => action === 'CREATE'))
   expect(processed_sync_ids).toHaveLength(4)

@@ -2,6 +2,7 @@ import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
+import { compareOutboxEvents } from '@/storage/changes/outbox-order'
 import { draftsIn } from '@/storage/claims/open-matters'
 import type { SourceReceipt } from '@/storage/claims/sources'
 import { buildConflictGroups, type ConflictGroup } from '@/storage/conflicts/conflict-groups'
@@ -35,7 +36,11 @@ export function packagedBook(data: PackageData, id: string): PackagedBook {
     id,
     events,
     rows: data.transactions.filter((row) => isOfBook(row) && !isDeletedRow(row)),
-    questions: buildConflictGroups(id, events, data.conflicts.filter(isOfBook)),
+    questions: buildConflictGroups(
+      id,
+      [...events].sort(compareOutboxEvents),
+      data.conflicts.filter(isOfBook),
+    ),
     drafts: draftsIn(data.meta, id),
     receipts: data.meta.filter(({ key }) => key.startsWith(`source:${id}:`)) as SourceReceipt[],
     images: data.local_attachments.filter(isOfBook),
