@@ -15,7 +15,9 @@ import {
 } from '@/link/records/entries'
 import { saveReceiptAttachments } from '@/link/sync/receipts'
 import { syncNow } from '@/link/sync/sync-engine'
-import { emptyDevice, signInHere } from '@/link/test-household'
+import { emptyDevice, signInHere, until } from '@/link/test-household'
+import { show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 import type { Book } from '@/ledger/types'
 import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
@@ -248,4 +250,34 @@ test('a package of another book says where its changes belong, also when that bo
 
   await removeBookHere(owner.bookId)
   expect((await prepareOfflineClaim(id)).other_books).toEqual([{ ...elsewhere, is_left: true }])
+})
+
+test('a person reads what is held up, and lets the others go first', async () => {
+  const lunch = await spend('午饭')
+  await syncNow()
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  await spend('面')
+  await losePhone()
+  const other = await openDevice(owner)
+  await other.push(other.event('transaction', 'DELETE', listBookRows()[0]!))
+
+  show('recovery')
+  const screen = await mountLayer('recovery')
+  const press = async (name: string) => {
+    const find = () =>
+      screen.findAll('button').find((button) => !button.element.disabled && button.text().includes(name))
+    await until(() => Boolean(find()))
+    await find()!.trigger('click')
+  }
+  await press('条流水')
+  await press('联网核验')
+  await press('联网核验当前账本')
+  await press('先接续其余 1 项')
+  await until(() => screen.text().includes('接续后保留 1 笔流水'))
+  expect(screen.text()).toContain('“午饭加汤”暂不接续，仍留在恢复包中')
+  await screen.get('input[type=checkbox]').setValue(true)
+  await press('确认接续账目操作')
+  await until(() => screen.text().includes('已将 1 项账目操作按原请求编号接续到当前账本'))
+  expect(notesHere()).toEqual(['面'])
+  screen.unmount()
 })
