@@ -6,16 +6,7 @@ const rows = (page: Page) => page.getByRole('list', { name: '账单明细' }).ge
 
 /** A new record with a photo, an edit and a transfer. */
 async function recordMuch(phone: Page) {
-  await phone.getByTitle('记一笔').click()
-  const keypad = phone.getByRole('dialog', { name: '记一笔' })
-  await keypad.getByRole('group', { name: '分类' }).getByRole('button', { name: '购物', exact: true }).click()
-  await keypad.getByRole('button', { name: '9', exact: true }).click()
-  await keypad.getByPlaceholder('点击填写备注').fill('台灯')
-  await keypad.getByTitle('上传消费小票或发票凭证').click()
-  await keypad.locator('input[type=file]').setInputFiles('public/logo.png')
-  await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
-  await keypad.getByRole('button', { name: '完成', exact: true }).click()
-  await keypad.waitFor({ state: 'hidden' })
+  await record(phone, { amount: '9', category: '购物', notes: '台灯', photo: 'public/logo.png' })
 
   await phone.getByRole('button', { name: '火锅', exact: true }).click()
   const editor = phone.getByRole('dialog', { name: '修改账单流水' })
