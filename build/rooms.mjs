@@ -11,7 +11,19 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
+  [
+    'home',
+    'assets',
+    'analytics',
+    'capture',
+    'ai',
+    'recovery',
+    'books',
+    'points',
+    'profile',
+    'skins',
+    'widgets',
+  ],
   ['admin'],
 ]
 

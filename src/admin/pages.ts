@@ -17,7 +17,7 @@ interface Page {
   ofPerson?: boolean
 }
 
-const page = <Row extends Page>(row: Row): Page => row
+const page = (row: Page) => row
 
 /**
  * The pages of the console. Each row is one, under the name that links call it by, in the order of the sidebar. To add a
@@ -47,3 +47,9 @@ export const PAGES = {
 }
 
 export type PageName = keyof typeof PAGES
+
+/** Those that sidebar and footer lead to. */
+export const ENTRIES = (Object.keys(PAGES) as PageName[]).flatMap((name) => {
+  const { entry } = PAGES[name]
+  return entry ? { ...entry, page: name } : []
+})

@@ -12,11 +12,9 @@ export function readDeepLink<Name extends string>(
   pages: Linked<Name>,
 ): Place<Name> | undefined {
   const asked = new URLSearchParams(fragment.slice(fragment.indexOf('?') + 1))
-  const [tab, sub, userId] = ['tab', 'sub', 'user_id'].map((name) => asked.get(name) ?? '') as [
-    Name,
-    Name,
-    string,
-  ]
+  const tab = asked.get('tab') as Name
+  const sub = asked.get('sub') as Name
+  const userId = asked.get('user_id')
   const isPage = (name: Name) => Object.hasOwn(pages, name)
   const isWithinTab = isPage(sub) && tabOf(sub, pages) === (isPage(tab) ? tabOf(tab, pages) : tab)
   if (isWithinTab && !pages[sub].ofPerson) return { page: sub }

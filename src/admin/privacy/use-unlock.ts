@@ -53,7 +53,7 @@ export function useUnlock() {
   // The login has ended, and somebody else may sit down here.
   onScopeDispose(() => {
     close()
-    forget()
+    giveUp()
   })
 
   return {
