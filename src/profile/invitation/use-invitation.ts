@@ -20,13 +20,12 @@ const SAVED = {
   downloads: '专属海报已下载到本地！快分享给好友吧～',
 }
 
-const CHANNELS = {
-  wechat: '微信好友',
-  moments: '微信朋友圈',
-  qq: 'QQ 好友',
-}
-
-export type InviteChannel = keyof typeof CHANNELS
+/** `app` is where the person goes on by hand. */
+export const CHANNELS = [
+  { channel: 'wechat', caption: '微信分享', icon: 'wechat', app: '微信好友' },
+  { channel: 'moments', caption: '朋友圈', icon: 'moments', app: '微信朋友圈' },
+  { channel: 'qq', caption: 'QQ 好友', icon: 'qq', app: 'QQ 好友' },
+]
 
 /** A person's own invitation, and the ways to pass it on. */
 export function useInvitation(qrCode: Readonly<Ref<HTMLCanvasElement | null>>) {
@@ -86,29 +85,30 @@ export function useInvitation(qrCode: Readonly<Ref<HTMLCanvasElement | null>>) {
         `邀请码：${code.value}`,
         '扫描海报上的二维码，或打开下面的链接注册：',
         link.value,
-      ],
+      ].join('\n'),
       '专属邀请链接与口令已成功复制到剪贴板！可直接粘贴发送给好友。',
     )
 
-  const share = (channel: InviteChannel) =>
+  const share = (channel: string) =>
     attempt(
       '分享失败',
       async () => {
-        const words = [`【禾禾记账】邀请你一起记账，我的邀请码是 ${code.value}`, `注册链接：${link.value}`]
+        const words = `【禾禾记账】邀请你一起记账，我的邀请码是 ${code.value}\n注册链接：${link.value}`
         const poster = await tryPoster()
-        if (isTakenByShell(channel, words.join('\n'), poster)) return
-        if (poster && (await sharePicture(poster, '禾禾记账 · 专属邀请', words.join('\n')))) return
+        if (isTakenByShell(channel, words, poster)) return
+        if (poster && (await sharePicture(poster, '禾禾记账 · 专属邀请', words))) return
+        const { app } = CHANNELS.find((row) => row.channel === channel)!
         await copyWords(
           words,
-          `已成功复制专属邀请口令与下载链接！请打开【${CHANNELS[channel]}】直接粘贴发送给好友即可完成邀请～`,
+          `已成功复制专属邀请口令与下载链接！请打开【${app}】直接粘贴发送给好友即可完成邀请～`,
         )
       },
       undefined,
       'sharing',
     )
 
-  async function copyWords(lines: string[], told: string) {
-    if (await writeClipboard(lines.join('\n'))) showToast(told)
+  async function copyWords(words: string, told: string) {
+    if (await writeClipboard(words)) showToast(told)
     else void showAppAlert(`专属邀请码：${code.value}\n链接：${link.value}`, '邀请口令', '🎁')
   }
 
