@@ -63,10 +63,10 @@ export async function sharePicture({ file }: Picture, title: string, text: strin
 export const canCopyPictures = () =>
   typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write)
 
-export async function copyPicture({ file }: Picture): Promise<boolean> {
-  if (!canCopyPictures()) return false
+/** Safari copies only in the moment of the tap: a picture that is still being drawn follows. */
+export async function copyPicture(picture: Blob | Promise<Blob>): Promise<boolean> {
   try {
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': file })])
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
     return true
   } catch {
     return false

@@ -6,7 +6,14 @@ import { isOnlyHere } from '@/link/requests/addresses'
 import { writeClipboard } from '@/ui/copy-text'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { showToast } from '@/ui/dialogs/toast'
-import { copyPicture, isTakenByShell, makePicture, savePicture, sharePicture } from '@/ui/pictures'
+import {
+  canCopyPictures,
+  copyPicture,
+  isTakenByShell,
+  makePicture,
+  savePicture,
+  sharePicture,
+} from '@/ui/pictures'
 import { drawQrCode } from '@/ui/qr-code'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
@@ -51,10 +58,6 @@ export function useInvitation(qrCode: Readonly<Ref<HTMLCanvasElement | null>>) {
   const drawPoster = async (name = FILE_NAME) =>
     makePicture(await drawInvitation(code.value, qrCode.value!), `${name}.png`)
 
-  /** Without a picture the words still find their way. */
-  const tryPoster = () =>
-    drawPoster().catch((error) => void console.warn('Failed to draw canvas poster:', error))
-
   const save = () =>
     attempt(
       '保存失败',
@@ -70,8 +73,8 @@ export function useInvitation(qrCode: Readonly<Ref<HTMLCanvasElement | null>>) {
     attempt(
       '复制失败',
       async () => {
-        const poster = await tryPoster()
-        if (!poster || !(await copyPicture(poster))) return copyLink()
+        const isCopied = canCopyPictures() && (await copyPicture(drawPoster().then(({ file }) => file)))
+        if (!isCopied) return copyLink()
         showToast('专属海报图片已写入系统剪贴板！可直接前往微信或聊天窗口长按粘贴发送。')
       },
       undefined,
@@ -94,7 +97,10 @@ export function useInvitation(qrCode: Readonly<Ref<HTMLCanvasElement | null>>) {
       '分享失败',
       async () => {
         const words = `【禾禾记账】邀请你一起记账，我的邀请码是 ${code.value}\n注册链接：${link.value}`
-        const poster = await tryPoster()
+        // Without a picture the words still find their way.
+        const poster = await drawPoster().catch(
+          (error) => void console.warn('Failed to draw canvas poster:', error),
+        )
         if (isTakenByShell(channel, words, poster)) return
         if (poster && (await sharePicture(poster, '禾禾记账 · 专属邀请', words))) return
         const { app } = CHANNELS.find((row) => row.channel === channel)!

@@ -58,7 +58,7 @@ export function usePoster({
     }
     if (isTakenByShell(channel, text, drawn)) return
     const isShared = await sharePicture(drawn, `禾禾记账 · ${title}`, text)
-    const isCopied = await copyPicture(drawn)
+    const isCopied = await copyPicture(drawn.file)
     if (isShared) return
     openSheet(
       channel,
@@ -83,7 +83,7 @@ export function usePoster({
       const advice = '请长按长图选择「复制」或点击「保存到本地相册」。'
       return showAppAlert(`浏览器暂不支持直接写入图片剪贴板，${advice}`, '提示', 'ℹ️')
     }
-    if (!(await copyPicture(poster.value))) {
+    if (!(await copyPicture(poster.value.file))) {
       return showAppAlert('复制图片失败，请长按长图直接发送或保存', '提示', 'ℹ️')
     }
     return showAppAlert(
