@@ -34,3 +34,6 @@ export const SKIN_SPEC = {
 export type SkinToken = keyof typeof SKIN_SPEC.tokens
 
 export const SKIN_TOKENS = Object.keys(SKIN_SPEC.tokens) as SkinToken[]
+
+/** What a picture may be called. In an archive this is also where it lies. */
+export const PICTURE_NAME = /^images\/[\w-]{1,60}\.(png|jpe?g|webp)$/
