@@ -53,9 +53,15 @@ export async function installSkinPackage(read: SkinPackage, publishedId?: string
 /** Leaves out what is no longer in order. */
 export async function listInstalledSkins(): Promise<InstalledSkinRecord[]> {
   const scope = getUserKey()
-  const records: InstalledSkinRecord[] = await library('readonly', (transaction) =>
-    answer(packagesIn(transaction).index('scope').getAll(scope)),
-  )
+  const records = await library('readonly', async (transaction) => {
+    const packages = packagesIn(transaction)
+    const found: InstalledSkinRecord[] = []
+    // One by one: all at once would hold up the page.
+    for (const key of await answer(packages.index('scope').getAllKeys(scope))) {
+      found.push(await answer(packages.get(key)))
+    }
+    return found
+  })
   const installed: InstalledSkinRecord[] = []
   for (const record of records) {
     const skin = await validateSkinPackage(record.package).catch(() => undefined)
