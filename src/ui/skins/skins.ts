@@ -38,6 +38,8 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
   return {
     'header-bg': skin.headerBg,
     'header-bg-image': picture(skin.headerBgImage),
+    // An empty value takes the variable away.
+    'header-veil': skin.headerVeil ?? '',
     'header-text': skin.headerText,
     'header-subtext': skin.headerSubText,
     'dialog-header-bg': '#5D4777',
@@ -48,6 +50,8 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
     'dialog-header-control-border': 'transparent',
     accent: skin.accent,
     'accent-text': skin.accentText,
+    'header-accent': skin.headerAccent ?? skin.accent,
+    'header-asset-accent': skin.headerAssetAccent ?? skin.assetCardAccent ?? skin.headerText,
     // Small text stands on it.
     'chip-bg': `rgb(255 255 255 / ${skin.isDark ? 10 : 40}%)`,
     divider: skin.border,
