@@ -2,8 +2,6 @@ import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 
 // What the studio and the page on its phone say to each other. Both belong to this application, and listen to nobody else.
 
-export const PREVIEW_PAGE = '/skin-preview.html'
-
 export interface PreviewRequest {
   type: 'coinquill:skin-preview'
   package: SkinPackage
