@@ -14,8 +14,11 @@ export function resolveSkin(id: string): SkinTheme {
   return customSkins.get(id) ?? findBuiltinSkin(id) ?? findBuiltinSkin(DEFAULT_SKIN)!
 }
 
+/** Of a skin from a file, or of one that somebody has published. */
+export const isCustomSkinId = (id: string) => CUSTOM_ID.test(id)
+
 export function registerCustomSkin(skin: SkinTheme) {
-  if (!CUSTOM_ID.test(skin.id)) throw new Failure('自制皮肤标识无效')
+  if (!isCustomSkinId(skin.id)) throw new Failure('自制皮肤标识无效')
   customSkins.set(skin.id, skin)
   customSkinVersion.value++
 }
