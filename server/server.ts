@@ -47,6 +47,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
+import { skinPictureRoute, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -124,6 +125,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  skinPictureRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
@@ -142,6 +144,7 @@ export function createApp(
     passkeyRoutes(people, household)
     encryptedRoutes(people, household)
 
+    people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
       acceptForms(books)

@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { requireOperator } from './require-operator'
@@ -24,4 +25,5 @@ function operatorRoutes(app: App, household: Household) {
   requireOperator(app, household.database, unlocks)
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
 }

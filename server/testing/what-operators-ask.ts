@@ -10,4 +10,6 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/auth/lock-privacy', 'operator'],
   ['GET /api/admin/cockpit?time_range=all', 'operator'],
   ['GET /api/admin/books', 'operator'],
+  ['GET /api/admin/skin-studio/packages', 'operator'],
+  ['POST /api/admin/skin-studio/packages/:id/review', 'operator', { action: 'disable' }],
 ]

@@ -3,6 +3,7 @@ import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -18,4 +19,8 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Skins that people have made.
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 }
