@@ -122,12 +122,7 @@ export function readPackage(database: Database, id: string): PublishedSkin {
 }
 
 /** Takes a version a step further. What is gone with it nobody wears any longer: call it within a transaction. */
-export function changeState(
-  database: Database,
-  id: string,
-  step: Step,
-  authorId?: string,
-): CloudSkinVersion {
+export function changeState(database: Database, id: string, step: Step, authorId?: string): CloudSkinVersion {
   const version = database.get<CloudSkinVersion & { user_id: string }>(
     `SELECT ${LISTED}, user_id FROM skin_versions WHERE id = ?`,
     id,

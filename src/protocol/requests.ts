@@ -133,13 +133,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
-import type {
-  CloudSkinVersion,
-  PublishedSkin,
-  SkinBought,
-  SkinsPage,
-  SkinsQuestion,
-} from './skins'
+import type { CloudSkinVersion, PublishedSkin, SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
