@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
@@ -51,7 +51,7 @@ export function useStudio() {
 
   const install = (skin: SkinPackage) =>
     run('安装皮肤', async (current) => {
-      applySkinLocally(await current(installSkinPackage(skin)))
+      await current(selectSkin(await current(installSkinPackage(skin))))
       return '已在本机安装，可离线使用。'
     })
 
@@ -64,13 +64,16 @@ export function useStudio() {
   const remove = (id: string) =>
     run('移除本机皮肤', async (current) => {
       await current(removeInstalledSkin(id))
-      if (id === currentSkinId.value) applySkinLocally(DEFAULT_SKIN)
+      if (id !== currentSkinId.value) return
+      // What only this device knows is no news for the others. A published skin would come back with the next sync.
+      if (id.startsWith('local_')) applySkinLocally(DEFAULT_SKIN)
+      else await current(selectSkin(DEFAULT_SKIN))
     })
 
   const library = useAnswer(listInstalledSkins, '本机皮肤库暂时无法读取，请重试')
   onScopeDispose(listen('skins:installed', library.again))
 
-  return {
+  return proxyRefs({
     tab,
     candidate,
     busy,
@@ -84,6 +87,8 @@ export function useStudio() {
     install,
     wear,
     remove,
-    library,
-  }
+    installed: library.answer,
+    libraryFailure: library.failure,
+    readLibrary: library.again,
+  })
 }
