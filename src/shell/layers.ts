@@ -141,6 +141,10 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
 
 export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
 
+export const skinStudio = defineLayer(() => import('@/skins/studio/SkinStudio.vue'), {
+  isPage: 'for all books',
+})
+
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })
 
 export const templates = defineLayer(() => import('@/widgets/templates/TemplateWidgetModal.vue'), {
