@@ -22,6 +22,7 @@ beforeEach(() => {
 })
 afterEach(clearCustomSkins)
 
+const PUBLISHED = `usr_${'0a'.repeat(16)}`
 const named = (name: string) => validateSkinPackage(testPackage({ manifest: { name } }))
 const install = async (name: string) => installSkinPackage(await named(name))
 const namesHere = async () => (await listInstalledSkins()).map((skin) => skin.package.manifest.name)
@@ -31,6 +32,9 @@ test('twelve skins fit on a device, and each only once', async () => {
   const ids: string[] = []
   for (let number = 1; number <= 12; number++) ids.push(await install(`${number}`))
   await expect(install('13')).rejects.toThrow('最多放 12 款')
+  const sent = answerRequests({})
+  await expect(ensureRemoteSkin(PUBLISHED)).rejects.toThrow('最多放 12 款')
+  expect(sent).toEqual([])
   expect(await install('7')).toBe(ids[6])
   expect(await listInstalledSkins()).toHaveLength(12)
 
@@ -71,7 +75,6 @@ test('a stored package that somebody has changed is neither shown nor worn', asy
   expect(isKnown(id)).toBe(false)
 })
 
-const PUBLISHED = `usr_${'0a'.repeat(16)}`
 const published = async () => {
   const skin = await named('公开的')
   return { id: PUBLISHED, digest: await skinDigest(skin), package: skin }

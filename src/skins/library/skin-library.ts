@@ -39,10 +39,8 @@ export async function installSkinPackage(read: SkinPackage, publishedId?: string
   if (!isCustomSkinId(id) || scope !== getUserKey()) throw new Failure('账号已切换或皮肤标识无效')
   const record: InstalledSkinRecord = { key: keyOf(scope, id), scope, id, package: skin }
   await library('readwrite', async (transaction) => {
-    const packages = packagesIn(transaction)
-    const known = await answer(packages.index('scope').getAllKeys(scope))
-    if (known.length >= MOST_SKINS && !known.includes(record.key)) throw new Failure(IS_FULL)
-    packages.put(record)
+    await checkRoom(transaction, scope, id)
+    packagesIn(transaction).put(record)
   })
   if (scope !== getUserKey()) throw new Failure('账号已切换，未应用旧账号装扮')
   registerCustomSkin(skinPackageTheme(skin, id))
@@ -50,12 +48,23 @@ export async function installSkinPackage(read: SkinPackage, publishedId?: string
   return id
 }
 
+async function checkRoom(transaction: IDBTransaction, scope: string, id: string) {
+  const known = await answer(packagesIn(transaction).index('scope').getAllKeys(scope))
+  if (known.length >= MOST_SKINS && !known.includes(keyOf(scope, id))) throw new Failure(IS_FULL)
+}
+
 /** Leaves out what is no longer in order. */
 export async function listInstalledSkins(): Promise<InstalledSkinRecord[]> {
   const scope = getUserKey()
-  const records: InstalledSkinRecord[] = await library('readonly', (transaction) =>
-    answer(packagesIn(transaction).index('scope').getAll(scope)),
-  )
+  const records = await library('readonly', async (transaction) => {
+    const packages = packagesIn(transaction)
+    const found: InstalledSkinRecord[] = []
+    // One by one: all at once would hold up the page.
+    for (const key of await answer(packages.index('scope').getAllKeys(scope))) {
+      found.push(await answer(packages.get(key)))
+    }
+    return found
+  })
   const installed: InstalledSkinRecord[] = []
   for (const record of records) {
     const skin = await validateSkinPackage(record.package).catch(() => undefined)
@@ -98,6 +107,7 @@ export async function ensureRemoteSkin(id: string): Promise<boolean> {
 
 async function fetchSkin(id: string) {
   const scope = getUserKey()
+  await library('readonly', (transaction) => checkRoom(transaction, scope, id))
   const { data } = await ask('GET /api/skin-studio/packages/:id', { id }, '皮肤操作失败')
   const skin = await validateSkinPackage(data.package, decodePicture)
   const isMeant = data.id === id && data.digest === (await skinDigest(skin))

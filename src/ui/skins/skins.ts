@@ -55,8 +55,8 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
     'accent-text': skin.accentText,
     'header-accent': skin.headerAccent ?? skin.accent,
     'header-asset-accent': skin.headerAssetAccent ?? skin.assetCardAccent ?? skin.headerText,
-    // Small text stands on it.
-    'chip-bg': `rgb(255 255 255 / ${skin.isDark ? 10 : 40}%)`,
+    // Small text stands on it. A header from a package may be darker than it says.
+    'chip-bg': `rgb(255 255 255 / ${skin.isDark || skin.category === 'community' ? 10 : 40}%)`,
     divider: skin.border,
     'chart-seg-bg': skin.chartSegBg,
     'chart-seg-active-bg': skin.chartSegActive,

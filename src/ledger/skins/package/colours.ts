@@ -3,7 +3,7 @@ import { insist } from './insist'
 import { SKIN_SPEC, SKIN_TOKENS, type SkinToken } from './skin-spec'
 
 /** Which text stands on which ground, and the least contrast between them. */
-export const SKIN_CONTRAST_PAIRS = [
+const SKIN_CONTRAST_PAIRS = [
   ['headerText', 'headerBg', 4.5],
   ['headerSubText', 'headerBg', 3],
   ['accentText', 'accent', 4.5],
@@ -43,7 +43,7 @@ function readColour(token: SkinToken, given: unknown): string {
   return value.toLowerCase()
 }
 
-export function checkSkinBackground(value: string) {
+function checkSkinBackground(value: string) {
   if (COLOUR.test(value)) return
   const [, angle, inside = ''] = GRADIENT.exec(value) ?? []
   insist(Number(angle) <= 360, '背景只支持十六进制颜色或线性渐变')

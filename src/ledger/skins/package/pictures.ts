@@ -30,7 +30,7 @@ export async function checkPicture(
 }
 
 /** The size in the head of a picture that really is of this type. */
-export function measureSkinImage(bytes: Uint8Array, mime: SkinImageType): Size {
+function measureSkinImage(bytes: Uint8Array, mime: SkinImageType): Size {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const size = MEASURES[mime](view)
   insist(size !== undefined, '图片格式或内容不正确')

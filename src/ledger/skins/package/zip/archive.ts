@@ -4,7 +4,7 @@ import { PICTURE_NAME, SKIN_SPEC } from '../skin-spec'
 // The strict half of the ZIP format: one disk, no encryption, nothing hidden between the files or around them.
 
 /** The bytes of an archive, and the numbers in them. */
-export type Archive = ReturnType<typeof openArchive>
+type Archive = ReturnType<typeof openArchive>
 
 /** One file, as the directory tells of it. */
 export interface Entry {
@@ -47,7 +47,6 @@ export function openArchive(bytes: Uint8Array) {
   const within = (at: number, length: number) => insist(at + length <= bytes.length, 'ZIP 目录不完整')
   return {
     bytes,
-    size: bytes.length,
     u16(at: number) {
       within(at, 2)
       return view.getUint16(at, true)
@@ -61,8 +60,8 @@ export function openArchive(bytes: Uint8Array) {
   }
 }
 
-export function findDirectory({ size, u16, u32 }: Archive): Directory {
-  let end = size - 22
+export function findDirectory({ bytes, u16, u32 }: Archive): Directory {
+  let end = bytes.length - 22
   const first = Math.max(0, end - LONGEST_COMMENT)
   while (end >= first && u32(end) !== HEAD.directoryEnd) end--
   insist(end >= first, 'ZIP 目录不完整')
@@ -71,7 +70,7 @@ export function findDirectory({ size, u16, u32 }: Archive): Directory {
   const start = u32(end + 16)
   const isOnOneDisk = u16(end + 4) === 0 && u16(end + 6) === 0 && u16(end + 8) === count
   const isSmall = count >= 1 && count <= SKIN_SPEC.zip.maxEntries && length <= 16384
-  const isLast = start + length === end && end + 22 + u16(end + 20) === size
+  const isLast = start + length === end && end + 22 + u16(end + 20) === bytes.length
   insist(isOnOneDisk && isSmall && isLast, '不支持分卷、ZIP64、额外尾部或超量目录的 ZIP')
   return { count, start, end }
 }
@@ -107,7 +106,7 @@ export function readEntry(archive: Archive, at: number, end: number, taken: stri
   return { entry, next }
 }
 
-export const isAllowedSkinZipName = (name: string) => OTHER_SIZES.has(name) || PICTURE_NAME.test(name)
+const isAllowedSkinZipName = (name: string) => OTHER_SIZES.has(name) || PICTURE_NAME.test(name)
 
 /** No file may claim more room than it can need, and nothing shrinks so well as a file that was made to burst. */
 export const isSizeAllowed = ({ name, size, packedSize }: Entry) =>

@@ -2,7 +2,7 @@ import { encodeBase64 } from '@/base/base64'
 import { finishInSlices, type SlicedWork } from '@/base/slices'
 import { insist, isObject } from '../insist'
 import { parseSkinJson } from '../parse-json'
-import type { SkinPackage } from '../skin-package'
+import type { SkinAsset, SkinPackage } from '../skin-package'
 import { SKIN_SPEC } from '../skin-spec'
 import { findDirectory, isSizeAllowed, locate, openArchive, readEntry, type Entry } from './archive'
 import { crc32 } from './crc32'
@@ -24,8 +24,12 @@ function* readPackage(bytes: Uint8Array): SlicedWork<unknown> {
   for (const [name, content] of files) {
     const mime = typeOf(name)
     if (!mime) continue
-    assets[name] = { mime, data: [...encodeBase64(content)].join('') }
-    yield
+    const asset: SkinAsset = { mime, data: '' }
+    for (const piece of encodeBase64(content)) {
+      asset.data += piece
+      yield
+    }
+    assets[name] = asset
   }
   return { ...skin, assets }
 }
@@ -62,8 +66,7 @@ function* unpack(bytes: Uint8Array): SlicedWork<Files> {
 
 function* unpackFile({ isPacked, size, crc }: Entry, packed: Uint8Array): SlicedWork<Uint8Array> {
   const content = isPacked ? yield* inflate(packed, size) : packed
-  yield
-  insist(content.length === size && crc32(content) === crc, 'ZIP 数据损坏或校验失败')
+  insist(content.length === size && (yield* crc32(content)) === crc, 'ZIP 数据损坏或校验失败')
   return content
 }
 
