@@ -47,7 +47,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
-import { skinPictureRoute, skinStudioRoutes } from './skins/studio-routes'
+import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -125,7 +125,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
-  skinPictureRoute(app, household)
+  openSkinRoutes(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))

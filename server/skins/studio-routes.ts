@@ -1,12 +1,14 @@
 import { SKIN_SPEC } from '@/ledger/skins/package/skin-spec'
 import { readSkinZip } from '@/ledger/skins/package/zip/read-skin-zip'
+import { OFFICIAL_SKIN_PACKS } from '@/ledger/skins/packs/official-packs'
+import { writeStarterZip } from '@/ledger/skins/packs/starter-package'
 import { SkinUpload } from '@/protocol/skins'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
 import { addVersion, assertVisible, changeState, publicPicture, readPackage, versionsOf } from './versions'
 
-/** For everybody: an `<img>` sends no login. */
-export function skinPictureRoute(app: App, { database }: Household) {
+/** For everybody: pictures and downloads are asked for without a login. */
+export function openSkinRoutes(app: App, { database }: Household) {
   serve(app, 'GET /api/skins/:id/preview', {}, ({ params }, reply) => {
     const { mime, data } = publicPicture(database, params.id)
     return reply
@@ -15,6 +17,15 @@ export function skinPictureRoute(app: App, { database }: Household) {
       .header('cache-control', 'max-age=3600')
       .send(Buffer.from(data, 'base64'))
   })
+
+  serve(app, 'GET /api/skin-studio/template.zip', {}, async (_, reply) =>
+    reply
+      .type('application/zip')
+      .header('content-disposition', 'attachment; filename="my-skin.zip"')
+      .send(Buffer.from(await writeStarterZip())),
+  )
+
+  serve(app, 'GET /api/skin-studio/examples', {}, () => ({ data: OFFICIAL_SKIN_PACKS }))
 }
 
 /** What authors do with their skins. The scope is their own, since archives are read nowhere else. */

@@ -172,6 +172,8 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /api/skins/:id=cherry/apply', 'login'],
   ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
   ['GET /api/skins/:id/preview', 'nothing'],
+  ['GET /api/skin-studio/template.zip', 'nothing'],
+  ['GET /api/skin-studio/examples', 'nothing'],
   ['GET /api/skin-studio/packages', 'login'],
   ['GET /api/skin-studio/packages/:id', 'login'],
   ...['/api', '/api/v1'].flatMap((root): [string, Need, object?][] => [

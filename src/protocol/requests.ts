@@ -3,6 +3,7 @@ import type { AssetChart } from '@/ledger/assets/asset-chart'
 import type { AssetSummary, ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import type { Book, CategoryRow } from '@/ledger/types'
 import type { AdjustmentLogs } from './adjustment-logs'
 import type {
@@ -206,6 +207,8 @@ export interface Requests extends InBooks, ForOperators {
 
   // Skins that people make. Their own programs may upload archives, too, and write below `/api/v1/`.
   'GET /api/skins/:id/preview': { answer: Uint8Array }
+  'GET /api/skin-studio/template.zip': { answer: Uint8Array }
+  'GET /api/skin-studio/examples': { answer: { data: OfficialSkinPack[] } }
   'GET /api/skin-studio/packages': { answer: { data: CloudSkinVersion[] } }
   'GET /api/skin-studio/packages/:id': { answer: { data: PublishedSkin } }
   'POST /api/skin-studio/packages': { body: SkinPackage; answer: { data: CloudSkinVersion } }
