@@ -7,7 +7,11 @@ import { normalizedTransactionFingerprint } from '../../changes/fingerprints'
  */
 export const asDeviceHasIt = (stored: TransactionRow, row: TransactionRow): TransactionRow => ({
   ...stored,
-  ...(stored.source_type === 'SYNC' && !row.source_type && { source_type: null, source_ref: null }),
+  ...(stored.source_type === 'SYNC' &&
+    (row.source_type || 'MANUAL') === 'MANUAL' && {
+      source_type: row.source_type,
+      source_ref: row.source_ref,
+    }),
   raw_notes: row.raw_notes,
   notes: stored.notes || row.notes ? stored.notes : row.notes,
 })
