@@ -72,6 +72,8 @@ export const reconciliation = defineLayer(() => import('@/books/reconciliation/R
   isPage: true,
 })
 
+export const encryptedDrafts = defineLayer(() => import('@/books/encrypted/EncryptedCollaborationModal.vue'))
+
 export const importBills = defineLayer(() => import('@/books/import/ImportModal.vue'))
 
 export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })

@@ -24,6 +24,7 @@ import {
   ScrollText,
   Server,
   ShieldCheck,
+  ShieldLock,
   Tag,
   Timer,
   Trash2,
@@ -60,6 +61,7 @@ export type SettingsScreen =
   | 'chartSettings'
   | 'cashFlow'
   | 'reconciliation'
+  | 'encryptedDrafts'
   | 'exportData'
   | 'importBills'
   | 'recycleBin'
@@ -161,6 +163,12 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '数据安全',
     tone: 'emerald',
     rows: [
+      {
+        icon: ShieldLock,
+        text: '家庭加密协作草稿',
+        screen: 'encryptedDrafts',
+        section: 'encrypted_collaboration',
+      },
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
       { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
       { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },
