@@ -13,8 +13,8 @@ export function replayWorkspaceTransfer(
   bookId: string,
   currency: string,
 ): TransactionRow[] {
-  for (const event of events) assertWholeTransfer(event, bookId, currency)
   if (before.length) assertTransferLegs(before, bookId, currency)
+  for (const event of events) assertWholeTransfer(event, bookId, currency)
   const after = replayTransferLegs(events, before)
   if (after.length) assertTransferLegs(after, bookId, currency)
   return after
