@@ -15,7 +15,7 @@ export async function packLedger(rounds: number) {
     () => write(ledger),
     () => digestBare(JSON.stringify(ledger)),
   )
-  const text = await (await write(ledger)).text.text()
+  const text = await packageText()
   const reading = await compare(
     rounds,
     () => parseRecoveryPackage(text),
@@ -23,6 +23,8 @@ export async function packLedger(rounds: number) {
   )
   return { writing, longestTask: task, reading }
 }
+
+export const packageText = async () => (await write(await readLedger())).text.text()
 
 const readLedger = () => withSessionStore(recoverySnapshot)
 

@@ -40,6 +40,7 @@ for (const bench of [
   waiting,
   reconciling,
   packing,
+  continuing,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -430,6 +431,17 @@ async function packing() {
   print('把十万笔记录写成恢复包', ratio(writing), '至多 2')
   print('其间最长的任务', task(longestTask), '至多 50 ms')
   print('打开这个恢复包', ratio(reading), '至多 2')
+}
+
+/** Keeping books on top of that file. */
+async function continuing() {
+  const { page, call } = await openDevice(await startServer())
+  await call('fillTenYears', 100_000)
+  await page.reload()
+  const steps = await call('continueOnPackage')
+  for (const [what, { took, longest }] of Object.entries(steps)) {
+    print(`${what}（${took.toFixed(0)} ms），最长的任务`, task(longest), '至多 50 ms')
+  }
 }
 
 function ratio({ ours, bare }) {

@@ -136,17 +136,19 @@ const isWaitingDeletion = ({ action, state }: RecordEvent) => action === 'DELETE
 /** Tells how a record stood at a version before an earlier workspace changed it, unless two of them disagree. */
 function* archivedRows({ recovery_archive }: PackageData) {
   const rows = new Map<string, TransactionRow | undefined>()
-  const keyOf = ({ book_id, id }: TransactionRow, version: unknown) => JSON.stringify([book_id, id, version])
   const kept = (recovery_archive as Partial<WorkspaceArchive>[]).flatMap(
     ({ original_rows }) => original_rows ?? [],
   )
   yield* inBatches(kept, (row) => {
-    const key = keyOf(row, row.version)
+    const key = versionKey(row, row.version)
     const isClear = !rows.has(key) || canonicalJson(rows.get(key)) === canonicalJson(row)
     rows.set(key, isClear ? row : undefined)
   })
-  return (row: TransactionRow, version: number) => rows.get(keyOf(row, version))
+  return (row: TransactionRow, version: number) => rows.get(versionKey(row, version))
 }
+
+const versionKey = ({ book_id, id }: TransactionRow, version?: number) =>
+  JSON.stringify([book_id, id, version])
 
 /** The legs of a transfer share a batch. */
 const transferKey = ({ book_id, batch_id, id }: TransactionRow) => JSON.stringify([book_id, batch_id || id])

@@ -1,7 +1,8 @@
 import { Failure } from '@/base/failure'
-import { inBatches, sortInBatches, type SlicedWork } from '@/base/slices'
+import { inBatches, type SlicedWork } from '@/base/slices'
 import { entryAmountText } from '@/ledger/money-text'
 import type { TransactionRow } from '@/ledger/types'
+import type { WorkspaceOriginal } from './originals'
 import type { WorkspaceState } from './store'
 import { compareWorkspaceRows, type WorkspaceHandle } from './workspace'
 
@@ -33,26 +34,37 @@ export function* pageWorkspaceRows(
   const isWanted = (row: TransactionRow) => row.book_id === bookId && (!words || contains(row, words))
 
   const overridden = new Set(entries.map(({ id }) => id))
-  const known = new Set<string>()
-  const found: WorkspaceRow[] = []
-  yield* inBatches(originals, ({ row, reason }) => {
-    if (overridden.has(row.id)) known.add(row.id)
-    else if (isWanted(row)) found.push({ row, original: true, reason })
+  const changed = entries
+    .flatMap(({ row }) => (row && isWanted(row) ? { row, reason: '' } : []))
+    .sort((a, b) => compareWorkspaceRows(a.row, b.row))
+  const packed = new Set<string>()
+  const found: WorkspaceOriginal[] = []
+  yield* inBatches(originals, (original) => {
+    const { row } = original
+    while (changed[0] && compareWorkspaceRows(changed[0].row, row) < 0) found.push(changed.shift()!)
+    if (overridden.has(row.id)) packed.add(row.id)
+    else if (isWanted(row)) found.push(original)
   })
-  for (const { id, row } of entries) {
-    if (row && isWanted(row)) found.push({ row, original: known.has(id), reason: '' })
-  }
-  const sorted = yield* sortInBatches(found, (a, b) => compareWorkspaceRows(a.row, b.row))
-  return { total: sorted.length, rows: sorted.slice(offset, offset + limit) }
+  found.push(...changed)
+  const rows = found.slice(offset, offset + limit).map(({ row, reason }) => ({
+    row,
+    original: !overridden.has(row.id) || packed.has(row.id),
+    reason,
+  }))
+  return { total: found.length, rows }
 }
 
 function contains(row: TransactionRow, words: string): boolean {
   const { notes, raw_notes, trans_date, account_name, category_name } = row
-  const amount = entryAmountText(row).replaceAll(',', '')
-  return [notes, raw_notes, trans_date, amount, account_name, category_name].some((text) =>
-    text?.toLowerCase().includes(words),
+  return (
+    [notes, raw_notes, trans_date, account_name, category_name].some((text) =>
+      text?.toLowerCase().includes(words),
+    ) ||
+    (/^[\d.,]+$/.test(words) && plain(entryAmountText(row)).includes(plain(words)))
   )
 }
+
+const plain = (figure: string) => figure.replaceAll(',', '')
 
 const isWithin = (value: number, least: number, most: number) =>
   Number.isSafeInteger(value) && value >= least && value <= most

@@ -69,10 +69,10 @@ export async function saveWorkspaceCommand(
 
 /** The record that a command names, with the other leg of a transfer. */
 function findOriginals({ originals }: WorkspaceHandle, { book_id, row_id }: WorkspaceCommand) {
-  const ofBook = originals.filter(({ row }) => row.book_id === book_id)
-  const named = ofBook.filter(({ row }) => row.id === row_id)
-  const batchId = named[0]?.row.type === 'TRANSFER' && named[0].row.batch_id
-  return batchId ? ofBook.filter(({ row }) => row.batch_id === batchId) : named
+  const named = originals.find(({ row }) => row.id === row_id && row.book_id === book_id)
+  const batchId = named?.row.type === 'TRANSFER' && named.row.batch_id
+  if (!batchId) return named ? [named] : []
+  return originals.filter(({ row }) => row.batch_id === batchId && row.book_id === book_id)
 }
 
 function repeat({ fingerprint, result }: WorkspaceEvent, command: string): WorkspaceSaveResult {

@@ -1,11 +1,10 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { Failure } from '@/base/failure'
 import { nextTurn } from '@/base/slices'
-import type { TransactionRow } from '@/ledger/types'
 import { useDeed } from '@/ui/use-deed'
 import { downloadRecoveryPackage } from '../package/download-package'
 import type { RecoveryPackage } from '../package/recovery-package'
-import type { WorkspaceCommand, WorkspaceFields } from './command'
+import type { WorkspaceCommand } from './command'
 import { exportWorkspacePackage } from './export-workspace'
 import { readWorkspaceAttachment } from './read-attachment'
 import { saveWorkspaceCommand } from './save-command'
@@ -13,7 +12,8 @@ import { readWorkspaceState, type WorkspaceState } from './store'
 import { useRows } from './use-rows'
 import { openRecoveryWorkspace, type WorkspaceHandle } from './workspace'
 
-const FAILED = '工作区操作失败，原材料仍保留'
+const FAILED = '工作区操作失败'
+const NOTHING_LOST = '工作区操作失败，原材料仍保留'
 
 /** Keeps books on top of a package. All of it happens on this device, whoever is signed in. */
 export function useWorkspace(opened: RecoveryPackage) {
@@ -25,17 +25,17 @@ export function useWorkspace(opened: RecoveryPackage) {
   const receipt = ref('')
 
   const opening = useDeed({ inPlace: true })
-  const { busy, failure, attempt } = useDeed({ inPlace: true })
+  const { busy, attempt } = useDeed()
   let isLeft = false
   onScopeDispose(() => {
     isLeft = true
     opening.giveUp()
-    receipt.value = ''
+    URL.revokeObjectURL(receipt.value)
   })
   watch(receipt, (_shown, former) => URL.revokeObjectURL(former), { flush: 'sync' })
 
   const open = () =>
-    opening.attempt(FAILED, async (current) => {
+    opening.attempt(NOTHING_LOST, async (current) => {
       const found = await openRecoveryWorkspace(opened, () => current(nextTurn()))
       state.value = await current(readWorkspaceState(found))
       bookId.value = found.books[0]?.id ?? ''
@@ -46,52 +46,28 @@ export function useWorkspace(opened: RecoveryPackage) {
   const { query, page, rows } = useRows(workspace, state, bookId)
 
   const act = (work: (workspace: WorkspaceHandle) => Promise<string | void>) =>
-    attempt(FAILED, async () => {
-      notice.value = ''
-      notice.value = (await work(workspace.value!)) ?? ''
-    })
+    attempt(
+      FAILED,
+      async () => {
+        notice.value = ''
+        notice.value = (await work(workspace.value!)) ?? ''
+      },
+      NOTHING_LOST,
+    )
 
   async function readState(handle: WorkspaceHandle) {
     state.value = await readWorkspaceState(handle)
     page.value = 0
   }
 
-  /** What was last tried. The same again is a repeat, in case that it had been saved after all. */
-  let last: { content: string; command: WorkspaceCommand } | undefined
-
-  function buildWorkspaceCommand(
-    action: WorkspaceCommand['action'],
-    row?: TransactionRow,
-    fields?: WorkspaceFields,
-  ): WorkspaceCommand {
-    const seen = row && { row_id: row.id, expected_version: row.version }
-    const change = { action, book_id: bookId.value, ...seen, ...(fields && { fields }) }
-    const content = JSON.stringify(change)
-    if (last?.content !== content) {
-      const [row_id, operation_id] = [crypto.randomUUID(), crypto.randomUUID()]
-      last = { content, command: { row_id, ...change, operation_id } }
-    }
-    return last.command
-  }
-
-  const change = (command: WorkspaceCommand, told: string) =>
+  const save = (command: WorkspaceCommand) =>
     act(async (handle) => {
       await saveWorkspaceCommand(handle, command)
       await readState(handle)
-      last = undefined
-      return told
+      if (command.action === 'DELETE') return '工作区账目已删除，原材料未改变。'
+      query.value = ''
+      return '已保存到离线工作区，尚未认领或同步。'
     })
-
-  /** Writes a new record, or corrects one. */
-  async function save(fields: WorkspaceFields, row?: TransactionRow) {
-    const command = buildWorkspaceCommand(row ? 'UPDATE' : 'CREATE', row, fields)
-    const isSaved = await change(command, '已保存到离线工作区，尚未认领或同步。')
-    if (isSaved) query.value = ''
-    return isSaved
-  }
-
-  const remove = (row: TransactionRow) =>
-    change(buildWorkspaceCommand('DELETE', row), '工作区账目已删除，原材料未改变。')
 
   const showReceipt = (address: string) =>
     act(async (handle) => {
@@ -99,11 +75,11 @@ export function useWorkspace(opened: RecoveryPackage) {
       if (!isLeft) receipt.value = URL.createObjectURL(picture)
     })
 
+  function guard() {
+    if (isLeft) throw new Failure('工作区已切换，导出已取消')
+  }
   const download = (readPassword: () => string | undefined) =>
     act(async (handle) => {
-      const guard = () => {
-        if (isLeft) throw new Failure('工作区已切换，导出已取消')
-      }
       const password = readPassword()
       const file = await exportWorkspacePackage(handle, { encrypted: Boolean(password), guard })
       const isTaken = await downloadRecoveryPackage(file, password, guard)
@@ -120,11 +96,11 @@ export function useWorkspace(opened: RecoveryPackage) {
     rows,
     receipt,
     notice,
-    failure: computed(() => failure.value || opening.failure.value),
+    /** Why there is no workspace. */
+    failure: opening.failure,
     busy,
     refresh: () => (workspace.value ? act(readState) : open()),
     save,
-    remove,
     showReceipt,
     download,
   }

@@ -3,72 +3,21 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { finishNow } from '@/base/slices'
 import { receiptAddress } from '@/ledger/receipt-address'
 import type { TransactionRow } from '@/ledger/types'
-import { change, record } from '@/storage/store/test-ledger'
-import type { PackageData, RecoveryPackage } from '../package/recovery-package'
+import { change as event } from '@/storage/store/test-ledger'
+import type { PackageData } from '../package/recovery-package'
 import type { WorkspaceCommand, WorkspaceFields } from './command'
 import { readWorkspaceAttachment } from './read-attachment'
 import { pageWorkspaceRows } from './rows'
 import { saveWorkspaceCommand } from './save-command'
 import { readWorkspaceState } from './store'
+import { legs, opened, synced } from './test-opened-package'
 import { openRecoveryWorkspace, type WorkspaceHandle } from './workspace'
-
-const lists = {
-  category: [{ id: 'food', name: '餐饮', type: 'EXPENSE', icon_key: 'utensils' }],
-  account: [
-    { id: 'cash', name: '现金' },
-    { id: 'bank', name: '银行' },
-  ],
-}
-
-const synced = (fields: Partial<TransactionRow>): TransactionRow => ({
-  ...record(),
-  amount: 12.5,
-  amount_minor: 1250,
-  version: 1,
-  sync_status: 'synced',
-  account_id: 'cash',
-  ...fields,
-})
-
-const leg = (id: string, business_kind: 'TRANSFER_OUT' | 'TRANSFER_IN', fields = {}) =>
-  synced({
-    id,
-    type: 'TRANSFER',
-    business_kind,
-    batch_id: 'batch',
-    account_id: business_kind === 'TRANSFER_OUT' ? 'bank' : 'cash',
-    notes: '存钱',
-    ...fields,
-  })
-
-const legs = [leg('out', 'TRANSFER_OUT'), leg('in', 'TRANSFER_IN')]
-
-const opened = (transactions: TransactionRow[], data: Partial<PackageData> = {}) =>
-  ({
-    user_key: 'lin',
-    integrity: { algorithm: 'SHA-256', digest: 'package' },
-    sidecars: [
-      {
-        key: 'cq_cached_books:u:lin',
-        value: JSON.stringify([{ id: 'book', name: '我们的小家', currency: 'CNY' }]),
-      },
-    ],
-    data: {
-      transactions,
-      outbox_events: [],
-      conflicts: [],
-      recovery_archive: [],
-      local_attachments: [],
-      meta: Object.entries(lists).map(([kind, rows]) => ({ key: `entry:book:${kind}`, value: { rows } })),
-      ...data,
-    },
-  }) as unknown as RecoveryPackage
 
 beforeEach(() => void vi.stubGlobal('indexedDB', new IDBFactory()))
 
 const pending = (row: Partial<TransactionRow>) => synced({ sync_status: 'pending', ...row })
 const created = (row: TransactionRow, fields = {}) =>
-  change('CREATE', { ...row, amount: '12.50', version: 1 }, 'transaction', { local_seq: 1, ...fields })
+  event('CREATE', { ...row, amount: '12.50', version: 1 }, 'transaction', { local_seq: 1, ...fields })
 
 test.each<[string, string, TransactionRow[], Partial<PackageData>?]>([
   ['a record that the server has', '', [synced({ id: 'a' })]],
@@ -98,18 +47,14 @@ test.each<[string, string, TransactionRow[], Partial<PackageData>?]>([
     [synced({ id: 'a' }), synced({ id: 'a', book_id: 'other' })],
   ],
   ['a transfer', '', legs],
-  [
-    'half a transfer',
-    '转账必须是同批次、同金额和版本、不同账户的完整转出／转入双腿',
-    [leg('out', 'TRANSFER_OUT')],
-  ],
+  ['half a transfer', '转账必须是同批次、同金额和版本、不同账户的完整转出／转入双腿', [legs[0]!]],
   [
     'a transfer changed before the export',
     '缺少原转账操作之前的完整双腿镜像，原材料保留核对',
     legs.map((row) => ({ ...row, version: 2, sync_status: 'pending' })),
     {
       outbox_events: [
-        change('UPDATE', { ...legs[0], related_ids: ['out', 'in'] }, 'transaction', { local_seq: 1 }),
+        event('UPDATE', { ...legs[0], related_ids: ['out', 'in'] }, 'transaction', { local_seq: 1 }),
       ],
     },
   ],
@@ -130,7 +75,7 @@ test('only what somebody had to decide holds up a record, and no other with it',
   const { originals } = await openRecoveryWorkspace(
     opened(rows, {
       outbox_events: [
-        change('UPDATE', { ...rows[0], version: 1 }, 'transaction', { local_seq: 1 }),
+        event('UPDATE', { ...rows[0], version: 1 }, 'transaction', { local_seq: 1 }),
         created(rows[1]!, { state: 'REJECTED', local_seq: 2 }),
       ],
       conflicts: [
@@ -174,7 +119,7 @@ const command = (change: Partial<WorkspaceCommand>): WorkspaceCommand => ({
 })
 
 const kept = opened([synced({ id: 'lunch' }), ...legs, pending({ id: 'unclear', notes: '不明' })], {
-  outbox_events: [change('UPDATE', { id: 'gone' }, 'transaction', { sync_id: ID, local_seq: 7 })],
+  outbox_events: [event('UPDATE', { id: 'gone' }, 'transaction', { sync_id: ID, local_seq: 7 })],
 })
 
 async function notesIn(workspace: WorkspaceHandle, query?: string) {
