@@ -18,6 +18,8 @@ export function addPerson(database: Database, id: string) {
   insert(database, 'users', { id, ...login, nickname: `someone of ${id}`, created_at: DAY })
   const taste = JSON.stringify(`secret of ${id}`)
   insert(database, 'user_preferences', { user_id: id, name: 'skin_theme', value: taste })
+  const got = { obtain_type: 'POINTS', reason: `secret of ${id}`, created_at: DAY }
+  insert(database, 'owned_skins', { user_id: id, skin: 'deep_ocean', ...got })
   insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
   addMember(database, id, id, 'owner')
   insert(database, 'notices', {
@@ -32,6 +34,8 @@ export function addPerson(database: Database, id: string) {
     sent_at: DAY,
     status: 'SENT',
   })
+  const gift = { user_id: id, kind: 'points', amount: 500, reason: `secret of ${id}`, created_at: DAY }
+  insert(database, 'point_entries', gift)
   insert(database, 'vaults', { user_id: id, pin: '1234' })
   const title = JSON.stringify({ name: `secret of ${id}` })
   insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })

@@ -18,6 +18,7 @@ export const detail = defineTab(DetailView, {
     'open-more': () => show('more'),
     'open-books': () => show('books'),
     'open-family': () => show('family'),
+    'open-dress': () => show('skins'),
   },
 })
 
@@ -41,6 +42,7 @@ export const mine = defineTab(
       doors: {
         profile: () => show('profile'),
         login: () => show('login'),
+        points: () => show('points'),
         badges: () => show('badges'),
         books: () => show('books'),
         notifications: () => show('notifications'),
@@ -54,6 +56,7 @@ export const mine = defineTab(
         invoices: () => show('invoices'),
         autoTracking: () => show('autoTracking'),
         import: () => show('importBills'),
+        dress: () => show('skins'),
         signOut,
       },
     },

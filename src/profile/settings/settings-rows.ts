@@ -5,11 +5,13 @@ import {
   ChartLine,
   ChartNoAxesColumn,
   ChartPie,
+  ClipboardList,
   Clock,
   Cloud,
   Eye,
   FileDown,
   FileText,
+  Gift,
   Globe,
   House,
   Info,
@@ -19,12 +21,14 @@ import {
   Lock,
   NotebookTabs,
   Paintbrush,
+  Palette,
   PencilLine,
   RotateCcw,
   ScrollText,
   Server,
   ShieldCheck,
   ShieldLock,
+  Smartphone,
   Tag,
   Timer,
   Trash2,
@@ -48,6 +52,7 @@ export type SettingsPageName =
   | 'clearRecords'
   | 'permissions'
   | 'clearCaches'
+  | 'invitation'
 
 /** Screens of other rooms, which the application opens. */
 export type SettingsScreen =
@@ -70,16 +75,24 @@ export type SettingsScreen =
   | 'versionHistory'
   | 'about'
   | 'autoTracking'
+  | 'skins'
+  | 'templates'
+  | 'widgets'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
 /** What stands at the right of a row that tells how things are. */
-export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
+export type SettingsValues = Record<
+  'monthStartDay' | 'defaultType' | 'skin' | 'connection' | 'sync',
+  SettingsValue
+>
 
 export interface SettingsValue {
   label: string
   /** Classes of the dot before it. */
   dot?: string
+  /** Marks the row after its name. */
+  tag?: string
 }
 
 export interface SettingsRow {
@@ -155,6 +168,7 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '个性化设置',
     tone: 'rose',
     rows: [
+      { icon: Palette, text: '个性装扮', value: 'skin', screen: 'skins', section: 'theme_dress' },
       { icon: Volume2, text: '声音与触感', page: 'soundHaptic', section: 'sound_haptic' },
       { icon: AlarmClock, text: '定时提醒', page: 'reminders', section: 'reminders' },
     ],
@@ -235,6 +249,14 @@ export const SETTINGS: SettingsGroup[] = [
         hint: '开启后，可在首页快捷修改记账明细',
         switch: 'quickEdit',
       },
+      { icon: Smartphone, text: '桌面小部件', screen: 'widgets' },
+      {
+        icon: ClipboardList,
+        text: '模板记账「小组件」',
+        hint: '添加模板后通过小组件快捷记账',
+        screen: 'templates',
+        section: 'template_widget',
+      },
       { icon: Bell, text: '通知栏快捷入口', switch: 'notificationEntry' },
     ],
   },
@@ -244,6 +266,7 @@ export const SETTINGS: SettingsGroup[] = [
     rows: [
       { icon: ShieldCheck, text: '系统权限', page: 'permissions' },
       { icon: Paintbrush, text: '清除缓存', page: 'clearCaches' },
+      { icon: Gift, text: '邀请好友', page: 'invitation', section: 'invite' },
     ],
   },
   {
@@ -257,4 +280,4 @@ export const SETTINGS: SettingsGroup[] = [
 ]
 
 export const findSection = (section: SettingsSection) =>
-  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)
+  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)!

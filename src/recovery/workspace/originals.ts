@@ -1,18 +1,15 @@
 import { canonicalJson } from '@/base/canonical-json'
 import { Failure, sentenceOf } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
-import type { OutboxAction } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
-import type { TransactionPayload, TransactionRow } from '@/ledger/types'
-import { transactionFingerprint } from '@/storage/changes/fingerprints'
+import type { TransactionRow } from '@/ledger/types'
 import { compareOutboxEvents, eventEntityIds, type RecordEvent } from '@/storage/changes/outbox-order'
-import { replayTransactionChain } from '@/storage/claims/chains/record-chain'
-import { asCreate, assertResumableCreate, isCount } from '@/storage/claims/chains/resumable-create'
+import { isCount } from '@/storage/claims/chains/resumable-create'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
 import type { PackageData } from '../package/recovery-package'
 import type { WorkspaceBook } from './books'
 import type { WorkspaceArchive } from './export-workspace'
-import { replayWorkspaceTransfer } from './replay-transfer'
+import { assertProvenRecord, assertProvenTransfer } from './proof'
 
 /** A record of the package. */
 export interface WorkspaceOriginal {
@@ -50,44 +47,10 @@ export function* validateWorkspaceOriginals(
     if (!currency || !isClear || !isCount(version, 1) || !isCount(version + 1, 2)) {
       throw new Failure('资料、版本或冲突状态尚需核对')
     }
-    if (row.type === 'TRANSFER') assertProvenTransfer(row, currency)
-    else assertProvenRecord(row, currency)
-  }
-
-  function assertProvenRecord(row: TransactionRow, currency: string) {
-    const { id, book_id } = row
-    assertResumableCreate(asCreate(imagined('CREATE', row), row), book_id, currency, true)
-    const events = histories.get(id)
-    if (!events) {
-      if (row.sync_status !== 'synced') throw new Failure('缺少原操作链或明确的已同步镜像')
-      return
-    }
-    const [{ action, payload }] = events as [RecordEvent]
-    const before = action === 'UPDATE' ? [payload] : []
-    const last = replayTransactionChain(events, book_id, currency, before).get(id)?.row
-    if (!last || !isSame(last, row)) throw new Failure('原操作链与最后流水不一致')
-  }
-
-  function assertProvenTransfer(row: TransactionRow, currency: string) {
+    if (row.type !== 'TRANSFER') return assertProvenRecord(row, histories.get(id), currency)
     const legs = transfers.get(transferKey(row))!
-    if (legs.some(({ id }) => repeated.has(id))) throw new Failure('关联流水标识重复')
-    const events = legs.map(({ id }) => histories.get(id)).find(Boolean)
-    if (!events) {
-      if (legs.some((leg) => leg.sync_status !== 'synced')) throw new Failure('缺少转账原操作或已同步镜像')
-      const related_ids = row.batch_id ? legs.map(({ id }) => id) : undefined
-      replayWorkspaceTransfer([imagined('DELETE', { ...row, related_ids })], legs, row.book_id, currency)
-      return
-    }
-    const [first] = events as [RecordEvent]
-    const before = first.action === 'CREATE' ? [] : legs.map((leg) => formerRow(leg, first.payload.version!))
-    if (!before.every((leg) => leg !== undefined)) {
-      throw new Failure('缺少原转账操作之前的完整双腿镜像，原材料保留核对')
-    }
-    const last = replayWorkspaceTransfer(events, before, row.book_id, currency)
-    const isProven = (leg: TransactionRow) => last.some((other) => other.id === leg.id && isSame(other, leg))
-    if (last.length !== legs.length || !legs.every(isProven)) {
-      throw new Failure('转账原操作与最终双腿不一致')
-    }
+    if (legs.some((leg) => repeated.has(leg.id))) throw new Failure('关联流水标识重复')
+    assertProvenTransfer(row, legs, histories.get(id), formerRow, currency)
   }
 
   const originals: WorkspaceOriginal[] = []
@@ -152,19 +115,3 @@ const versionKey = ({ book_id, id }: TransactionRow, version?: number) =>
 
 /** The legs of a transfer share a batch. */
 const transferKey = ({ book_id, batch_id, id }: TransactionRow) => JSON.stringify([book_id, batch_id || id])
-
-/** A change that nobody has made, to see whether it would be accepted. */
-const imagined = (action: OutboxAction, payload: TransactionPayload): RecordEvent => ({
-  sync_id: 'imagined',
-  action,
-  entity_type: 'transaction',
-  book_id: payload.book_id,
-  payload,
-  client_timestamp: 0,
-  retry_count: 0,
-  state: 'PENDING',
-  local_seq: 1,
-})
-
-const isSame = (a: TransactionRow, b: TransactionRow) =>
-  transactionFingerprint(a) === transactionFingerprint(b)
