@@ -14,16 +14,16 @@ export async function continueOnPackage() {
   const opened = await parseRecoveryPackage(await packageText())
   let work!: Workspace
   return {
-    在十万笔的恢复包上打开工作区: await measure(async () => {
+    opening: await measure(async () => {
       work = effectScope().run(() => useWorkspace(opened))!
       await newRows(work)
     }),
-    在其中搜索一个字: await measure(() => change(work, () => (work.query.value = '油'))),
-    翻一页: await measure(async () => {
+    searching: await measure(() => change(work, () => (work.query.value = '油'))),
+    turning: await measure(async () => {
       work.query.value = ''
       await change(work, () => (work.page.value = 1))
     }),
-    记一笔: await measure(() => change(work, () => work.save(newRecord(work.bookId.value)))),
+    saving: await measure(() => change(work, () => work.save(newRecord(work.bookId.value)))),
   }
 }
 

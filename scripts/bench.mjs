@@ -442,7 +442,14 @@ async function continuing() {
   await call('fillTenYears', 100_000)
   await page.reload()
   const steps = await call('continueOnPackage')
-  for (const [what, { took, longest }] of Object.entries(steps)) {
+  const names = {
+    opening: '在十万笔的恢复包上打开工作区',
+    searching: '在其中搜索一个字',
+    turning: '翻一页',
+    saving: '记一笔',
+  }
+  for (const [step, what] of Object.entries(names)) {
+    const { took, longest } = steps[step]
     print(`${what}（${took.toFixed(0)} ms），最长的任务`, task(longest), '至多 50 ms')
   }
 }
