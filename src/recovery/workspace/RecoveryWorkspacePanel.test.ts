@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { Failure } from '@/base/failure'
 import { until } from '@/link/test-household'
+import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { commandBuilder } from './command-builder'
 import { opened, synced } from './test-opened-package'
 import RecoveryWorkspacePanel from './RecoveryWorkspacePanel.vue'
@@ -45,20 +46,18 @@ test('nobody leaves while a record is being saved, and the form stays until it i
     props: { opened: opened([synced({ id: 'lunch' })]) },
     attachTo: document.body,
   })
-  const press = (key: string) =>
-    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   await until(() => page.text().includes('在工作区记一笔'))
   await page.get('footer button').trigger('click')
   await page.get('input[inputmode=decimal]').setValue('12.5')
   await page.get('form').trigger('submit')
-  press('Escape')
+  pressEscape()
   expect(page.get<HTMLButtonElement>('[aria-label=返回]').element.disabled).toBe(true)
   expect(page.find('form').exists()).toBe(true)
 
   await until(() => !page.find('form').exists())
   expect(page.text()).toContain('已保存到离线工作区，尚未认领或同步。')
   expect(page.emitted('back')).toBeUndefined()
-  press('Escape')
+  pressEscape()
   expect(page.emitted('back')).toHaveLength(1)
   page.unmount()
 })
