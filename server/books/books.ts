@@ -49,6 +49,7 @@ export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 
   /** What the owner signs in with. */
   owner_username: string
   owner_nickname: string | null
+  owner_role: string
   /** As the members see the owner. */
   owner_name: string
 }
@@ -57,7 +58,7 @@ export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 
 export function listBooks(database: Database): KnownBook[] {
   return database.all(
     `SELECT books.id, user_id, ${NAME_TO_OTHERS} AS name, currency, ${COUNT_MEMBERS} AS member_count,
-       phone AS owner_username, nickname AS owner_nickname, ${SHOWN_NAME} AS owner_name
+       phone AS owner_username, nickname AS owner_nickname, users.role AS owner_role, ${SHOWN_NAME} AS owner_name
      FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN users ON users.id = user_id
      ORDER BY books.created_at, books.id`,
   )

@@ -8,9 +8,11 @@ import { addUpEach, balanceOf, countOf, NO_FLOW, type Flow, type FlowSum } from 
 const MONTHS_TOLD = 6
 const LATE_HOURS = [2, 3, 4, 5]
 
-/** How much of what came in has stayed, in percent. Without any income nothing has. */
-export const savingsRateOf = (flow: Flow) =>
-  flow.income ? Number(roundDivide(balanceOf(flow), 1_000n, flow.income)) / 10 : 0
+/** How much of what came in has stayed, in percent. Where nothing came in, all that was spent is missing. */
+export function savingsRateOf(flow: Flow): number {
+  if (!flow.income) return flow.expense ? -100 : 0
+  return Number(roundDivide(balanceOf(flow), 1_000n, flow.income)) / 10
+}
 
 /** The last months, with this one. */
 export function chartMonths(

@@ -7,6 +7,7 @@ import type { KnownBook } from '../../books/books'
 import { withCreators } from '../../books/creators'
 import type { Database } from '../../database/database'
 import { openJournal } from '../../journal/journal'
+import { makeReadable } from '../../records/readable'
 
 const EVENTS_TOLD = 20
 
@@ -20,15 +21,16 @@ export function* readEvents(
   for (const book of books) {
     yield
     const journal = openJournal(database, book)
-    for (const row of withCreators(database, book, readLatest(database, book.id))) {
+    const rows = makeReadable(journal, readLatest(database, book.id))
+    for (const row of withCreators(database, book, rows)) {
       latest.push({
         id: row.id,
         type: row.type,
         amount: shownAmount(BigInt(row.amount_minor!), book.currency),
         time: [row.trans_date, row.trans_time?.slice(0, 5)].filter(Boolean).join(' '),
         user_masked: row.creator_name ?? '',
-        category: journal.find('category', row.category_id ?? '')?.row.name ?? '未分类',
-        account_name: journal.find('account', row.account_id ?? '')?.row.name ?? '未关联账户',
+        category: row.category_name || '未分类',
+        account_name: row.account_name || '未关联账户',
         account_icon: journal.find('account', row.account_id ?? '')?.row.type ?? '',
         notes: row.notes ?? '',
         is_high_value: row.amount_minor! >= large,

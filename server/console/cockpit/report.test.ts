@@ -88,7 +88,7 @@ test.each(['CNY', 'JPY', 'KWD'])(
 
 test('all books are told together, each currency by itself, and one book alone', () => {
   const { database, book } = bookWith('CNY', [
-    [TODAY, '餐饮', '100.10'],
+    [TODAY, '餐饮', '100.10', '', { trans_time: '01:00' }],
     [TODAY, '工资', '+1500', '', { trans_time: '02:10' }],
     ['2026-05-01', '餐饮', '1200', 'a dinner'],
   ])
@@ -125,7 +125,7 @@ test('all books are told together, each currency by itself, and one book alone',
   ])
   expect(all.recent_events!.map(({ time, amount, is_high_value }) => [time, amount, is_high_value])).toEqual([
     [`${TODAY} 02:10`, 1500, true],
-    [TODAY, 100.1, false],
+    [`${TODAY} 01:00`, 100.1, false],
     [TODAY, 99.9, false],
     ['2026-05-01', 1200, true],
   ])

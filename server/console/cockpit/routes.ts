@@ -39,13 +39,16 @@ function summarizeBooks(database: Database, isUnlocked: boolean): AdminBookSumma
       )
       .map(({ book_id, count }) => [book_id, count]),
   )
-  return listBooks(database).map(({ id, name, owner_username, owner_nickname, member_count }) => ({
-    id,
-    name,
-    owner_username: guardPhone(owner_username, isUnlocked),
-    owner_nickname: owner_nickname ?? undefined,
-    tx_count: counts.get(id) ?? 0,
-    is_collab: member_count > 1,
-    member_count,
-  }))
+  return listBooks(database).map(
+    ({ id, name, owner_username, owner_nickname, owner_role, member_count }) => ({
+      id,
+      name,
+      owner_username: guardPhone(owner_username, isUnlocked),
+      owner_nickname: owner_nickname ?? undefined,
+      owner_role,
+      tx_count: counts.get(id) ?? 0,
+      is_collab: member_count > 1,
+      member_count,
+    }),
+  )
 }

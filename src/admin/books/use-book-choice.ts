@@ -10,6 +10,7 @@ export const ALL_BOOKS: BookChoice = { id: 'all', name: '全平台中控 (全部
 export const useBookChoice = kept(() => {
   const selectedBook = shallowRef(ALL_BOOKS)
   const selectedBookId = computed(() => selectedBook.value.id)
-  const askedBook = computed(() => (selectedBookId.value === ALL_BOOKS.id ? undefined : selectedBookId.value))
-  return { selectedBook, selectedBookId, askedBook }
+  const isAllBooks = computed(() => selectedBookId.value === ALL_BOOKS.id)
+  const askedBook = computed(() => (isAllBooks.value ? undefined : selectedBookId.value))
+  return { selectedBook, selectedBookId, isAllBooks, askedBook }
 })
