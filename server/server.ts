@@ -63,6 +63,8 @@ export interface Settings {
   /** Whether anyone who reaches the server may register. */
   takesNewcomers?: boolean
   neighbours?: Neighbours
+  /** The address under which other devices open the server. */
+  publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
   /** Who answers beside the rules. */
@@ -88,6 +90,7 @@ export function createApp(
   {
     takesNewcomers = true,
     neighbours,
+    publicUrl,
     ratesUrl,
     model,
   }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
@@ -115,6 +118,7 @@ export function createApp(
     vaults: createVaultTokens(),
     log: openOperatorLog(database),
     takesNewcomers,
+    publicUrl,
     ratesUrl,
     model,
   }

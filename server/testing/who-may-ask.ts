@@ -105,6 +105,7 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /api/auth/wechat-login', 'nothing'],
   ['POST /api/auth/2fa-verify', 'nothing'],
   ['GET /api/auth/me', 'login'],
+  ['GET /api/auth/invite-info', 'login'],
   ['POST /api/auth/logout', 'login'],
   ['POST /api/auth/verify-password', 'login', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'view'],

@@ -70,6 +70,7 @@ import type {
   AuthConfig,
   CodeLogin,
   CodeRequest,
+  InviteInfo,
   LoginResponse,
   PasswordLogin,
   PasswordQuestion,
@@ -180,6 +181,7 @@ export interface Requests extends InBooks, ForOperators {
   'POST /api/auth/2fa-verify': { body: SecondFactorLogin; answer: LoginResponse }
   'POST /api/auth/logout': { answer: Done }
   'GET /api/auth/me': { answer: { user: StoredUser } }
+  'GET /api/auth/invite-info': { answer: InviteInfo }
   'POST /api/auth/verify-password': { body: PasswordQuestion; answer: Done }
 
   // The entrance of the operators' console, which opens before anybody signs in.

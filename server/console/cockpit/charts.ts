@@ -1,18 +1,12 @@
 import { twoDigits } from '@/ledger/calendar'
-import { roundDivide } from '@/ledger/cents'
 import { monthAfter, monthOf } from '@/ledger/dates'
 import type { CockpitDetails } from '@/protocol/console/cockpit'
 import { shownAmount } from '../../accounting/amounts'
-import { addUpEach, balanceOf, countOf, NO_FLOW, type Flow, type FlowSum } from './flows'
+import { savingsRateOf } from './figures'
+import { addUpEach, balanceOf, countOf, NO_FLOW, type FlowSum } from './flows'
 
 const MONTHS_TOLD = 6
 const LATE_HOURS = [2, 3, 4, 5]
-
-/** How much of what came in has stayed, in percent. Where nothing came in, all that was spent is missing. */
-export function savingsRateOf(flow: Flow): number {
-  if (!flow.income) return flow.expense ? -100 : 0
-  return Number(roundDivide(balanceOf(flow), 1_000n, flow.income)) / 10
-}
 
 /** The last months, with this one. */
 export function chartMonths(

@@ -1,23 +1,22 @@
 import type { SlicedWork } from '@/base/slices'
 import { formatLocalDate } from '@/ledger/calendar'
-import { roundDivide } from '@/ledger/cents'
 import { addDays, monthOf } from '@/ledger/dates'
 import { percentOf } from '@/ledger/exact-amounts'
 import { currencyExponent } from '@/ledger/money'
 import type { CockpitQuestion, CockpitReport } from '@/protocol/console/cockpit'
-import { shownAmount } from '../../accounting/amounts'
 import { daysOf } from '../../accounting/record-sums'
 import type { Database } from '../../database/database'
 import type { Days } from '../../journal/months'
-import { guardFigure } from '../../requests/masks'
-import { chartDays, chartHours, chartMonths, savingsRateOf } from './charts'
+import { guardFigures } from '../../requests/masks'
+import { chartDays, chartHours, chartMonths } from './charts'
 import { readEvents } from './events'
-import { addUp, balanceOf, countOf, sumFlows, type Flow } from './flows'
+import { coverageStatus, figuresOf, savingsRateOf } from './figures'
+import { addUp, countOf, sumFlows } from './flows'
 import { PERIODS } from './periods'
 import { readScope } from './scope'
 import { readSpending } from './spending'
 
-/** What counts as a large record, in the main unit of its currency. */
+/** From here on a record is a large one, in the main unit of its currency. */
 const LARGE = 1_000
 const DAYS_TOLD = 365
 
@@ -28,38 +27,29 @@ export function* readCockpit(
   isUnlocked: boolean,
 ): SlicedWork<CockpitReport> {
   const { all, books, currency, currencies } = readScope(database, question)
+  const large = LARGE * 10 ** currencyExponent(currency)
   const today = formatLocalDate()
   const days = PERIODS[question.time_range](today)
-  const lastYear = { first: addDays(today, 1 - DAYS_TOLD), last: daysOf(monthOf(today)).last }
-  const large = LARGE * 10 ** currencyExponent(currency)
+  const thisMonth = daysOf(monthOf(today))
+  const lastYear = { first: addDays(today, 1 - DAYS_TOLD), last: thisMonth.last }
 
-  const hours = yield* sumFlows(database, books, { days, by: ['hour'] })
-  const year = yield* sumFlows(database, books, { days: lastYear, by: ['day'] })
-  const largeOnes = yield* sumFlows(database, books, { days, atLeast: large })
+  const byHour = yield* sumFlows(database, books, { days, by: ['hour'] })
+  const byDay = yield* sumFlows(database, books, { days: lastYear, by: ['day'] })
+  const flows = {
+    period: addUp(byHour),
+    thisMonth: addUp(byDay.filter(({ day }) => day >= thisMonth.first && day <= today)),
+    large: addUp(yield* sumFlows(database, books, { days, atLeast: large })),
+  }
 
-  const shown = (minor: bigint) => shownAmount(minor, currency)
-  const guarded = (figure: number) => guardFigure(figure, isUnlocked)
-  const flow = addUp(hours)
-  const thisMonth = addUp(year.filter(({ day }) => day >= daysOf(monthOf(today)).first && day <= today))
+  const figures = figuresOf(flows, today, currency)
   const active_books = all.filter(({ id }) => hasRecords(database, id, days)).length
-  const coverage_ratio = coverageOf(flow)
-  const daily_expense_avg = shown(roundDivide(thisMonth.expense, 1n, BigInt(today.slice(8))))
-  const high_value_tx_count = countOf(addUp(largeOnes))
-
   const report = {
     report_currency: currency,
     available_currencies: currencies,
     metrics: {
       is_masked: !isUnlocked,
-      net_pool: guarded(shown(balanceOf(flow))),
-      coverage_ratio: guarded(coverage_ratio),
-      total_turnover: guarded(shown(flow.income + flow.expense)),
-      total_income: guarded(shown(flow.income)),
-      total_expense: guarded(shown(flow.expense)),
-      atv: guarded(shown(roundDivide(flow.expense, 1n, BigInt(flow.expenses || 1)))),
-      daily_expense_avg: guarded(daily_expense_avg),
-      high_value_tx_count: guarded(high_value_tx_count),
-      total_transactions: countOf(flow),
+      ...guardFigures(figures, isUnlocked),
+      total_transactions: countOf(flows.period),
       active_books,
       total_books: all.length,
       total_users: question.book_id ? all[0]!.member_count : countUsers(database),
@@ -68,26 +58,24 @@ export function* readCockpit(
   }
   if (!isUnlocked) return report
 
+  const { coverage_ratio, daily_expense_avg, high_value_tx_count } = figures
   return {
     ...report,
     liquidity_health: {
-      coverage_status: coverage_ratio >= 1.5 ? 'HEALTHY' : coverage_ratio >= 1 ? 'ADEQUATE' : 'DEFICIT',
+      coverage_status: coverageStatus(coverage_ratio),
       coverage_ratio,
-      savings_rate: savingsRateOf(flow),
+      savings_rate: savingsRateOf(flows.period),
       daily_expense_avg,
       active_books_ratio: percentOf(BigInt(active_books), BigInt(all.length)),
       high_value_tx_count,
     },
-    monthly_trend: chartMonths(year, today, currency),
-    heatmap_365: chartDays(year, today, currency),
-    hourly_distribution: chartHours(hours, currency),
+    monthly_trend: chartMonths(byDay, today, currency),
+    heatmap_365: chartDays(byDay, today, currency),
+    hourly_distribution: chartHours(byHour, currency),
     ...(yield* readSpending(database, books, days, currency)),
     recent_events: yield* readEvents(database, books, large),
   }
 }
-
-/** Income by expense. It is cut off, not rounded: what is not covered must not look as if it were. */
-const coverageOf = ({ income, expense }: Flow) => (expense ? Number((income * 100n) / expense) / 100 : 1)
 
 const hasRecords = (database: Database, bookId: string, { first, last }: Days) =>
   Boolean(
