@@ -83,9 +83,13 @@ test('a word counts once it is searched for, and whoever types meanwhile loses n
   expect(page.text()).toContain('加载中...')
   await page.find('input').setValue('noodles')
   late.settle(
-    answer({ query: { page: '3' }, headers: new Headers({ 'X-Admin-Privilege-Token': '1' }) } as never),
+    answer({
+      query: { page: '3', cursor: 'late' },
+      headers: new Headers({ 'X-Admin-Privilege-Token': '1' }),
+    } as never),
   )
-  await shows('刷新')
+  await shows('note of record late')
+  expect(page.text()).not.toContain('加载中...')
   expect(sent).toHaveLength(1)
 
   sent = answerRequests({ 'GET /api/admin/transactions': answer })
