@@ -10,8 +10,7 @@ export const SHARED_TINT = TINTS[0]
 export const PALE_TINT = 'bg-slate-soft text-slate'
 
 /** A book has the same colours wherever it is named. */
-export function tintOf(bookId?: string): string {
-  if (!bookId) return PALE_TINT
+export function tintOf(bookId: string): string {
   let hash = 0
   for (const sign of bookId) hash = (Math.imul(hash, 31) + sign.charCodeAt(0)) >>> 0
   return TINTS[hash % TINTS.length]!
