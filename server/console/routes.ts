@@ -1,8 +1,10 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
 import { skinReviewRoutes } from '../skins/review-routes'
+import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
@@ -26,4 +28,6 @@ function operatorRoutes(app: App, household: Household) {
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
   skinReviewRoutes(app, household)
+  auditRoutes(app, household)
+  peopleRoutes(app, household)
 }
