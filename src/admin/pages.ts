@@ -1,5 +1,5 @@
-import { ChartNoAxesColumn, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
-import type { Component } from 'vue'
+import { ChartNoAxesColumn, Palette, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import UserPage from './people/UserPage.vue'
@@ -43,6 +43,12 @@ export const PAGES = {
     screen: AuditPage,
     breadcrumb: '财务流水',
     entry: { name: '财务流水', icon: ReceiptText },
+  }),
+  skins: page({
+    // Few operators make skins, and the studio is large.
+    screen: defineAsyncComponent(() => import('./skins/SkinsPage.vue')),
+    breadcrumb: '运营增长 / 个性装扮管理',
+    entry: { name: '个性装扮管理', icon: Palette },
   }),
 }
 

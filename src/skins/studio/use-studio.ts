@@ -9,7 +9,7 @@ import { useDeed, type Current } from '@/ui/use-deed'
 import { parseSkinFile } from '../library/skin-file'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
 
-export type StudioTab = 'workshop' | 'installed' | 'cloud'
+export type StudioTab = 'workshop' | 'installed' | 'cloud' | 'reviews'
 export type Studio = ReturnType<typeof useStudio>
 
 /** What one studio shows and can do. Its tabs share it, so that one thing happens at a time. */
