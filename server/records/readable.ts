@@ -29,7 +29,8 @@ function rowNamer(journal: Journal) {
   }
 }
 
-function remember<Entry>(find: (id: string) => Entry | undefined) {
+/** Finds each thing once. */
+export function remember<Entry>(find: (id: string) => Entry | undefined) {
   const known = new Map<string, Entry | undefined>()
   return (id?: string | null) => {
     if (!id) return undefined
