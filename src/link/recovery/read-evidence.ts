@@ -131,3 +131,16 @@ function joinPages(pages: RecoverySnapshot[]): RecoverySnapshot {
 
 const isSameSet = (asked: string[], answered: string[]) =>
   asked.length === answered.length && new Set([...asked, ...answered]).size === asked.length
+
+/** Asks the same once more, before anything is written on the strength of it. */
+export async function confirmEvidence(
+  events: OutboxEvent[],
+  evidence: OfflineRecoveryEvidence,
+  identity: SessionIdentity,
+  changed: string,
+) {
+  const { book, transactions, missing_ids } = evidence.snapshot
+  const ids = [...transactions.map((row) => row.id), ...missing_ids]
+  const present = await readOfflineRecoveryEvidence(book.id, events, identity, ids)
+  if (canonicalJson(present) !== canonicalJson(evidence)) throw new Failure(changed)
+}
