@@ -1,4 +1,3 @@
-import { Blob as StoredBlob } from 'node:buffer'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { pushEventBatch } from '@/link/sync/sync-requests'
 import { adjustAccountBalance } from '@/link/assets/balance-adjustments'
@@ -26,35 +25,21 @@ import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-rec
 import { listBookRows } from '@/storage/views'
 import { openDatabase } from '../../../server/database/database'
 import { openDevice } from '../../../server/testing/device'
-import { startHousehold, type Person } from '../../../server/testing/household'
+import type { Person } from '../../../server/testing/household'
 import { invite, join } from '../../../server/testing/join-book'
-import { importRecoveryPackage } from '../package/kept-packages'
 import { captureRecoverySidecars } from '../package/sidecars'
-import { createRecoveryPackage } from '../package/write-package'
+import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
 import { applyOfflineClaim } from './apply-claim'
 import { prepareOfflineClaim } from './prepare-claim'
 
 // Two phones of one person, one after the other, and the server is real.
 
-const household = await startHousehold()
-const page = window as unknown as { happyDOM: { setURL(address: string): void } }
-page.happyDOM.setURL(household.address())
+const household = await startHouseholdHere()
 
 let owner: Person
 
-class ReadPicture {
-  onload?: () => void
-  naturalWidth = 500
-  naturalHeight = 500
-  set src(_: string) {
-    queueMicrotask(() => this.onload?.())
-  }
-}
-
 beforeEach(async () => {
-  vi.stubGlobal('Blob', StoredBlob)
-  vi.stubGlobal('Image', ReadPicture)
-  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:picture')
+  takePictures()
   owner = await household.register()
   await takeNewPhone()
 })
@@ -74,12 +59,9 @@ async function losePhone(change: (held: StoredRecords) => void = () => {}, next 
   const sent = listOutbox().map(toPushedEvent)
   const held = await withSessionStore(recoverySnapshot)
   change(held)
-  const sidecars = captureRecoverySidecars(userId)
-  const { text } = await createRecoveryPackage(userId, held, sidecars, { encrypted: false, guard: () => {} })
-  const content = await text.text()
-  const id = JSON.parse(content).integrity.digest as string
+  const { id, keep } = await packPhone(userId, held, captureRecoverySidecars(userId))
   await takeNewPhone(next)
-  await importRecoveryPackage(content, id)
+  await keep()
   return { id, sent }
 }
 

@@ -75,7 +75,7 @@ export function reportClaim({ packed, records, evidence, state, leavesOthers }: 
       rows_deleted: chains.length - kept,
     },
     events,
-    original_events: inOrder(claimed.flatMap(({ events }) => events)),
+    original_events: inOrder(claimed.flatMap((record) => record.events)),
     attachments,
     source_receipts,
   }

@@ -4,6 +4,7 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import { assertSameBook } from '@/link/books/same-book'
 import { loadOfflineClaimState } from '@/link/recovery/load-book-state'
 import { confirmEvidence, readOfflineRecoveryEvidence } from '@/link/recovery/read-evidence'
+import { syncNow } from '@/link/sync/sync-engine'
 import { compareOutboxEvents, eventEntityIds } from '@/storage/changes/outbox-order'
 import type { RestorePlan } from '@/storage/claims/restore-plan'
 import { digestOfState } from '@/storage/conflicts/book-state'
@@ -36,6 +37,8 @@ export async function openPackedBook(packageId: string, refusals: Refusals) {
   async function lookUp(ids: string[]) {
     const original_events = changesOf(data, book_id, ids)
     if (ids.length > MOST_RECORDS || original_events.length > MOST_EVENTS) throw new Failure(refusals.tooMany)
+    // What waits here goes first, and what others did is here before the two are compared.
+    await current(syncNow())
     const evidence = await current(readOfflineRecoveryEvidence(book_id, original_events, identity, ids))
     const state = await current(loadOfflineClaimState(book_id))
     const expected_state = await current(finishInSlices(digestOfState(state)))

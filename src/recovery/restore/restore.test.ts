@@ -4,42 +4,27 @@ import { scheduledSource, sourceTransactionId } from '@/ledger/record-sources'
 import { receiptAddress } from '@/ledger/receipt-address'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { emptyDevice, signInHere } from '@/link/test-household'
-import { enqueueMutation } from '@/storage/outbox'
 import { withSessionStore } from '@/storage/session'
 import { pendingAttachments } from '@/storage/store/attachments'
 import { cursorKey, entryDraftKey, sourceKey } from '@/storage/store/meta-keys'
+import type { MetaRecord } from '@/storage/store/schema'
 import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-records'
 import { change, openLedger } from '@/storage/store/test-ledger'
 import { openDevice } from '../../../server/testing/device'
-import { startHousehold } from '../../../server/testing/household'
-import { importRecoveryPackage } from '../package/kept-packages'
 import { picture } from '../package/test-package'
-import { createRecoveryPackage } from '../package/write-package'
+import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
 import { applyHistoricalAttachments, prepareHistoricalAttachments } from './historical-attachments'
 import { applyHistoricalSources, prepareHistoricalSources } from './historical-sources'
 
 // A phone was lost, and the server is real.
 
-const household = await startHousehold()
-const page = window as unknown as { happyDOM: { setURL(address: string): void } }
-page.happyDOM.setURL(household.address())
+const household = await startHouseholdHere()
 const owner = await household.register()
 const server = await openDevice(owner)
 const { bookId } = server
 
-class ReadPicture {
-  onload?: () => void
-  naturalWidth = 5000
-  naturalHeight = 5000
-  set src(_: string) {
-    queueMicrotask(() => this.onload?.())
-  }
-}
-
 beforeEach(async () => {
-  vi.stubGlobal('Blob', StoredBlob)
-  vi.stubGlobal('Image', ReadPicture)
-  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:picture')
+  takePictures()
   emptyDevice()
   await signInHere({ userId: owner.user.id, token: owner.token, bookId })
 })
@@ -52,17 +37,17 @@ const gif = (text: string) => {
 /** Keeps the package of a phone that held this. Gives its digest. */
 async function keepPackage(held: Partial<StoredRecords>, userId = owner.user.id): Promise<string> {
   const stored = { ...(await recoverySnapshot(openLedger())), ...held }
-  const { text } = await createRecoveryPackage(userId, stored, [], { encrypted: false, guard: () => {} })
-  const content = await text.text()
-  const { digest } = JSON.parse(content).integrity
-  await importRecoveryPackage(content, digest)
-  return digest
+  const { id, keep } = await packPhone(userId, stored)
+  await keep()
+  return id
 }
 
 const book = async (...records: TransactionPayload[]) => {
   const { codes } = await server.push(...records.map((row) => server.event('transaction', 'CREATE', row)))
   expect(codes).toEqual([])
 }
+const keepInMeta = (record: MetaRecord) =>
+  withSessionStore((store) => store.trackedTransaction(['meta'], 'readwrite', ({ meta }) => meta.put(record)))
 const synced = (row: TransactionPayload): TransactionRow => ({ ...row, sync_status: 'synced' })
 const showing = (...pictures: { digest: string }[]) =>
   JSON.stringify(pictures.map(({ digest }) => receiptAddress(bookId, digest)))
@@ -120,9 +105,7 @@ test('pictures wait until this device is at rest, and only what was read is done
   vi.mocked(Date.now).mockRestore()
 
   const overtaken = await prepareHistoricalAttachments(id)
-  await withSessionStore((store) =>
-    store.trackedTransaction(['meta'], 'readwrite', ({ meta }) => meta.set(cursorKey('another'), 1)),
-  )
+  await keepInMeta({ key: cursorKey('another'), value: 1 })
   await expect(applyHistoricalAttachments(overtaken)).rejects.toThrow('本机账本在预览后已改变')
 
   const outdated = await prepareHistoricalAttachments(id)
@@ -130,7 +113,7 @@ test('pictures wait until this device is at rest, and only what was read is done
   await expect(applyHistoricalAttachments(outdated)).rejects.toThrow('当前账目引用、权限或原操作状态已变化')
   expect(await prepareHistoricalAttachments(id)).toMatchObject({ files: 0, skipped: 1, canRestore: false })
 
-  await enqueueMutation('CREATE', server.record())
+  await keepInMeta({ key: entryDraftKey(bookId, 'category', 'pets'), value: {} })
   expect(await prepareHistoricalAttachments(id)).toMatchObject({
     blockers: ['当前账本仍有待处理操作或冲突，请先核对后恢复历史凭证'],
   })
@@ -154,9 +137,7 @@ test('a planned record that the server has made is known again, whoever made it 
   const id = await keepPackage({ meta: receipts, outbox: [lost] })
 
   const known = receipt({ ...may!, notes: '这台设备也记过' })
-  await withSessionStore((store) =>
-    store.trackedTransaction(['meta'], 'readwrite', ({ meta }) => meta.put(known)),
-  )
+  await keepInMeta(known)
   const report = await prepareHistoricalSources(id)
   expect(report).toMatchObject({ count: 2, held: 1, blockers: [], canRestore: true })
   expect(await applyHistoricalSources(report)).toEqual({ count: 2, replayed: false })

@@ -5,12 +5,12 @@ import type { TransactionRow } from '@/ledger/types'
 import type { LocalBookState } from '../conflicts/book-state'
 import { repairOnce } from '../conflicts/recovery-receipt'
 import { makeRoomForImages } from '../store/attachments'
-import { observedKey, recoveryReceiptKey } from '../store/meta-keys'
+import { cursorKey, observedKey, recoveryReceiptKey } from '../store/meta-keys'
 import type { LocalAttachment } from '../store/schema'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
-import { cursorOf, isSettledBook, readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
-import { parseVoucherDigests } from './vouchers'
+import { hasOpenMatters, keptNumber } from './open-matters'
+import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
 
 /** Which pictures of a package come back, for records that the server has. */
 export interface HistoricalAttachmentsPlan extends RestorePlan {
@@ -35,7 +35,6 @@ export async function restoreHistoricalAttachments(
   const { id, rows, attachments } = plan
   const check = restoreCheck(store, plan, guard, '凭证核验已过期，请重新核验')
   check()
-  verifyHistoricalAttachments(plan)
 
   const restore = async (transaction: StoreTransaction) => {
     const state = await readUnchanged(transaction, plan, '本机账本在预览后已改变，请重新核验凭证')
@@ -68,30 +67,12 @@ export async function restoreHistoricalAttachments(
   )
 }
 
-/** Refuses pictures that the person may not send, or that the server's records no longer name. */
-export function verifyHistoricalAttachments({ book_id, rows, evidence }: HistoricalAttachmentsPlan) {
-  const { book, capabilities, transactions } = evidence.snapshot
-  if (book.id !== book_id || !capabilities.view_attachments || !capabilities.add) {
-    throw new Failure('缺少查看或补传附件权限，或服务端尚未提供附件权限证明；请核对权限及服务端版本')
-  }
-  const stored = new Map(transactions.map((row) => [row.id, row]))
-  const isNamed = (row: (typeof rows)[number]) => {
-    const named = namedPictures(stored.get(row.id))
-    return parseVoucherDigests(row).every((digest) => named.includes(digest))
-  }
-  if (!rows.every(isNamed)) throw new Failure('历史凭证不再由当前账目引用')
-}
-
-/** Those that a record of the server shows. */
-export const namedPictures = (row?: TransactionRow): string[] =>
-  row && !isDeletedRow(row) ? parseVoucherDigests(row) : []
-
 /** Refuses as long as this device holds something in the book, or of these records, that the server may not know yet. */
 export function assertHistoricalAttachmentState(
   state: LocalBookState,
   { book_id, rows, evidence }: HistoricalAttachmentsPlan,
 ) {
-  if (!isSettledBook(state, book_id)) {
+  if (state.events.length || hasOpenMatters(state, book_id)) {
     throw new Failure('当前账本仍有待处理操作或冲突，请先核对后恢复历史凭证')
   }
   const { latest_seq, transactions } = evidence.snapshot
@@ -99,7 +80,7 @@ export function assertHistoricalAttachmentState(
   const concerned = new Set(rows.map(({ id }) => id))
   const observed = new Set<string>(rows.map(({ id }) => observedKey(book_id, id)))
   const isAhead =
-    cursorOf(state, book_id) > latest_seq ||
+    keptNumber(state, cursorKey(book_id)) > latest_seq ||
     state.meta.some(({ key, value }) => observed.has(key) && value > latest_seq) ||
     state.rows
       .filter(({ id }) => concerned.has(id))

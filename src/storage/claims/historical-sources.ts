@@ -1,9 +1,10 @@
 import { Failure } from '@/base/failure'
 import type { LocalBookState } from '../conflicts/book-state'
-import { sourceKey } from '../store/meta-keys'
+import { cursorKey, sourceKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { OfflineRecoveryEvidence } from './evidence'
-import { cursorOf, isSettledBook, readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
+import { hasOpenMatters, keptNumber } from './open-matters'
+import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
 import { verifySourceReceipts, type SourceReceipt } from './sources'
 
 /** Which receipts of automatic records come back, for records that the server has. */
@@ -25,7 +26,6 @@ export async function restoreHistoricalSources(
 ): Promise<RestoredSources> {
   const { package_digest, book_id, receipts } = plan
   const check = restoreCheck(store, plan, guard, '自动来源核验已过期或账号已切换')
-  await verifyHistoricalSources(plan)
   check()
 
   return store.trackedTransaction(
@@ -77,7 +77,8 @@ export function assertHistoricalSourcesState(
   state: LocalBookState,
   { book_id, receipts, evidence }: HistoricalSourcesPlan,
 ) {
-  if (!isSettledBook(state, book_id) || cursorOf(state, book_id) > evidence.snapshot.latest_seq) {
+  const isAhead = keptNumber(state, cursorKey(book_id)) > evidence.snapshot.latest_seq
+  if (state.events.length || hasOpenMatters(state, book_id) || isAhead) {
     throw new Failure('本机仍有待处理操作或较新同步事实，请先核对')
   }
   const ids = new Map(receipts.map(({ key, value }) => [key, value.id]))

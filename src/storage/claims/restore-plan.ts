@@ -2,8 +2,6 @@ import { Failure } from '@/base/failure'
 import { finishInSlices } from '@/base/slices'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { digestOfState, readBookState, type LocalBookState } from '../conflicts/book-state'
-import { buildConflictGroups } from '../conflicts/conflict-groups'
-import { cursorKey, entryDraftKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import type { OfflineRecoveryEvidence } from './evidence'
@@ -40,14 +38,3 @@ export async function readUnchanged(
   if (digest !== expected_state) throw new Failure(changed)
   return state
 }
-
-/** Whether the server has all that was done here in a book, and nobody is asked about any of it. */
-export function isSettledBook({ events, reviews, meta }: LocalBookState, bookId: string): boolean {
-  const drafts = [entryDraftKey(bookId, 'category'), entryDraftKey(bookId, 'account')]
-  const hasDraft = meta.some(({ key }) => drafts.some((family) => key.startsWith(family)))
-  return !events.length && !hasDraft && !buildConflictGroups(bookId, events, reviews).length
-}
-
-/** How far this device has read the server's feed of a book. */
-export const cursorOf = ({ meta }: LocalBookState, bookId: string): number =>
-  meta.find(({ key }) => key === cursorKey(bookId))?.value ?? 0
