@@ -1,5 +1,4 @@
-// Old data as no version of this application ever wrote it: some sound records, and one for each reason why a record
-// stays where it is. The journey and the unit tests take the same.
+// Records in the old form: some sound ones, and one for each reason why a record stays where it is. The journey and the unit tests take the same.
 
 interface OldItem {
   /** What becomes of it, once somebody has said which account `wallet_02` is. */
@@ -118,11 +117,13 @@ export const OLD_ITEMS: OldItem[] = [
   refused('备注 无效或过长，需人工核对', 'odd-notes', { notes: 12 }),
 ]
 
+/** Every third item, for one of three places. */
+const share = <Item>(list: Item[], place: number) => list.filter((_, index) => index % 3 === place)
+
 /** Where old data lies for a user: under their id, under their phone number, and in the database of the whole device. */
 export function oldDataOf(user: { id: string; phone: string }, items = OLD_ITEMS) {
   const copies = items.flatMap((item) => item.copies)
   const changes = items.flatMap((item) => item.changes)
-  const share = <Item>(list: Item[], place: number) => list.filter((_, index) => index % 3 === place)
   return {
     lists: {
       [`cq_local_tx_cache_${user.id}`]: share(copies, 0),

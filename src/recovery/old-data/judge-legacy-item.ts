@@ -7,7 +7,7 @@ import type { TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { isObject, type LegacyRow } from './legacy-backup'
 import { changedRow, type LegacyItem } from './legacy-items'
-import { INVALID, invalid, normalizeLegacyRow, type LegacyMappings } from './normalize-legacy-row'
+import { invalid, normalizeLegacyRow, type LegacyMappings } from './normalize-legacy-row'
 
 /** The book into which old data shall go. */
 export interface TargetBook {
@@ -22,6 +22,8 @@ export interface TargetBook {
 export interface Verdict {
   status: 'READY' | 'EXISTS' | 'REVIEW' | 'REJECTED'
   reason: string
+  /** Its account or category has to be chosen. */
+  isUnmapped?: boolean
   /** The item as a record of the book, where it can be read as one. */
   row?: TransactionRow
   /** The record that the server has under its id. */
@@ -56,7 +58,8 @@ export function judgeLegacyItem(item: LegacyItem, id: string | undefined, book: 
     return { ...known, ...compareWithServer(action, row, stored, book) }
   } catch (error) {
     if (!(error instanceof Failure)) throw error
-    return { ...known, status: codeOf(error) === INVALID ? 'REJECTED' : 'REVIEW', reason: error.message }
+    const status = codeOf(error) === 'INVALID' ? 'REJECTED' : 'REVIEW'
+    return { ...known, status, reason: error.message, isUnmapped: codeOf(error) === 'UNMAPPED' }
   }
 }
 

@@ -13,9 +13,8 @@ export interface LegacyMappings {
   categories: Record<string, string>
 }
 
-/** Old data that nobody can mend by choosing: it stays where it is. */
-export const INVALID = 'INVALID_LEGACY_DATA'
-export const invalid = (sentence: string) => new Failure(sentence, { code: INVALID })
+/** What no choice can mend. */
+export const invalid = (sentence: string) => new Failure(sentence, { code: 'INVALID' })
 
 /** An old record as one of the book, or the reason why it can't be one. */
 export function normalizeLegacyRow(
@@ -98,7 +97,7 @@ function readEntry(
   if (!isLegacyId(id)) throw invalid(`${label}标识无效`)
   const target = mapping[id] ?? id
   if (!target || entries.some((entry) => entry.id === target)) return target || undefined
-  throw new Failure(`${label}不属于目标账本，请明确选择映射`)
+  throw new Failure(`${label}不属于目标账本，请明确选择映射`, { code: 'UNMAPPED' })
 }
 
 function readText(value: unknown, label: string, longest: number): string | undefined {

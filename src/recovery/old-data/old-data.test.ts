@@ -22,6 +22,7 @@ import {
   type LegacyRecoveryPreview,
 } from './prepare-legacy-recovery'
 
+const SUPPER = { type: 'EXPENSE', amount: '30', trans_date: '2026-05-02' } as const
 const LATEST = Number.MAX_SAFE_INTEGER
 
 const household = await startHouseholdHere()
@@ -67,11 +68,13 @@ test('every old record says what becomes of it and why', async () => {
 
 test('what the server or this device knows is neither booked again nor overwritten', async () => {
   const server = await openDevice(owner)
-  const [same, changed, gone] = ['same', 'changed', 'gone'].map((id) => server.record({ id }))
-  const events = [same, changed, gone].map((row) => server.event('transaction', 'CREATE', row!))
-  await server.push(...events, server.event('transaction', 'DELETE', gone!))
+  const same = server.record({ id: 'same' })
+  const changed = server.record({ id: 'changed' })
+  const gone = server.record({ id: 'gone' })
+  const events = [same, changed, gone].map((row) => server.event('transaction', 'CREATE', row))
+  await server.push(...events, server.event('transaction', 'DELETE', gone))
   failRequests('batch-push')
-  const waiting = await createTransaction(server.record())
+  const waiting = await createTransaction(SUPPER)
 
   const copies = [
     same,
@@ -107,7 +110,7 @@ test('a confirmed preview adds everything once, in whichever tab it is confirmed
 
 test('whatever is recorded between the preview and the yes asks for a new preview', async () => {
   const seen = await preview()
-  await createTransaction((await openDevice(owner)).record())
+  await createTransaction(SUPPER)
   await expect(applyLegacyRecovery(seen)).rejects.toMatchObject({ code: 'STALE_RECOVERY_PLAN' })
   expect(listOutbox()).toHaveLength(1)
 })
@@ -146,9 +149,9 @@ test('records of several old books wait until one is chosen, and keep one id in 
     Array(2).fill('来源包含多个账本，请先选择需要恢复的来源账本'),
   )
   const chosen = await Promise.all([1, 2].map(() => preview({ sourceBook: 'trip' }, fileOf(copies))))
-  const [[id], again] = chosen.map(({ rows }) => rows.map(({ row }) => row!.id))
+  const [id, again] = chosen.map(({ rows }) => rows[0]!.row!.id)
   expect(id).toMatch(/^r-[0-9a-f]{32}$/)
-  expect(again).toEqual([id])
+  expect(again).toBe(id)
 })
 
 test('whoever may only look at a book brings nothing into it', async () => {
