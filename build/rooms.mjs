@@ -11,10 +11,23 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
+  [
+    'home',
+    'assets',
+    'analytics',
+    'capture',
+    'ai',
+    'recovery',
+    'books',
+    'points',
+    'profile',
+    'skins',
+    'widgets',
+  ],
+  ['admin'],
 ]
 
-/** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */
+/** The same for the rooms of the server. Those that are not named stand on top, and nobody but the console uses them. */
 const SERVER_FLOORS = [
   ['database'],
   ['requests'],
@@ -80,6 +93,7 @@ function mayUse(room, used) {
 const floorOf = (room) => FLOORS.findIndex((floor) => floor.includes(room))
 
 function serverFloorOf(room) {
+  if (room === 'console') return Infinity
   const floor = SERVER_FLOORS.findIndex((rooms) => rooms.includes(room))
   return floor < 0 ? SERVER_FLOORS.length : floor
 }

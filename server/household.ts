@@ -1,4 +1,5 @@
 import type { Model } from './assistant/model/choose-model'
+import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
 import type { PasswordTrials } from './people/password-trials'
 import type { VaultTokens } from './vault/tokens'
@@ -8,8 +9,11 @@ export interface Household {
   database: Database
   trials: PasswordTrials
   vaults: VaultTokens
+  log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean
+  /** The address under which other devices open the server. */
+  publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
   /** Who answers beside the rules. */

@@ -1,14 +1,10 @@
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { readModel } from './assistant/model/choose-model'
+import { HEHE_DATA, HEHE_HOST, HEHE_PORT, readPublicUrl } from './environment'
 import { readNeighbours } from './requests/headers'
 import { startServer } from './server'
 
 const {
-  HEHE_HOST = '127.0.0.1',
-  HEHE_PORT = '8008',
-  HEHE_DATA = join(homedir(), 'hehe-tally'),
   HEHE_REGISTER = 'on',
   HEHE_ORIGINS = '',
   HEHE_RATES_URL = '',
@@ -30,6 +26,7 @@ try {
     dataFolder: HEHE_DATA,
     takesNewcomers: HEHE_REGISTER === 'on',
     neighbours: readNeighbours(HEHE_ORIGINS),
+    publicUrl: readPublicUrl(),
     ratesUrl: HEHE_RATES_URL,
     model: readModel(HEHE_AI_URL, HEHE_AI_MODEL, HEHE_AI_KEY),
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ASKERS, openFamily } from './testing/family'
 import { OURS } from './testing/family-things'
+import { WHAT_OPERATORS_ASK } from './testing/what-operators-ask'
 import { WHO_MAY_ASK, type Need } from './testing/who-may-ask'
 
 // The real check takes long, on purpose.
@@ -25,9 +26,11 @@ const CHANGES: Need[] = ['add', 'edit', 'delete', 'manage', 'clear']
 const PEOPLE = ['nobody', 'outsider', 'leaver', 'onlooker', 'ours']
 
 test('it is settled whom each route is for', () => {
-  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=[\w-]+/g, ''))
+  const settled = [...WHO_MAY_ASK, ...WHAT_OPERATORS_ASK].map(([request]) =>
+    request.replace(/\?.*|=[\w-]+/g, ''),
+  )
   const missing = routes.filter((route) => !settled.includes(route))
-  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit']`
+  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit'], or beside it for operators`
   expect(missing, hint).toEqual([])
   expect(settled.filter((route) => !routes.includes(route))).toEqual([])
 })
@@ -44,7 +47,7 @@ test.each(WHO_MAY_ASK)('%s takes %s', async (request, need, body) => {
   }
 })
 
-test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, need, body) => {
+test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, need, body, usual) => {
   for (const person of PEOPLE.slice(0, -1)) {
     // Someone may get past a check with a book of their own and still reach for what is ours.
     const attempts: [book: string, body?: object][] = [
@@ -62,7 +65,7 @@ test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (reque
 
   // Others prove nothing with a request that fails for its owner too, or changes nothing.
   const { status, text, changes } = await ask('ours', request, 'ours', body)
-  if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(200)
+  if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(usual ?? 200)
   if (CHANGES.includes(need)) expect(changes, 'Not even changed by ours').not.toEqual([])
   expect(text, 'Shown to ours').not.toMatch(/secret of onlooker/)
 })

@@ -7,6 +7,8 @@ import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { captureRoutes } from './captures/routes'
+import { openOperatorLog } from './console/log'
+import { consoleRoutes } from './console/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
@@ -22,12 +24,12 @@ import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
-import { checkInRoutes } from './people/check-ins'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
 import { signInRoutes } from './sign-in/sign-in'
+import { pointsRoutes } from './points/routes'
 import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
@@ -61,6 +63,8 @@ export interface Settings {
   /** Whether anyone who reaches the server may register. */
   takesNewcomers?: boolean
   neighbours?: Neighbours
+  /** The address under which other devices open the server. */
+  publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
   /** Who answers beside the rules. */
@@ -86,6 +90,7 @@ export function createApp(
   {
     takesNewcomers = true,
     neighbours,
+    publicUrl,
     ratesUrl,
     model,
   }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
@@ -111,20 +116,23 @@ export function createApp(
     database,
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
+    log: openOperatorLog(database),
     takesNewcomers,
+    publicUrl,
     ratesUrl,
     model,
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
   signInRoutes(app, household)
+  consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
 
   app.register(async (people) => {
     requireLogin(people, database)
     requireBook(people, database)
     profileRoutes(people, household)
-    checkInRoutes(people, household)
+    pointsRoutes(people, household)
     noticeRoutes(people, household)
     invoiceRoutes(people, household)
     accessTokenRoutes(people, household)

@@ -31,8 +31,11 @@ const PAGES = [
   '云端互通',
   '清空所有记账流水',
   '定时记账',
+  '桌面小部件',
+  '模板记账「小组件」',
   '系统权限',
   '清除缓存',
+  '邀请好友',
 ]
 
 test('every page of the settings opens, and back leaves it', async ({ page }) => {

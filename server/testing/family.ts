@@ -109,7 +109,7 @@ export async function openFamily() {
 
   /** Tells what someone's request leads to, and undoes it. */
   async function ask(person: string, request: string, book: string, body?: object) {
-    const [method = '', url = ''] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const [method, url] = addressOf(request)
     const headers = await headersOf(person, url)
     const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
@@ -117,7 +117,7 @@ export async function openFamily() {
     const before = listThings(database, keeper)
     database.run('BEGIN')
     const reply = await app.inject({
-      method: method as 'GET',
+      method,
       url,
       query: { book_id: book, device_id: person },
       headers,
@@ -137,8 +137,12 @@ export async function openFamily() {
     }
   }
 
-  return { routes, ask }
+  return { app, database, routes, ask }
 }
+
+/** Where a request of the tables goes: what it names by its id is the family's. */
+export const addressOf = (request: string) =>
+  request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ') as [method: 'GET', url: string]
 
 /**
  * All rows that name something of the family's, without what `keeper` keeps for themselves. A row that was only sent out to

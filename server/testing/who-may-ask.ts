@@ -79,16 +79,22 @@ const TICKED = { version: 1, items: [{ candidate_id: 'ours' }] }
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
- * Every route of the server, what it takes to ask there, and the body that a request needs to succeed. A query goes into the address.
- * Whatever is asked for by its id is the family's, and has the id `ours`; what belongs to nobody is named: `:id=cherry`.
+ * Every route of the server but those for operators, what it takes to ask there, and the body that a request needs to
+ * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
+ * belongs to nobody is named: `:id=cherry`. Last comes the status of a request that never succeeds.
  */
-export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
+export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: number][] = [
   ['GET /*', 'nothing'],
   ['GET /api/health', 'nothing'],
   ['GET /api/system/health', 'nothing'],
   ['GET /api/system/version/check?current_code=0&platform=all', 'nothing'],
   ['GET /api/system/version/history', 'nothing'],
   ['POST /api/system/version/download-track', 'nothing', DOWNLOAD],
+
+  ['GET /entrance-secret-key', 'nothing'],
+  ['POST /entrance-secret-key', 'nothing'],
+  ['GET /admin-console/', 'nothing'],
+  ['POST /admin-console/exit', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
@@ -97,12 +103,19 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object][] = [
   ['POST /api/auth/login-code', 'nothing'],
   ['POST /api/auth/send-code', 'nothing'],
   ['POST /api/auth/wechat-login', 'nothing'],
+  ['POST /api/auth/2fa-verify', 'nothing'],
   ['GET /api/auth/me', 'login'],
+  ['GET /api/auth/invite-info', 'login'],
   ['POST /api/auth/logout', 'login'],
   ['POST /api/auth/verify-password', 'login', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'view'],
   ['GET /api/points/center', 'login'],
+  ['GET /api/points/calendar?month=2026-05', 'login'],
+  ['GET /api/points/transactions', 'login'],
   ['POST /api/points/sign-in', 'login'],
+  ['POST /api/points/retroactive-punch', 'login', { date: '2026-05-02', use_card: false }],
+  ['POST /api/points/exchange', 'login', { item_id: 'makeup_card' }],
+  ['POST /api/points/ad-reward', 'login', { ticket: 'ours' }, 409],
 
   ['GET /api/notifications/active', 'login'],
   ['POST /api/notifications/:id/claim', 'login'],

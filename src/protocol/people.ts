@@ -21,6 +21,10 @@ export const CodeRequest = Type.Object({ phone: Type.String() })
 export type CodeLogin = Static<typeof CodeLogin>
 export const CodeLogin = Type.Object({ phone: Type.String(), code: Type.String() })
 
+/** The second step of a login: a code of the moment, or one of those kept for emergencies. */
+export type SecondFactorLogin = Static<typeof SecondFactorLogin>
+export const SecondFactorLogin = Type.Object({ temp_token: Type.String(), code: Type.String() })
+
 /** Asks whether this is the password of the signed-in person. */
 export type PasswordQuestion = Static<typeof PasswordQuestion>
 export const PasswordQuestion = Type.Object({
@@ -47,6 +51,15 @@ export interface StoredUser {
   avatar_url?: string | null
   role?: string
   invite_code?: string
+}
+
+/** By which a person brings in friends. */
+export interface InviteInfo {
+  invite_code: string
+  /** How many have registered with it. */
+  invite_count?: number
+  /** Where they do so. Only a server that knows its own address tells. */
+  share_url?: string
 }
 
 /** What the login screen may offer. */

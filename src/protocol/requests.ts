@@ -40,6 +40,7 @@ import type {
   BudgetsChanged,
   BudgetSetRequest,
 } from './budgets'
+import type { ForOperators } from './console/requests'
 import type { BootstrapPage, DownloadQuestion, FinancialCheckpointPage } from './downloads'
 import type {
   DeviceRegistration,
@@ -69,10 +70,12 @@ import type {
   AuthConfig,
   CodeLogin,
   CodeRequest,
+  InviteInfo,
   LoginResponse,
   PasswordLogin,
   PasswordQuestion,
   Registration,
+  SecondFactorLogin,
   StoredUser,
 } from './people'
 import type {
@@ -85,7 +88,16 @@ import type {
   ReceiptJob,
   ReceiptPatch,
 } from './picture-drafts'
-import type { PointsCenter } from './points'
+import type {
+  AdReward,
+  PointsCenterInfo,
+  PointsExchange,
+  PointsPage,
+  PointsPageQuestion,
+  PunchCalendar,
+  PunchCalendarQuestion,
+  RetroactivePunch,
+} from './points'
 import type { SkinChoice, UserPreferences } from './preferences'
 import type { ProfileStats } from './profile-stats'
 import type { NewAccessToken, PatStatus, QuickRecordAnswer, QuickRecordRequest } from './programs'
@@ -150,7 +162,7 @@ import type { CurrentWeather, WeatherQuestion } from './weather'
  * `query` and `body` are what is sent beside the values in the address. `once` is for deeds that must not be done twice
  * when a request comes again because its answer was lost; those with a `key` tell so in a way of their own.
  */
-export interface Requests extends InBooks {
+export interface Requests extends InBooks, ForOperators {
   // For everybody.
   'GET /api/health': { answer: ServerHealth }
   'GET /api/system/health': { answer: ServerHealth }
@@ -166,14 +178,24 @@ export interface Requests extends InBooks {
   'POST /api/auth/login-code': { body: CodeLogin; answer: LoginResponse }
   'POST /api/auth/send-code': { body: CodeRequest; answer: { debug_code?: string } }
   'POST /api/auth/wechat-login': { answer: LoginResponse }
-  'POST /api/auth/2fa-verify': { body: { temp_token: string; code: string }; answer: LoginResponse }
+  'POST /api/auth/2fa-verify': { body: SecondFactorLogin; answer: LoginResponse }
   'POST /api/auth/logout': { answer: Done }
   'GET /api/auth/me': { answer: { user: StoredUser } }
+  'GET /api/auth/invite-info': { answer: InviteInfo }
   'POST /api/auth/verify-password': { body: PasswordQuestion; answer: Done }
 
+  // The entrance of the operators' console, which opens before anybody signs in.
+  'POST /entrance-secret-key': { body: string; answer: undefined }
+  'POST /admin-console/exit': { answer: Done }
+
   // What belongs to a person, whatever book is open.
-  'GET /api/points/center': { answer: { data: PointsCenter } }
+  'GET /api/points/center': { answer: { data: PointsCenterInfo } }
+  'GET /api/points/calendar': { query: PunchCalendarQuestion; answer: { data: PunchCalendar } }
+  'GET /api/points/transactions': { query: PointsPageQuestion; answer: { data: PointsPage } }
   'POST /api/points/sign-in': { answer: Outcome }
+  'POST /api/points/retroactive-punch': { once: true; body: RetroactivePunch; answer: Outcome }
+  'POST /api/points/exchange': { once: true; body: PointsExchange; answer: Outcome }
+  'POST /api/points/ad-reward': { body: AdReward; answer: Outcome }
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
   'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }

@@ -5,11 +5,13 @@ import {
   ChartLine,
   ChartNoAxesColumn,
   ChartPie,
+  ClipboardList,
   Clock,
   Cloud,
   Eye,
   FileDown,
   FileText,
+  Gift,
   Globe,
   House,
   Info,
@@ -26,6 +28,7 @@ import {
   Server,
   ShieldCheck,
   ShieldLock,
+  Smartphone,
   Tag,
   Timer,
   Trash2,
@@ -49,6 +52,7 @@ export type SettingsPageName =
   | 'clearRecords'
   | 'permissions'
   | 'clearCaches'
+  | 'invitation'
 
 /** Screens of other rooms, which the application opens. */
 export type SettingsScreen =
@@ -72,6 +76,8 @@ export type SettingsScreen =
   | 'about'
   | 'autoTracking'
   | 'skins'
+  | 'templates'
+  | 'widgets'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
@@ -243,6 +249,14 @@ export const SETTINGS: SettingsGroup[] = [
         hint: '开启后，可在首页快捷修改记账明细',
         switch: 'quickEdit',
       },
+      { icon: Smartphone, text: '桌面小部件', screen: 'widgets' },
+      {
+        icon: ClipboardList,
+        text: '模板记账「小组件」',
+        hint: '添加模板后通过小组件快捷记账',
+        screen: 'templates',
+        section: 'template_widget',
+      },
       { icon: Bell, text: '通知栏快捷入口', switch: 'notificationEntry' },
     ],
   },
@@ -252,6 +266,7 @@ export const SETTINGS: SettingsGroup[] = [
     rows: [
       { icon: ShieldCheck, text: '系统权限', page: 'permissions' },
       { icon: Paintbrush, text: '清除缓存', page: 'clearCaches' },
+      { icon: Gift, text: '邀请好友', page: 'invitation', section: 'invite' },
     ],
   },
   {
@@ -265,4 +280,4 @@ export const SETTINGS: SettingsGroup[] = [
 ]
 
 export const findSection = (section: SettingsSection) =>
-  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)
+  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)!

@@ -1,6 +1,6 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { changeFace, DEEDS, type RecordFace } from '../record-face'
-import { isHeld, type OfflineClaimItem } from './claim-report'
+import type { OfflineClaimItem } from './claim-report'
 
 /** A step as its row shows it. */
 export interface ClaimStep {
@@ -9,30 +9,23 @@ export interface ClaimStep {
   deed: string
 }
 
-const ENDED = { COMPLETED: '云端已完成', CANCELLED: '已取消' }
-const ORDER: OfflineClaimItem['state'][] = [
-  'REVIEW',
-  'FAILED',
-  'PROCESSING',
-  'READY',
-  'COMPLETED',
-  'CANCELLED',
-]
+const FATES: Partial<Record<OfflineClaimItem['state'], string>> = {
+  COMPLETED: '云端已完成',
+  CANCELLED: '已取消',
+}
+/** Whatever is held up comes before them all. */
+const ORDER: OfflineClaimItem['state'][] = ['READY', 'COMPLETED', 'CANCELLED']
 
-/** What is held up comes first, by its reasons, and what has long been settled last. The package knows their names. */
+/** The steps as they are read, with the names that the package gives them. */
 export function claimSteps(items: OfflineClaimItem[], events: OutboxEvent[]): ClaimStep[] {
   const packed = new Map(events.map((event) => [event.sync_id, event]))
-  const reasons = [...new Set(items.map(({ reason }) => reason))]
-  const rank = ({ state, reason }: OfflineClaimItem) =>
-    ORDER.indexOf(state) * items.length + (isHeld({ state }) ? reasons.indexOf(reason) : 0)
   return [...items]
-    .sort((a, b) => rank(a) - rank(b))
+    .sort((a, b) => ORDER.indexOf(a.state) - ORDER.indexOf(b.state))
     .map((item) => {
-      const { state, date, action } = item
-      const deed = DEEDS[action]
-      const ended = state === 'COMPLETED' || state === 'CANCELLED' ? [ENDED[state]] : []
+      const deed = DEEDS[item.action]
       const { facts, ...face } = changeFace(packed.get(item.sync_id)!)
-      return { item, deed, face: { ...face, facts: [...(date ? [date, deed] : facts), ...ended] } }
+      const about = item.date ? [item.date] : facts.slice(1)
+      return { item, deed, face: { ...face, facts: [...about, FATES[item.state] ?? deed] } }
     })
 }
 

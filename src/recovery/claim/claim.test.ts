@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { pushEventBatch } from '@/link/sync/sync-requests'
 import { adjustAccountBalance } from '@/link/assets/balance-adjustments'
 import { refreshBooks } from '@/link/books/books'
@@ -14,8 +15,11 @@ import {
 } from '@/link/records/entries'
 import { saveReceiptAttachments } from '@/link/sync/receipts'
 import { syncNow } from '@/link/sync/sync-engine'
-import { emptyDevice, signInHere } from '@/link/test-household'
+import { emptyDevice, signInHere, until } from '@/link/test-household'
+import { show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
 import type { Book } from '@/ledger/types'
+import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'
 import { toPushedEvent } from '@/storage/push-batch'
@@ -78,6 +82,11 @@ const spend = async (notes: string, more = {}) => {
   return id
 }
 
+async function sendWithoutListening() {
+  const { processed_sync_ids } = await pushEventBatch(listOutbox().map(toPushedEvent))
+  await acknowledgeEvents(processed_sync_ids)
+}
+
 const notesOf = (rows: { notes?: string | null }[]) => rows.map(({ notes }) => notes).sort()
 const notesHere = () => notesOf(listBookRows())
 
@@ -94,6 +103,11 @@ async function notesOnServer() {
 test('what a lost phone never sent goes on from the next one, and once only', async () => {
   const [lunch, tea] = [await spend('午饭'), await spend('茶')]
   await syncNow()
+  const snack = await spend('零食')
+  await sendWithoutListening()
+  await updateTransaction(snack, { notes: '瓜子' })
+  // The feed tells of the record as it was first. Nobody is asked about that.
+  await pullDeltaChanges()
   const [cash, bank] = await fetchAccounts()
   const [images] = await saveReceiptAttachments(
     [{ blob: new Blob(['GIF89a 票'], { type: 'image/gif' }), filename: '票.gif' }],
@@ -106,12 +120,15 @@ test('what a lost phone never sent goes on from the next one, and once only', as
   const { id, sent } = await losePhone()
 
   const report = await prepareOfflineClaim(id)
-  expect(report).toMatchObject({ ready: 4, blockers: [], canResume: true, attachments: 1 })
-  expect(report).toMatchObject({ rows_kept: 4, rows_deleted: 1 })
-  const { sync_ids } = await applyOfflineClaim(report)
-  expect([...sync_ids].sort()).toEqual(sent.map(({ sync_id }) => sync_id).sort())
+  expect(report).toMatchObject({ ready: 5, blockers: [], canResume: true, attachments: 1 })
+  expect(report).toMatchObject({ rows_kept: 5, rows_deleted: 1 })
+  // Two presses are one deed.
+  const receipts = await Promise.all([applyOfflineClaim(report), applyOfflineClaim(report)])
+  expect(receipts.map(({ replayed }) => replayed).sort()).toEqual([false, true])
+  const ids = sent.map(({ sync_id }) => sync_id).sort()
+  for (const { sync_ids } of receipts) expect([...sync_ids].sort()).toEqual(ids)
   expect(listOutbox().map(toPushedEvent)).toEqual(sent)
-  const expected = ['午饭加汤', '存钱', '存钱', '船票'].sort()
+  const expected = ['午饭加汤', '存钱', '存钱', '瓜子', '船票'].sort()
   expect(notesHere()).toEqual(expected)
 
   expect(await withSessionStore(pendingAttachments)).toHaveLength(1)
@@ -120,9 +137,9 @@ test('what a lost phone never sent goes on from the next one, and once only', as
   expect(await notesOnServer()).toEqual(expected)
   // The lost phone turns up.
   const { processed_sync_ids } = await pushEventBatch(sent)
-  expect(processed_sync_ids).toHaveLength(4)
+  expect(processed_sync_ids).toHaveLength(5)
   expect(await notesOnServer()).toEqual(expected)
-  expect(await prepareOfflineClaim(id)).toMatchObject({ completed: 4, ready: 0, canResume: false })
+  expect(await prepareOfflineClaim(id)).toMatchObject({ completed: 5, ready: 0, canResume: false })
 })
 
 test('a balance correction, or what somebody else has changed since, stays behind and lets the others go', async () => {
@@ -150,6 +167,7 @@ test('a balance correction, or what somebody else has changed since, stays behin
   expect(rest).toMatchObject({ ready: 2, completed: 2, blockers: [], canResume: true, held })
   await applyOfflineClaim(rest)
   expect(await syncNow()).toBe(true)
+  expect((await fetchCategories()).map(({ name }) => name)).toContain('宠物')
   expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
   const { processed_sync_ids } = await pushEventBatch(sent.filter(({ action }) => action === 'CREATE'))
   expect(processed_sync_ids).toHaveLength(4)
@@ -232,4 +250,34 @@ test('a package of another book says where its changes belong, also when that bo
 
   await removeBookHere(owner.bookId)
   expect((await prepareOfflineClaim(id)).other_books).toEqual([{ ...elsewhere, is_left: true }])
+})
+
+test('a person reads what is held up, and lets the others go first', async () => {
+  const lunch = await spend('午饭')
+  await syncNow()
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  await spend('面')
+  await losePhone()
+  const other = await openDevice(owner)
+  await other.push(other.event('transaction', 'DELETE', listBookRows()[0]!))
+
+  show('recovery')
+  const screen = await mountLayer('recovery')
+  const press = async (name: string) => {
+    const find = () =>
+      screen.findAll('button').find((button) => !button.element.disabled && button.text().includes(name))
+    await until(() => Boolean(find()))
+    await find()!.trigger('click')
+  }
+  await press('条流水')
+  await press('联网核验')
+  await press('联网核验当前账本')
+  await press('先接续其余 1 项')
+  await until(() => screen.text().includes('接续后保留 1 笔流水'))
+  expect(screen.text()).toContain('“午饭加汤”暂不接续，仍留在恢复包中')
+  await screen.get('input[type=checkbox]').setValue(true)
+  await press('确认接续账目操作')
+  await until(() => screen.text().includes('已将 1 项账目操作按原请求编号接续到当前账本'))
+  expect(notesHere()).toEqual(['面'])
+  screen.unmount()
 })

@@ -2,9 +2,10 @@ import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
+import { compareOutboxEvents } from '@/storage/changes/outbox-order'
+import { draftsIn } from '@/storage/claims/open-matters'
 import type { SourceReceipt } from '@/storage/claims/sources'
 import { buildConflictGroups, type ConflictGroup } from '@/storage/conflicts/conflict-groups'
-import { entryDraftKey } from '@/storage/store/meta-keys'
 import type { EntryDraft } from '@/storage/store/meta-values'
 import type { PackageData, PackedAttachment } from '../package/recovery-package'
 
@@ -31,15 +32,16 @@ export function packagedBook(data: PackageData, id: string): PackagedBook {
     throw new Failure(`本批支持核验单个账本最多 ${MOST_EVENTS} 条原始操作，更多操作仍保留在恢复材料中`)
   }
   if (!events.every(isUnderstood)) throw new Failure('原始操作的账本或类型无效，不能猜测归属')
-  const drafts = [entryDraftKey(id, 'category'), entryDraftKey(id, 'account')]
   return {
     id,
     events,
     rows: data.transactions.filter((row) => isOfBook(row) && !isDeletedRow(row)),
-    questions: buildConflictGroups(id, events, data.conflicts.filter(isOfBook)),
-    drafts: data.meta.flatMap(({ key, value }) =>
-      drafts.some((family) => key.startsWith(family)) ? value : [],
+    questions: buildConflictGroups(
+      id,
+      [...events].sort(compareOutboxEvents),
+      data.conflicts.filter(isOfBook),
     ),
+    drafts: draftsIn(data.meta, id),
     receipts: data.meta.filter(({ key }) => key.startsWith(`source:${id}:`)) as SourceReceipt[],
     images: data.local_attachments.filter(isOfBook),
   }

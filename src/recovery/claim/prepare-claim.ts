@@ -41,22 +41,22 @@ export async function prepareOfflineClaim(
   })
   const { userId: user_id, bookId: book_id } = identity
   const packed = packagedBook(opened.data, book_id)
-  const ask = async () => {
+  const askServer = async () => {
     // What waits here goes first, and what others did is here before the two are compared.
     await current(syncNow())
     return current(readOfflineRecoveryEvidence(book_id, packed.events, identity))
   }
 
-  let evidence = await ask()
+  let evidence = await askServer()
   const entries = newEntryChanges(packed.events, evidence)
   if (leavesOthers && entries.length) {
     await current(pushEventBatch(entries.map(toPushedEvent)))
-    evidence = await ask()
+    evidence = await askServer()
   }
   const state = await current(loadOfflineClaimState(book_id))
   const foreseen = leavesOthers ? evidence : asIfBooked(evidence, entries)
   const records = await current(judgeRecords(packed, foreseen, state))
-  const { report, ...claimed } = reportClaim({ packed, records, evidence, state, leavesOthers })
+  const { report, claim } = reportClaim({ packed, records, evidence, state, leavesOthers })
 
   const prepared: OfflineClaimReport = {
     package_id: packageId,
@@ -74,7 +74,7 @@ export async function prepareOfflineClaim(
     book_id,
     currency: evidence.snapshot.book.currency!,
     expected_state: await current(finishInSlices(digestOfState(state))),
-    ...claimed,
+    ...claim,
     evidence,
     asked: packed.events,
     leaves_others: leavesOthers && report.held.length > 0,

@@ -5,10 +5,9 @@ import type { MutationResult } from '@/protocol/push'
 import type { ResumeChain } from '@/storage/claims/chains/resume-chain'
 import { assertQuietBook } from '@/storage/claims/chains/resume-state'
 import type { OfflineRecoveryEvidence } from '@/storage/claims/evidence'
+import { draftsIn } from '@/storage/claims/open-matters'
 import type { LocalBookState } from '@/storage/conflicts/book-state'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
-import { MOST_IMAGE_BYTES } from '@/storage/store/attachments'
-import { entryDraftKey } from '@/storage/store/meta-keys'
 import { isHeld, type OfflineClaimItem } from './claim-report'
 import type { JudgedRecord } from './judge-records'
 import type { PackagedBook } from './packaged-book'
@@ -26,58 +25,59 @@ type Verdict = Pick<OfflineClaimItem, 'state' | 'reason'>
 
 /** Sums up what was found out about the records of a package, and gathers what a claim takes from it. */
 export function reportClaim({ packed, records, evidence, state, leavesOthers }: Findings) {
-  const results = new Map(evidence.results.map((result) => [result.sync_id, result]))
   const openHere = findOpenHere(state, chainsOf(records), evidence)
-  const steps = records
-    .flatMap((record) =>
-      record.events.map((event) =>
-        itemOf(event, record, judgeStep(results.get(event.sync_id)!, record, openHere)),
-      ),
-    )
-    .sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+  const steps = listSteps(records, evidence, openHere)
   const held = steps.filter(isHeld)
-  const heldIds = new Set(held.map(({ sync_id }) => sync_id))
-
-  const claimed = records.filter(({ events }) => !events.some(({ sync_id }) => heldIds.has(sync_id)))
-  const images = new Map(claimed.flatMap((record) => record.images).map((image) => [image.digest, image]))
-  const attachments = [...images.values()]
-  const source_receipts = claimed.flatMap(({ receipts }) => receipts)
-  const chains = [...chainsOf(claimed).values()]
-  const kept = chains.filter(({ row }) => row).length
-
-  const here = openHere ? [openHere] : []
-  if (attachments.reduce((bytes, { blob }) => bytes + blob.size, 0) > MOST_IMAGE_BYTES) {
-    here.push('接续凭证超过本机 100MB 上限')
-  }
-  const inPackage = [...findOpenInPackage(packed, steps), ...held.map(({ reason }) => reason)]
-  const blockers = [...new Set(leavesOthers ? here : [...here, ...inPackage])]
   const items = leavesOthers ? steps.filter((step) => !isHeld(step)) : steps
   const count = (wanted: Verdict['state']) => items.filter((item) => item.state === wanted).length
   const ready = count('READY')
 
-  const inOrder = (events: OutboxEvent[]) => packed.events.filter((event) => events.includes(event))
-  const events = inOrder(chains.flatMap((chain) => chain.events))
+  const heldIds = new Set(held.map(({ sync_id }) => sync_id))
+  const claimed = records.filter(({ events }) => !events.some(({ sync_id }) => heldIds.has(sync_id)))
+  const { chains, ...claim } = gatherClaim(packed, claimed)
+  const kept = chains.filter(({ row }) => row).length
+
+  const inPackage = [...findOpenInPackage(packed, held), ...held.map(({ reason }) => reason)]
+  const blockers = [...new Set([...(openHere ? [openHere] : []), ...(leavesOthers ? [] : inPackage)])]
   // New categories and accounts are ready, but the server has to have them before.
-  const canResume = ready > 0 && ready === events.length && !blockers.length
+  const canResume = ready > 0 && ready === claim.events.length && !blockers.length
+  const report = {
+    items,
+    blockers,
+    ready,
+    completed: count('COMPLETED'),
+    cancelled: count('CANCELLED'),
+    canResume,
+    canLeaveOthers: ready > 0 && !openHere && !canResume,
+    held,
+    attachments: claim.attachments.length,
+    automatic_sources: claim.source_receipts.length,
+    rows_kept: kept,
+    rows_deleted: chains.length - kept,
+  }
+  return { report, claim }
+}
+
+const listSteps = (records: JudgedRecord[], { results }: OfflineRecoveryEvidence, openHere?: string) =>
+  records
+    .flatMap((record) =>
+      record.events.map((event) => {
+        const result = results.find(({ sync_id }) => sync_id === event.sync_id)!
+        return itemOf(event, record, judgeStep(result, record, openHere))
+      }),
+    )
+    .sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+
+function gatherClaim({ events: packed }: PackagedBook, records: JudgedRecord[]) {
+  const inOrder = (events: OutboxEvent[]) => packed.filter((event) => events.includes(event))
+  const chains = [...chainsOf(records).values()]
+  const images = new Map(records.flatMap((record) => record.images).map((image) => [image.digest, image]))
   return {
-    report: {
-      items,
-      blockers,
-      ready,
-      completed: count('COMPLETED'),
-      cancelled: count('CANCELLED'),
-      canResume,
-      canLeaveOthers: ready > 0 && !here.length && !canResume,
-      held,
-      attachments: attachments.length,
-      automatic_sources: source_receipts.length,
-      rows_kept: kept,
-      rows_deleted: chains.length - kept,
-    },
-    events,
-    original_events: inOrder(claimed.flatMap((record) => record.events)),
-    attachments,
-    source_receipts,
+    chains,
+    events: inOrder(chains.flatMap(({ events }) => events)),
+    original_events: inOrder(records.flatMap(({ events }) => events)),
+    attachments: [...images.values()],
+    source_receipts: records.flatMap(({ receipts }) => receipts),
   }
 }
 
@@ -91,10 +91,7 @@ function findOpenHere(
 ): string | undefined {
   const { id } = snapshot.book
   if (buildConflictGroups(id, state.events, state.reviews).length) return '当前账本有未解决冲突'
-  const drafts = [entryDraftKey(id, 'category'), entryDraftKey(id, 'account')]
-  if (state.meta.some(({ key }) => drafts.some((family) => key.startsWith(family)))) {
-    return '当前账本有资料草稿，不能覆盖引用关系'
-  }
+  if (draftsIn(state.meta, id).length) return '当前账本有资料草稿，不能覆盖引用关系'
   try {
     assertQuietBook(state, chains, snapshot)
     return undefined
@@ -104,10 +101,9 @@ function findOpenHere(
 }
 
 /** What the lost device had left open, as far as it neither is settled by now nor will be. */
-function* findOpenInPackage({ questions, drafts }: PackagedBook, steps: OfflineClaimItem[]) {
+function* findOpenInPackage({ questions, drafts }: PackagedBook, held: OfflineClaimItem[]) {
   if (questions.length) yield '恢复材料中仍有待审核冲突'
-  const held = steps.filter(isHeld).map(({ sync_id }) => sync_id)
-  if (drafts.some(({ sync_id }) => held.includes(sync_id))) {
+  if (drafts.some((draft) => held.some(({ sync_id }) => sync_id === draft.sync_id))) {
     yield '恢复材料中仍有资料草稿，需先核对资料依赖'
   }
 }

@@ -1,7 +1,6 @@
-import { canonicalJson } from '@/base/canonical-json'
 import { Failure } from '@/base/failure'
 import { createSha256 } from '@/base/sha256-stream'
-import { finishInSlices, inBatches, type SlicedWork } from '@/base/slices'
+import { finishInSlices, type SlicedWork } from '@/base/slices'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import { compareOutboxEvents } from '../changes/outbox-order'
@@ -37,6 +36,8 @@ export async function readBookState(transaction: StoreTransaction, bookId: strin
   return { rows, events: events.sort(compareOutboxEvents), reviews, meta }
 }
 
+const BATCH = 64
+
 /**
  * Tells whether anything has changed since a repair was prepared. As text a large book would fill the memory, and hold up
  * the page; inside a transaction `finishInSlices` needs its `pause`.
@@ -44,10 +45,12 @@ export async function readBookState(transaction: StoreTransaction, bookId: strin
 export function* digestOfState({ rows, events, reviews, meta }: LocalBookState): SlicedWork<string> {
   const digest = createSha256()
   const encoder = new TextEncoder()
-  const add = (value: unknown) => digest.add(encoder.encode(canonicalJson(value)))
   for (const records of [rows, events, reviews, meta]) {
-    add(records.length)
-    yield* inBatches<unknown>(records, add)
+    digest.add(encoder.encode(`${records.length}`))
+    for (let from = 0; from < records.length; from += BATCH) {
+      digest.add(encoder.encode(JSON.stringify(records.slice(from, from + BATCH))))
+      yield
+    }
   }
   return digest.finish()
 }

@@ -88,7 +88,7 @@ test('every picture of a skin exists, and no wallpaper is too bright for the tex
 })
 
 test('every tone can be read on its soft ground, on cards and on the page', () => {
-  const theme = readFileSync('src/ui/style.css', 'utf8')
+  const theme = readFileSync('src/ui/theme.css', 'utf8')
   const colour = (name: string) => rgb(new RegExp(`--color-${name}: (.+);`).exec(theme)![1]!)
   const tones = [...theme.matchAll(/--color-(.+)-soft:/g)].map(([, tone]) => tone!)
   expect(tones).toContain('amber')
