@@ -82,14 +82,14 @@ test('what the server or this device knows is neither booked again nor overwritt
     gone,
     { ...waiting, amount: '9.00' },
   ]
-  const { rows, canApply } = await preview({}, fileOf(copies))
+  const { rows, plan } = await preview({}, fileOf(copies))
   expect(rows.map(({ status, reason }) => `${status} ${reason}`)).toEqual([
     'EXISTS 云端已有完全一致流水，未创建重复记账',
     'REVIEW 备份与云端事实有差异，请先人工核对；未覆盖云端金额或备注',
     'REVIEW 云端流水已删除；请在回收站明确恢复，不能用备份复活',
     'REVIEW 本机已有待同步或冲突操作，请在同步中心核对，不能跳过原操作覆盖恢复',
   ])
-  expect(canApply).toBe(false)
+  expect(plan).toBeUndefined()
 })
 
 test('a confirmed preview adds everything once, in whichever tab it is confirmed again', async () => {
@@ -105,7 +105,7 @@ test('a confirmed preview adds everything once, in whichever tab it is confirmed
   await expect(applyLegacyRecovery(other)).rejects.toThrow('云端流水、权限或引用已变化，请重新预览后确认')
   const again = await preview()
   expect(again.rows.filter(({ status }) => status === 'EXISTS')).toHaveLength(ready.length)
-  expect(again.canApply).toBe(false)
+  expect(again.plan).toBeUndefined()
 })
 
 test('whatever is recorded between the preview and the yes asks for a new preview', async () => {
@@ -144,7 +144,8 @@ test('old data can go into a book that is not open', async () => {
 test('records of several old books wait until one is chosen, and keep one id in their new book', async () => {
   const copies = ['home', 'trip'].map((book_id) => ({ ...(OLD_ITEMS[3]!.copies[0] as object), book_id }))
   const open = await preview({}, fileOf(copies))
-  expect(open).toMatchObject({ sourceBooks: ['home', 'trip'], canApply: false })
+  expect(open.sourceBooks).toEqual(['home', 'trip'])
+  expect(open.plan).toBeUndefined()
   expect(open.rows.map(({ reason }) => reason)).toEqual(
     Array(2).fill('来源包含多个账本，请先选择需要恢复的来源账本'),
   )
@@ -159,9 +160,9 @@ test('whoever may only look at a book brings nothing into it', async () => {
   await join(guest, await invite(owner, { default_role: 'viewer' }))
   emptyDevice()
   await signInHere({ userId: guest.user.id, token: guest.token, bookId: owner.bookId })
-  const { rows, canApply } = await preview()
+  const { rows, plan } = await preview()
   expect(rows[0]).toMatchObject({ status: 'REJECTED', reason: '当前账号没有目标账本的新增权限' })
-  expect(canApply).toBe(false)
+  expect(plan).toBeUndefined()
 })
 
 test('old data is found and read as it lies, and nothing is made where there is none', async () => {

@@ -11,7 +11,6 @@ import { loadRecoveryRevision } from '@/storage/old-data/recovery-import'
 import { listOutbox } from '@/storage/outbox'
 import { loadConflictGroups } from '@/storage/settle-conflicts'
 import { getActiveRow } from '@/storage/views'
-import { reportedPlans } from '../reported-plans'
 import { judgeLegacyItem, type Verdict } from './judge-legacy-item'
 import type { LegacyBackup } from './legacy-backup'
 import { groupLegacyItems, targetIdOf, type LegacyItem } from './legacy-items'
@@ -35,23 +34,13 @@ export interface LegacyRecoveryPreview {
   rows: LegacyPreviewRow[]
   /** All that the old data names. */
   sourceBooks: string[]
-  /** The book as the server has it, with the records in question. */
+  /** The book as the server has it, with the records that it was asked about. */
   snapshot: RecoverySnapshot
-  canApply: boolean
-}
-
-interface PreparedRecovery {
-  plan: LegacyRecoveryPlan
-  /** Which records the server was asked about. */
   asked: string[]
   identity: SessionIdentity
-  expires_at: number
+  /** Missing when there is nothing to write. */
+  plan?: LegacyRecoveryPlan
 }
-
-/** A person may take their time over it: whatever changes meanwhile is noticed. */
-export const preparedRecoveries = reportedPlans<LegacyRecoveryPreview, PreparedRecovery>(
-  '恢复预览已失效或被修改，请重新核对',
-)
 
 export const SWITCHED = '账号或账本已切换，请重新预览'
 
@@ -59,52 +48,46 @@ const MOST_IDS = 200
 
 export async function prepareLegacyRecovery(
   backup: LegacyBackup,
-  { bookId, sourceBook, mappings }: LegacyChoices,
+  choices: LegacyChoices,
 ): Promise<LegacyRecoveryPreview> {
   const identity = captureIdentity()
-  const current = async <T>(answer: Promise<T>): Promise<T> => {
-    const value = await answer
-    assertSameBook(identity, SWITCHED)
-    return value
-  }
   if (backup.user_key && ![identity.userId, 'guest'].includes(backup.user_key)) {
     throw new Failure('备份属于不同账号，请切回原账号后恢复')
   }
-
   const items = groupLegacyItems(backup)
   const sourceBooks = [...new Set(items.map(({ source_book }) => source_book))].sort()
-  const [onlyBook] = sourceBooks
-  const chosenBook = sourceBooks.length > 1 ? sourceBook : onlyBook
-  if (!chosenBook) {
-    const verdict = { status: 'REVIEW', reason: '来源包含多个账本，请先选择需要恢复的来源账本' } as const
-    const rows = items.map((item) => ({ item, ...verdict }))
-    return { rows, sourceBooks, snapshot: await current(readLegacySnapshot(bookId, [])), canApply: false }
-  }
+  const chosenBook = sourceBooks.length > 1 ? choices.sourceBook : sourceBooks[0]
+  const found = chosenBook
+    ? await judgeItems(
+        items.filter(({ source_book }) => source_book === chosenBook),
+        choices,
+      )
+    : await putOff(items, choices)
+  assertSameBook(identity, SWITCHED)
+  return { ...found, sourceBooks, identity }
+}
 
-  const chosen = items.filter(({ source_book }) => source_book === chosenBook)
-  const ids = await current(Promise.all(chosen.map((item) => targetIdOf(item, bookId))))
+type Found = Omit<LegacyRecoveryPreview, 'sourceBooks' | 'identity'>
+
+async function putOff(items: LegacyItem[], { bookId }: LegacyChoices): Promise<Found> {
+  const verdict = { status: 'REVIEW', reason: '来源包含多个账本，请先选择需要恢复的来源账本' } as const
+  const rows = items.map((item) => ({ item, ...verdict }))
+  return { rows, asked: [], snapshot: await readLegacySnapshot(bookId, []) }
+}
+
+async function judgeItems(items: LegacyItem[], { bookId, mappings }: LegacyChoices): Promise<Found> {
+  const ids = await Promise.all(items.map((item) => targetIdOf(item, bookId)))
   const asked = ids.filter((id) => id !== undefined)
   // What waits here goes first, so that it does not change the book between the preview and the yes.
-  await current(syncNow())
-  const snapshot = await current(readLegacySnapshot(bookId, asked))
-  const expected_revision = await current(loadRecoveryRevision(bookId))
-  const open = await current(openRecords(bookId))
+  await syncNow()
+  const snapshot = await readLegacySnapshot(bookId, asked)
+  const expected_revision = await loadRecoveryRevision(bookId)
+  const open = await openRecords(bookId)
   const isHere = (id: string) => getActiveRow(id, bookId) !== undefined
 
-  const rows = chosen.map((item, index) => ({
-    item,
-    ...judgeLegacyItem(item, ids[index], { snapshot, mappings, open, isHere }),
-  }))
-  const plan = await current(makeLegacyPlan(rows, snapshot, isHere))
-  const canApply = plan.rows.length + plan.events.length > 0
-  const preview = { rows, sourceBooks, snapshot, canApply }
-  if (!canApply) return preview
-  return preparedRecoveries.keep(preview, {
-    plan: { ...plan, user_id: identity.userId, expected_revision },
-    asked,
-    identity,
-    expires_at: Infinity,
-  })
+  const book = { snapshot, mappings, open, isHere }
+  const rows = items.map((item, index) => ({ item, ...judgeLegacyItem(item, ids[index], book) }))
+  return { rows, asked, snapshot, plan: await makeLegacyPlan(rows, book, expected_revision) }
 }
 
 /** The records as the server holds them at one moment, however many there are. */

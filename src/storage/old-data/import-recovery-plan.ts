@@ -120,13 +120,5 @@ function archive(
   { plan_id, book_id, rows, events, material }: LegacyRecoveryPlan,
 ) {
   const id = `import:${plan_id}`
-  transaction.add('recovery_archive', {
-    id,
-    plan_id,
-    book_id,
-    rows,
-    events,
-    material,
-    created_at: Date.now(),
-  })
+  transaction.add('recovery_archive', { id, book_id, rows, events, material, created_at: Date.now() })
 }
