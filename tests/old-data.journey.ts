@@ -3,6 +3,8 @@ import { duplicateTab, expect, openSyncCenter, register, signIn, test } from './
 import { OLD_ITEMS, oldDataOf, plantOldData } from './old-data'
 
 const count = (wanted: string) => OLD_ITEMS.filter(({ status }) => status === wanted).length
+const ready = count('READY')
+const heldBack = [`${count('REVIEW')} 项`, `${count('REJECTED')} 项`]
 
 test('old data of a device comes into the book once, and goes to another browser as a file', async ({
   page,
@@ -25,13 +27,13 @@ test('old data of a device comes into the book once, and goes to another browser
   const other = await openRecovery(await duplicateTab(page, context))
   for (const recovery of [first, other]) {
     await previewWithWallet(recovery)
-    await expect(figures(recovery)).toHaveText([`${count('READY')} 项`, '0 项', /^11/, /^10/])
+    await expect(figures(recovery)).toHaveText([`${ready} 项`, '0 项', ...heldBack])
   }
   for (const [recovery, outcome] of [
     [first, '本地恢复已完成'],
     [other, '这份恢复已经完成，没有重复新增'],
   ] as const) {
-    await recovery.getByRole('button', { name: `确认恢复 ${count('READY')} 项` }).click()
+    await recovery.getByRole('button', { name: `确认恢复 ${ready} 项` }).click()
     await expect(recovery.getByRole('status')).toContainText(outcome)
   }
   await context.unroute('**/api/sync/batch-push')
@@ -41,11 +43,12 @@ test('old data of a device comes into the book once, and goes to another browser
 
   const elsewhere = await (await browser.newContext()).newPage()
   await signIn(elsewhere)
+  await expect(await openSyncCenter(elsewhere)).toContainText(`${ready} 笔 本地持久化流水`)
   const recovery = await openRecovery(elsewhere)
   await recovery.getByRole('button', { name: '已导出的 JSON 备份' }).click()
   await recovery.getByLabel('选择备份文件').setInputFiles(file)
   await previewWithWallet(recovery)
-  await expect(figures(recovery)).toHaveText(['0 项', `${count('READY')} 项`, /^11/, /^10/])
+  await expect(figures(recovery)).toHaveText(['0 项', `${ready} 项`, ...heldBack])
 })
 
 const figures = (recovery: Locator) => recovery.getByRole('definition')
