@@ -132,7 +132,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
-import type { SkinBought, SkinsPage, SkinsQuestion } from './skins'
+import type { PublishedSkin, SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -202,6 +202,7 @@ export interface Requests extends InBooks, ForOperators {
   'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
   'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
+  'GET /api/skin-studio/packages/:id': { answer: { data: PublishedSkin } }
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }
