@@ -1,5 +1,6 @@
 import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import { listen } from '@/platform/events'
@@ -7,6 +8,7 @@ import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { parseSkinFile } from '../library/skin-file'
+import { fetchOfficialPack } from '../packs/fetch-official-pack'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
 
 export type StudioTab = 'workshop' | 'installed'
@@ -49,6 +51,13 @@ export function useStudio() {
   const importFile = (file: File) =>
     tryOn('检查皮肤包', () => parseSkinFile(file), '校验通过。预览使用示例数字，尚未更改当前装扮。')
 
+  const tryOnOfficial = (pack: OfficialSkinPack) =>
+    tryOn(
+      `载入 ${pack.name}`,
+      async () => parseSkinFile(await fetchOfficialPack(pack)),
+      '已载入预览。安装前不会更改当前装扮。',
+    )
+
   const install = (skin: SkinPackage) =>
     run('安装皮肤', async (current) => {
       await current(selectSkin(await current(installSkinPackage(skin))))
@@ -84,6 +93,7 @@ export function useStudio() {
     run,
     tryOn,
     importFile,
+    tryOnOfficial,
     install,
     wear,
     remove,
