@@ -1,22 +1,21 @@
 import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
+import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
-import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
-import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import { listen } from '@/platform/events'
+import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { parseSkinFile } from '../library/skin-file'
-import { fetchOfficialPack } from '../packs/fetch-official-pack'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
+import { fetchOfficialPack } from '../packs/fetch-official-pack'
 
-export type StudioTab = 'workshop' | 'installed'
 export type Studio = ReturnType<typeof useStudio>
 
 /** What one studio shows and can do. Its tabs share it, so that one thing happens at a time. */
 export function useStudio() {
-  const tab = ref<StudioTab>('workshop')
+  const tab = ref<'workshop' | 'installed'>('workshop')
   /** The package on the phone. It has been validated, and nobody wears it yet. */
   const candidate = shallowRef<SkinPackage>()
   /** What is being done. */
@@ -25,7 +24,7 @@ export function useStudio() {
   const outcome = ref('')
 
   const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
-  // Whoever has left the studio wants to hear no more of it.
+  // What is being done when the studio closes is done, and nobody hears of it.
   onScopeDispose(giveUp)
 
   /** The work gives the sentence about its success, if there is any to tell. */
@@ -59,24 +58,24 @@ export function useStudio() {
     )
 
   const install = (skin: SkinPackage) =>
-    run('安装皮肤', async (current) => {
-      await current(selectSkin(await current(installSkinPackage(skin))))
+    run('安装皮肤', async () => {
+      await selectSkin(await installSkinPackage(skin))
       return '已在本机安装，可离线使用。'
     })
 
   const wear = (id: string) =>
-    run('应用装扮', async (current) => {
-      await current(selectSkin(id))
+    run('应用装扮', async () => {
+      await selectSkin(id)
       return '已应用装扮。'
     })
 
   const remove = (id: string) =>
-    run('移除本机皮肤', async (current) => {
-      await current(removeInstalledSkin(id))
+    run('移除本机皮肤', async () => {
+      await removeInstalledSkin(id)
       if (id !== currentSkinId.value) return
       // What only this device knows is no news for the others. A published skin would come back with the next sync.
       if (id.startsWith('local_')) applySkinLocally(DEFAULT_SKIN)
-      else await current(selectSkin(DEFAULT_SKIN))
+      else await selectSkin(DEFAULT_SKIN)
     })
 
   const library = useAnswer(listInstalledSkins, '本机皮肤库暂时无法读取，请重试')
