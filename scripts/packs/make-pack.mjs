@@ -7,20 +7,8 @@ import { writeSkinZip } from '@/ledger/skins/package/zip/write-skin-zip'
 import { OFFICIAL_SKIN_PACKS } from '@/ledger/skins/packs/official-packs'
 import { decodePicture } from '@/skins/library/decode-picture'
 import { HEIGHT, WIDTH, newCanvas } from './canvas.mjs'
-import { draw as chromeRecord } from './chrome-record.mjs'
-import { draw as cinnabarStrata } from './cinnabar-strata.mjs'
-import { draw as cyanotypeHerbarium } from './cyanotype-herbarium.mjs'
-import { draw as opalTidepool } from './opal-tidepool.mjs'
-import { draw as paperCity } from './paper-city.mjs'
 import { themes } from './themes.mjs'
 
-const drawings = {
-  'chrome-record': chromeRecord,
-  'cinnabar-strata': cinnabarStrata,
-  'cyanotype-herbarium': cyanotypeHerbarium,
-  'opal-tidepool': opalTidepool,
-  'paper-city': paperCity,
-}
 const BACKGROUND = 'images/background.webp'
 
 export const packs = OFFICIAL_SKIN_PACKS.map(({ id }) => id)
@@ -28,8 +16,9 @@ export const packs = OFFICIAL_SKIN_PACKS.map(({ id }) => id)
 /** Draws a skin and packs it. Files go back as Base64. */
 export async function makePack(id) {
   const { name, description } = OFFICIAL_SKIN_PACKS.find((pack) => pack.id === id)
+  const { draw } = await import(`./pictures/${id}.mjs`)
   const picture = newCanvas()
-  drawings[id](picture)
+  draw(picture)
   const small = newCanvas(WIDTH / 2, HEIGHT / 2)
   small.imageSmoothingQuality = 'high'
   small.drawImage(picture.canvas, 0, 0, WIDTH / 2, HEIGHT / 2)

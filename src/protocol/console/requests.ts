@@ -1,7 +1,9 @@
+import type { Outcome } from '../records'
 import type { Done } from '../requests'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
@@ -23,4 +25,12 @@ export interface ForOperators {
   // Skins that people have made.
   'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
   'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
+
+  // Messages.
+  'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
+  'POST /api/admin/push-notifications': { once: true; body: NewMessage; answer: Outcome }
+  'POST /api/admin/push-notifications/upload-image': { body: FormData; answer: { url: string } }
+  'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
+  'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
+  'DELETE /api/admin/push-notifications/:id': { answer: Done }
 }

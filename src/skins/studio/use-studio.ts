@@ -1,13 +1,15 @@
 import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
-import type { SkinPackage } from '@/ledger/skins/package/skin-package'
-import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
+import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import { listen } from '@/platform/events'
+import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { parseSkinFile } from '../library/skin-file'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
+import { fetchOfficialPack } from '../packs/fetch-official-pack'
 
 export type StudioTab = 'workshop' | 'installed' | 'cloud' | 'reviews'
 export type Studio = ReturnType<typeof useStudio>
@@ -23,7 +25,7 @@ export function useStudio() {
   const outcome = ref('')
 
   const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
-  // Whoever has left the studio wants to hear no more of it.
+  // What is being done when the studio closes is done, and nobody hears of it.
   onScopeDispose(giveUp)
 
   /** The work gives the sentence about its success, if there is any to tell. */
@@ -49,25 +51,32 @@ export function useStudio() {
   const importFile = (file: File) =>
     tryOn('检查皮肤包', () => parseSkinFile(file), '校验通过。预览使用示例数字，尚未更改当前装扮。')
 
+  const tryOnOfficial = (pack: OfficialSkinPack) =>
+    tryOn(
+      `载入 ${pack.name}`,
+      async () => parseSkinFile(await fetchOfficialPack(pack)),
+      '已载入预览。安装前不会更改当前装扮。',
+    )
+
   const install = (skin: SkinPackage) =>
-    run('安装皮肤', async (current) => {
-      await current(selectSkin(await current(installSkinPackage(skin))))
+    run('安装皮肤', async () => {
+      await selectSkin(await installSkinPackage(skin))
       return '已在本机安装，可离线使用。'
     })
 
   const wear = (id: string) =>
-    run('应用装扮', async (current) => {
-      await current(selectSkin(id))
+    run('应用装扮', async () => {
+      await selectSkin(id)
       return '已应用装扮。'
     })
 
   const remove = (id: string) =>
-    run('移除本机皮肤', async (current) => {
-      await current(removeInstalledSkin(id))
+    run('移除本机皮肤', async () => {
+      await removeInstalledSkin(id)
       if (id !== currentSkinId.value) return
       // What only this device knows is no news for the others. A published skin would come back with the next sync.
       if (id.startsWith('local_')) applySkinLocally(DEFAULT_SKIN)
-      else await current(selectSkin(DEFAULT_SKIN))
+      else await selectSkin(DEFAULT_SKIN)
     })
 
   const library = useAnswer(listInstalledSkins, '本机皮肤库暂时无法读取，请重试')
@@ -84,6 +93,7 @@ export function useStudio() {
     run,
     tryOn,
     importFile,
+    tryOnOfficial,
     install,
     wear,
     remove,

@@ -1,4 +1,4 @@
-import { HEIGHT, WIDTH, addGrain, clamp, ease, mix, paint, ramp, roughness, seeded } from './canvas.mjs'
+import { HEIGHT, WIDTH, addGrain, clamp, ease, mix, paint, ramp, roughness, seeded } from '../canvas.mjs'
 
 const PEARL =
   '#2aa39c #63cdbd #d8eedb #f7c4d4 #b9adec #84c4ee #7bdccb #e9efd2 #f5c3d6 #a9b4ee #7cd3dc #8fe0c6'

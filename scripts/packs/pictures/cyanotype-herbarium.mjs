@@ -11,7 +11,7 @@ import {
   paint,
   roughness,
   seeded,
-} from './canvas.mjs'
+} from '../canvas.mjs'
 
 /** Where each begins and ends. Under those that did not touch the paper light crept in, and blurred them. */
 const FERNS = [

@@ -1,4 +1,4 @@
-import { HEIGHT, MIDDLE, addGrain, blend, clamp, colour, ease, mix, noise, paint } from './canvas.mjs'
+import { HEIGHT, MIDDLE, addGrain, blend, clamp, colour, ease, mix, noise, paint } from '../canvas.mjs'
 
 // From the middle to the edge.
 const PIN = 17

@@ -12,7 +12,7 @@ import {
   ramp,
   roughness,
   seeded,
-} from './canvas.mjs'
+} from '../canvas.mjs'
 
 const WAVES = 13
 const GILDED = [3, 6, 9]
@@ -39,10 +39,10 @@ export function draw(context) {
     // Beds of sand lie one on the other and follow the wave.
     const bed = depth + beds(x * 0.004, index * 5) * 9 + beds(x * 0.0015, depth * 0.01 + index) * 16
     const line = (size, row) => beds(x * 0.0012 + row, bed / size + index * 13.7)
-    const lines =
-      line(26, 1) * 0.16 + line(9, 2) * 0.09 + line(3.2, 3) * 0.11 - ease(0.34, 0.5, line(17, 4)) * 0.13
+    const seams = ease(0.3, 0.42, line(15, 5)) * 0.2 - ease(0.34, 0.5, line(17, 4)) * 0.16
+    const lines = line(26, 1) * 0.16 + line(9, 2) * 0.1 + line(3.2, 3) * 0.1 + seams
     const crest = Math.exp(-depth / 16) * 0.24 - slope * 0.5
-    const light = tone + lines + crest + sand(x * 0.16, y * 0.19) * 0.035 - (1 - calm) * 0.34
+    const light = tone + lines + crest + sand(x * 0.2, y * 0.24) * 0.06 - (1 - calm) * 0.34
 
     // The next wave throws its shadow on this one.
     const room = Math.max(0, Math.min(HEIGHT, ...heights.slice(index + 1)) - y)

@@ -1,4 +1,4 @@
-import { HEIGHT, MIDDLE, WIDTH, addGrain, newCanvas, noise, retouch, seeded } from './canvas.mjs'
+import { HEIGHT, MIDDLE, WIDTH, addGrain, newCanvas, noise, retouch, seeded } from '../canvas.mjs'
 
 /** From the far ones to the near ones. The sun reddens those that it comes near. */
 const STREETS = [
@@ -87,7 +87,7 @@ function planStreet({ roofs, size, lit, seed }) {
   const random = seeded(seed)
   const outline = new Path2D()
   const windows = []
-  outline.rect(-60, roofs + 70 * size, WIDTH + 120, HEIGHT)
+  outline.rect(-60, roofs + 24 * size, WIDTH + 120, HEIGHT)
   for (let x = -50 - random() * 60; x < WIDTH + 40;) {
     const width = (56 + random() ** 1.5 * 104) * size
     // The sun looks through a gap.
