@@ -53,8 +53,7 @@ export async function addVersion(
       const renew = `UPDATE skin_versions SET state = 'private', package = ? WHERE id = ?`
       database.run(renew, JSON.stringify(skin), known.id)
     }
-    const { digest: _, ...listed } = readKnown()!
-    return listed
+    return readKnown()!
   })
 }
 
