@@ -1,5 +1,6 @@
 import type { Model } from './assistant/model/choose-model'
 import type { Database } from './database/database'
+import type { Pasts } from './journal/pasts'
 import type { PasswordTrials } from './people/password-trials'
 import type { VaultTokens } from './vault/tokens'
 
@@ -8,6 +9,7 @@ export interface Household {
   database: Database
   trials: PasswordTrials
   vaults: VaultTokens
+  pasts: Pasts
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean
   /** Who tells the newest exchange rates. */

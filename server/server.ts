@@ -13,6 +13,7 @@ import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import type { Household } from './household'
+import { createPasts } from './journal/pasts'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
@@ -23,6 +24,7 @@ import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { checkInRoutes } from './people/check-ins'
 import { createPasswordTrials } from './people/password-trials'
+import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
@@ -110,6 +112,7 @@ export function createApp(
     database,
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
+    pasts: createPasts(database),
     takesNewcomers,
     ratesUrl,
     model,
@@ -150,6 +153,7 @@ export function createApp(
       metadataRoutes(books, household)
       adjustmentLogRoutes(books, household)
       syncRoutes(books, household)
+      pastRoutes(books, household)
       recordRoutes(books, household)
       importRoutes(books, household)
       assetRoutes(books, household)

@@ -2,6 +2,7 @@ import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
 import { createTransfer, updateTransfer } from './book-transfer'
 import { Rejection, type Booking } from './booking'
+import { noteEarlyDeletion } from './early-deletions'
 import { isId, touchedIds } from './pushed-event'
 import {
   assertVersion,
@@ -30,6 +31,8 @@ function create({ event, book, journal }: Booking, payload: TransactionPayload) 
   const isAutomatic = AUTOMATIC_SOURCES.includes(source_type)
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
+    // It had been booked before, in a past that the server has lost, and another device has brought it back.
+    if (former.source_ref === event.sync_id) return journal.repeat('transaction', payload.id)
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
     const isSame =
       former.is_cleared || (source_type === former.source_type && source_ref === former.source_ref)
@@ -61,16 +64,23 @@ function update(booking: Booking, payload: TransactionPayload) {
   journal.write('transaction', 'UPDATE', row)
 }
 
-function remove({ event, journal }: Booking, payload: TransactionPayload) {
+function remove({ event, journal, database, book }: Booking, payload: TransactionPayload) {
   const former = journal.find('transaction', payload.id)
-  if (!former) return
+  if (!former) {
+    for (const id of touchedIds(event)) noteEarlyDeletion(database, book.id, id)
+    return
+  }
   if (former.action === 'DELETE') {
     for (const id of touchedIds(event)) journal.repeat('transaction', id)
     return
   }
-  if (payload.version !== undefined) assertVersion(payload, former.row)
+  const { version: seen = former.row.version! } = payload
+  // A higher version was seen in a past that the server has lost.
+  const isAhead = Number.isSafeInteger(seen) && seen > former.row.version!
+  if (!isAhead && payload.version !== undefined) assertVersion(payload, former.row)
   const rows = isTransferLeg(former.row) ? journal.listBatch(former.row.batch_id!) : [former.row]
   for (const row of rows) {
-    journal.write('transaction', 'DELETE', { ...row, version: row.version! + 1, is_deleted: 1 })
+    const version = Math.max(row.version!, seen) + 1
+    journal.write('transaction', 'DELETE', { ...row, version, is_deleted: 1 })
   }
 }

@@ -3,7 +3,13 @@ import type { PushedEvent } from '@/ledger/outbox-event'
 import { nextTurn } from '@/base/slices'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
-import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
+import {
+  acknowledgeEvents,
+  beginDispatch,
+  listSendableBooks,
+  recordRejections,
+  selectOutboxBatch,
+} from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -12,9 +18,10 @@ import { leaveBookHere } from '../books/left-book'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { BOOK_LEFT } from '../requests/api-errors'
+import { listAgreedBooks } from './past'
 import { pullDeltaChanges } from './pull-changes'
 import { reconcileBookSync } from './reconcile-book'
-import { checkServerHealth, pushEventBatch } from './sync-requests'
+import { fetchServerHealth, pushEventBatch } from './sync-requests'
 import {
   computeSyncState,
   isOnline,
@@ -104,10 +111,14 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
   if (!countSendableEvents()) return 0
-  if (!(await checkServerHealth())) throw new Failure('云端服务暂时不可达')
+  const health = await fetchServerHealth()
+  if (!health) throw new Failure('云端服务暂时不可达')
+  if (!isIdentityCurrent(identity)) return undefined
+  const agreed = await listAgreedBooks(listSendableBooks(), health.past)
   if (!isIdentityCurrent(identity)) return undefined
 
-  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
+  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES, (bookId) => agreed.includes(bookId))
+  if (!batch.length) return 0
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined
