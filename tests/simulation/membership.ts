@@ -79,6 +79,13 @@ export function createMemberships({ chance, story }: World, server: Server, owne
     await askAs(guest, 'POST', '/api/books/join', { invite_code: await newCode(), member_alias: guest.name })
   }
 
+  /** The server may have forgotten that the guest had joined. */
+  async function inviteAgain() {
+    if (isShared()) return
+    story.tell(guest.name, 'is invited again to', shared)
+    await share(shared)
+  }
+
   /** The guest leaves by themselves, or comes with a new code. With a bad line they may have to try again. */
   async function comeOrGo(pages: Page[]) {
     const { app, device } = pages.find((page) => page.device.owner === guest)!
@@ -131,5 +138,6 @@ export function createMemberships({ chance, story }: World, server: Server, owne
     remove,
     changeRights,
     share,
+    inviteAgain,
   }
 }

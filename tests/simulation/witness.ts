@@ -21,13 +21,24 @@ export function watchReplies(world: World, model: Model, memberships: Membership
     if (reply.status === 401) return
     for (const [id, book] of model.books) {
       if (!rightsOf(device.owner, id)) checkSecret(book, `${device.owner.name} asks for ${path}`, reply)
-      checkCleared(book, reply)
+      if (!model.isOver) checkCleared(book, reply)
     }
     if (reply.status !== 200) return
+    if (model.isOver) return tellVerdicts(device, path, body, reply)
     if (path.startsWith('/api/sync/cancel-mutations')) {
       for (const event of eventsIn(body)) model.calledOff(device, sentOf(event))
     }
     if (path.startsWith('/api/sync/batch-push')) checkVerdicts(device, eventsIn(body), reply)
+  }
+
+  function tellVerdicts(device: Device, path: string, body: Request['body'], reply: Reply) {
+    if (!path.startsWith('/api/sync/batch-push')) return
+    const { rejected } = JSON.parse(reply.body).data
+    for (const event of eventsIn(body)) {
+      const refusal = rejected.find((other: { sync_id: string }) => other.sync_id === event.sync_id)
+      const answer = refusal ? `refuses (${refusal.message})` : 'books'
+      story.tell('server', answer, device.name, event.action, sentOf(event).thing, event.sync_id)
+    }
   }
 
   function checkVerdicts(device: Device, events: OutboxEvent[], { body }: Reply) {

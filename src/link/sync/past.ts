@@ -17,7 +17,7 @@ import { showSyncState } from './sync-status'
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
 // anything of a book is sent or taken in, a device makes sure that it and the server mean the same past.
 
-/** By book, the past under which its changes may go although nobody has turned to it since. */
+/** By book, the past under which its changes may go, though its owner has to turn to it before all is agreed. */
 const agreedToSend = new Map<string, string>()
 
 const nameOf = (bookId: string) => `past:${getUserKey()}:${bookId}`
@@ -58,13 +58,13 @@ async function agree(bookId: string, past: string) {
     showSyncState('syncing')
     const { add, edit } = answer.capabilities
     if (add && edit) await bringBack(bookId)
+    if (bookId !== identity.bookId) {
+      agreedToSend.set(nameOf(bookId), answer.past)
+      return
+    }
+    await takeAnew(identity)
   }
-  if (bookId !== identity.bookId) {
-    agreedToSend.set(nameOf(bookId), answer.past)
-    return
-  }
-  if (!answer.is_known) await takeAnew(identity)
-  await rememberPast(bookId, answer.past, () => assertSameBook(identity))
+  await rememberPast(bookId, answer.past)
 }
 
 /** From now on the device holds what the server does, and what waits to be sent. */
