@@ -43,7 +43,9 @@ async function tellStory(seed) {
 
 async function playForParent() {
   const playSeed = await prepareSeeds()
-  process.on('message', async (seed) => process.send({ failure: (await playSeed(seed, values.ending)).failure }))
+  process.on('message', async (seed) =>
+    process.send({ failure: (await playSeed(seed, values.ending)).failure }),
+  )
   process.send({})
 }
 

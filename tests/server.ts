@@ -8,6 +8,7 @@ const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
 
 export interface RunningServer {
   address: string
+  dataFolder: string
   stop(): Promise<void>
   /** Starts it again after a stop, at the same address. */
   start(settings?: Record<string, string>): Promise<void>
@@ -28,6 +29,7 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
   const { address } = running
   return {
     address,
+    dataFolder,
     stop: () => running.stop(),
     async start(settings) {
       running = await run(dataFolder, { HEHE_PORT: new URL(address).port, ...settings })

@@ -1,11 +1,14 @@
 import type { TransactionRow } from '@/ledger/types'
-import { compare } from './checks'
+import { compare, MONTHS } from './checks'
 import { MINUTE } from './clock'
 import type { Device, Page } from './device'
 import type { Household } from './household'
 import type { Model } from './model'
+import type { Entry } from './book'
 import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from './screen'
 import type { World } from './world'
+
+type Things = Map<string, Entry>
 
 const MOST_ROUNDS = 8
 
@@ -22,46 +25,58 @@ export function createOlderCopy(
   const { books, devices, line } = household
 
   return async function endWith(copy: string) {
-    const lost = await readServer()
+    const lost = new Map<string, Things>()
+    for (const book of books) lost.set(book, await readServer(book))
     model.isOver = true
+    model.givenUp.clear()
     const wasShared = household.isShared()
     await household.goBackTo(copy)
+    // What somebody was just doing is saved.
+    await clock.pass(0)
     if (wasShared) await household.inviteAgain()
     const held = new Map(books.map((book) => [book, heldThings(book, lost.get(book)!)]))
     await signInAgain()
     await comeToRest()
     for (const book of books) {
       await checkNothingIsMissing(book, held.get(book)!)
+      await checkSettlements(book)
       for (const device of devices) {
-        if (household.booksOf(device).includes(book)) await checkDevice(device, book)
+        if (!household.booksOf(device).includes(book)) continue
+        await checkDevice(device, book)
+        await checkPictures(device, book)
       }
     }
   }
 
-  async function readServer() {
-    const found = new Map<string, Set<string>>()
-    for (const book of books) {
-      const { rows } = (await household.ask('/api/sync/bootstrap', book)).body
-      found.set(book, new Set(rows.map(thingOf)))
-    }
-    return found
+  async function readServer(book: string): Promise<Things> {
+    return readEntries((await household.ask('/api/sync/bootstrap', book)).body.rows)
   }
 
-  /** What the server had and a device still holds whose owner may bring it back, with what was to be recorded. */
-  function heldThings(book: string, lost: Set<string>): Set<string> {
-    const held = new Set<string>()
+  /**
+   * What the server had and a device still holds whose owner may bring it back, and what was still to be recorded: each with
+   * the version that it must have at least.
+   */
+  function heldThings(book: string, lost: Things): Map<string, number> {
+    const held = new Map<string, number>()
+    const deleted = new Set<string>()
     for (const device of devices) {
-      const may = household.rightsOf(device.owner, book)
       const { app } = [...device.pages][0]!
+      const may = household.rightsOf(device.owner, book)
+      for (const { action, entity_type, payload, state } of app.listOutbox()) {
+        if (entity_type !== 'transaction' || payload.book_id !== book) continue
+        const thing = thingOf(payload)
+        // Whoever was refused may insist on it.
+        if (action === 'DELETE') deleted.add(thing)
+        // What a device records by itself may have been deleted before.
+        const isNew = action === 'CREATE' && state !== 'REJECTED' && !payload.source_type
+        if (isNew && may?.add) held.set(thing, 1)
+      }
       if (!may?.add || !may.edit) continue
-      for (const row of app.listBookRows(book)) if (lost.has(thingOf(row))) held.add(thingOf(row))
-    }
-    for (const device of devices) {
-      const events = [...device.pages][0]!.app.listOutbox()
-      for (const { action, payload } of events) {
-        if (action === 'DELETE') held.delete(thingOf(payload as TransactionRow))
+      for (const [thing, { version }] of readEntries(app.listBookRows(book))) {
+        if (lost.get(thing)?.version === version) held.set(thing, version)
       }
     }
+    for (const thing of deleted) held.delete(thing)
     return held
   }
 
@@ -99,10 +114,38 @@ export function createOlderCopy(
     }
   }
 
-  async function checkNothingIsMissing(book: string, held: Set<string>) {
-    const present = (await readServer()).get(book)!
-    const missing = [...held].find((thing) => !present.has(thing) && !model.givenUp.has(thing))
-    if (missing) throw new Error(`The server lacks ${missing}, which a device had held.`)
+  async function checkNothingIsMissing(book: string, held: Map<string, number>) {
+    const present = await readServer(book)
+    for (const [thing, version] of held) {
+      const found = present.get(thing)?.version ?? 0
+      if (found >= version || model.givenUp.has(thing)) continue
+      throw new Error(
+        `A device had held ${thing} in version ${version}, and the server has version ${found}.`,
+      )
+    }
+  }
+
+  /** No debt that a record has settled is open again. */
+  async function checkSettlements(book: string) {
+    const rows: TransactionRow[] = (await household.ask('/api/sync/bootstrap', book)).body.rows
+    for (const month of MONTHS) {
+      const settled = rows.filter(({ settlement }) => settlement?.month === month).length
+      const { paid_transfers } = await household.settlement(book, month)
+      if (paid_transfers.length === settled) continue
+      throw new Error(`Of ${settled} settled debts of ${month} the server knows ${paid_transfers.length}.`)
+    }
+  }
+
+  /** The server has every picture that a device believes to be there, unless its owner may not bring anything back. */
+  async function checkPictures({ name, owner, pages }: Device, book: string) {
+    const { app } = [...pages][0]!
+    const may = household.rightsOf(owner, book)
+    if (!may?.add || !may.edit) return
+    for (const { book_id, digest, status } of await app.withSessionStore(app.allAttachments)) {
+      if (book_id !== book || status !== 'READY') continue
+      const { status: answer } = await household.get(app.receiptAttachmentUrl(book, digest), book)
+      if (answer !== 200) throw new Error(`The server lacks the picture ${digest} of the ${name}.`)
+    }
   }
 
   async function checkDevice({ name, pages }: Device, book: string) {

@@ -40,6 +40,9 @@ export const backoff = createBackoff()
 
 let latestCycle = Promise.resolve(false)
 
+/** All that waits belongs to books about which the device and the server have not agreed: to ask again at once would not help. */
+let isHeldUp = false
+
 /**
  * Sends what waits and brings what changed. True when the device and the server hold the same afterwards. Those who ask
  * during a cycle hear how it ends.
@@ -78,7 +81,8 @@ async function runCycle(): Promise<boolean> {
       // What the server put off waits for the next cycle.
     } while (accepted && countSendableEvents())
 
-    backoff.reset()
+    if (isHeldUp) backoff.advance()
+    else backoff.reset()
     announce('sync:completed', { user_id: identity.userId })
     return computeSyncState() === 'synced'
   } catch (error) {
@@ -110,6 +114,7 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  * book changed, or another page is sending the same.
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
+  isHeldUp = false
   if (!countSendableEvents()) return 0
   const health = await fetchServerHealth()
   if (!health) throw new Failure('云端服务暂时不可达')
@@ -118,7 +123,8 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   if (!isIdentityCurrent(identity)) return undefined
 
   const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES, (bookId) => agreed.includes(bookId))
-  if (!batch.length) return 0
+  isHeldUp = !batch.length
+  if (isHeldUp) return 0
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined
