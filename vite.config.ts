@@ -5,11 +5,14 @@ import { defineConfig } from 'vite'
 import { compressedFiles } from './build/compressed-files.ts'
 import { pageWorker } from './build/page-worker.ts'
 
+/** While the page is served from its sources. */
+const FROM_SERVER = ['/api', '/entrance-secret-key', '/admin-console/exit']
+
 export default defineConfig({
   plugins: [vue(), tailwindcss(), pageWorker(), compressedFiles()],
   // Our components need no options.
   define: { __VUE_OPTIONS_API__: false },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { outDir: 'dist/page', emptyOutDir: true, target: 'es2022' },
-  server: { proxy: { '/api': 'http://127.0.0.1:8008' } },
+  server: { proxy: Object.fromEntries(FROM_SERVER.map((path) => [path, 'http://127.0.0.1:8008'])) },
 })

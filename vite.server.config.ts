@@ -6,5 +6,11 @@ export default defineConfig({
   publicDir: false,
   // It comes in hundreds of files. One file starts in a third of the time.
   ssr: { noExternal: ['typebox'] },
-  build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20' },
+  build: {
+    ssr: true,
+    rollupOptions: { input: ['server/main.ts', 'server/operator.ts'] },
+    outDir: 'dist/server',
+    emptyOutDir: true,
+    target: 'node20',
+  },
 })

@@ -11,15 +11,15 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile'],
+  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
 ]
 
-/** The same for the rooms of the server. Those that are not named stand on top, and nobody uses them. */
+/** The same for the rooms of the server. Those that are not named stand on top, and nobody but the console uses them. */
 const SERVER_FLOORS = [
   ['database'],
   ['requests'],
-  ['journal', 'people', 'pictures', 'preferences'],
-  ['accounting', 'vault'],
+  ['journal', 'people', 'pictures'],
+  ['accounting', 'preferences', 'vault'],
   ['budgets', 'portfolio'],
   ['books'],
   ['attachments', 'sync'],
@@ -80,6 +80,7 @@ function mayUse(room, used) {
 const floorOf = (room) => FLOORS.findIndex((floor) => floor.includes(room))
 
 function serverFloorOf(room) {
+  if (room === 'console') return Infinity
   const floor = SERVER_FLOORS.findIndex((rooms) => rooms.includes(room))
   return floor < 0 ? SERVER_FLOORS.length : floor
 }

@@ -1,4 +1,5 @@
 import type { Model } from './assistant/model/choose-model'
+import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
 import type { Pasts } from './journal/pasts'
 import type { PasswordTrials } from './people/password-trials'
@@ -10,6 +11,7 @@ export interface Household {
   trials: PasswordTrials
   vaults: VaultTokens
   pasts: Pasts
+  log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean
   /** Who tells the newest exchange rates. */

@@ -1,14 +1,10 @@
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { readModel } from './assistant/model/choose-model'
+import { HEHE_DATA, HEHE_HOST, HEHE_PORT } from './environment'
 import { readNeighbours } from './requests/headers'
 import { startServer } from './server'
 
 const {
-  HEHE_HOST = '127.0.0.1',
-  HEHE_PORT = '8008',
-  HEHE_DATA = join(homedir(), 'hehe-tally'),
   HEHE_REGISTER = 'on',
   HEHE_ORIGINS = '',
   HEHE_RATES_URL = '',

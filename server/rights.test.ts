@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ASKERS, openFamily } from './testing/family'
 import { OURS } from './testing/family-things'
+import { WHAT_OPERATORS_ASK } from './testing/what-operators-ask'
 import { WHO_MAY_ASK, type Need } from './testing/who-may-ask'
 
 // The real check takes long, on purpose.
@@ -25,9 +26,11 @@ const CHANGES: Need[] = ['add', 'edit', 'delete', 'manage', 'clear']
 const PEOPLE = ['nobody', 'outsider', 'leaver', 'onlooker', 'ours']
 
 test('it is settled whom each route is for', () => {
-  const settled = WHO_MAY_ASK.map(([request]) => request.replace(/\?.*|=[\w-]+/g, ''))
+  const settled = [...WHO_MAY_ASK, ...WHAT_OPERATORS_ASK].map(([request]) =>
+    request.replace(/\?.*|=[\w-]+/g, ''),
+  )
   const missing = routes.filter((route) => !settled.includes(route))
-  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit']`
+  const hint = `Say in server/testing/who-may-ask.ts whom it is for, such as ['${missing[0]}', 'edit'], or beside it for operators`
   expect(missing, hint).toEqual([])
   expect(settled.filter((route) => !routes.includes(route))).toEqual([])
 })

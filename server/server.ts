@@ -7,11 +7,14 @@ import type { Model } from './assistant/model/choose-model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { captureRoutes } from './captures/routes'
+import { openOperatorLog } from './console/log'
+import { consoleRoutes } from './console/routes'
 import { memberRoutes } from './books/member-routes'
 import { requireBook } from './books/require-book'
 import { bookRoutes } from './books/routes'
 import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
+import { encryptedRoutes } from './encrypted/routes'
 import type { Household } from './household'
 import { createPasts } from './journal/pasts'
 import { importRoutes } from './import/routes'
@@ -113,6 +116,7 @@ export function createApp(
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
     pasts: createPasts(database),
+    log: openOperatorLog(database),
     takesNewcomers,
     ratesUrl,
     model,
@@ -120,6 +124,7 @@ export function createApp(
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
   signInRoutes(app, household)
+  consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
 
   app.register(async (people) => {
@@ -134,6 +139,7 @@ export function createApp(
     promptRoutes(people, household)
     pinRoutes(people, household)
     passkeyRoutes(people, household)
+    encryptedRoutes(people, household)
 
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)

@@ -1,13 +1,15 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const MAIN = fileURLToPath(new URL('../dist/server/main.js', import.meta.url))
+const OPERATOR = fileURLToPath(new URL('../dist/server/operator.js', import.meta.url))
 
 export interface RunningServer {
   address: string
+  /** Where it keeps everything. */
   dataFolder: string
   stop(): Promise<void>
   /** Starts it again after a stop, at the same address. */
@@ -35,6 +37,16 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
       running = await run(dataFolder, { HEHE_PORT: new URL(address).port, ...settings })
     },
   }
+}
+
+/** Makes an operator as `npm run operator` does, and gives the link that it prints. */
+export function makeOperator({ address, dataFolder }: RunningServer, name: string, password = ''): string {
+  const env = { ...process.env, HEHE_DATA: dataFolder, HEHE_PUBLIC_URL: address }
+  return execFileSync(process.execPath, [OPERATOR], {
+    env,
+    input: `${name}\n${password}\n`,
+    encoding: 'utf8',
+  }).trim()
 }
 
 /** Runs the server as `npm start` does, and waits for the address that it prints. */

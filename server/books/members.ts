@@ -11,8 +11,9 @@ export interface Member extends Omit<BookMember, 'is_me'> {
   left_at: string | null
 }
 
-/** Nobody learns another's phone number: its last digits stand in for a name. */
-export const SHOWN_NAME = `coalesce(member_alias, nullif(nickname, ''), '尾号' || substr(phone, -4))`
+/** Nobody learns another's phone number: its last digits stand in for a name. Some sign in with a name. */
+export const SHOWN_NAME = `coalesce(member_alias, nullif(nickname, ''),
+  iif(length(phone) = 11 AND phone NOT GLOB '*[^0-9]*', '尾号' || substr(phone, -4), phone))`
 
 const MEMBERS = `
   SELECT user_id, ${SHOWN_NAME} AS member_alias,

@@ -7,9 +7,6 @@ import { assertMay } from './rights'
 import type { Right } from '../requests/membership'
 
 declare module 'fastify' {
-  interface FastifyContextConfig {
-    right?: Right | 'membership'
-  }
   interface FastifyRequest {
     /** The book that the request names, and what its sender is in it. Only where a route says what it `needs` there. */
     book: Membership
@@ -23,7 +20,7 @@ declare module 'fastify' {
 export function requireBook(scope: App, database: Database) {
   scope.decorateRequest('book')
   scope.addHook('preValidation', async (request, reply) => {
-    const { right } = request.routeOptions.config
+    const right = request.routeOptions.config.needs as Right | 'membership' | undefined
     if (!right) return
     const bookId = bookIdIn(request.params) || bookIdIn(request.query) || bookIdIn(request.body)
     if (!bookId) throw new Refusal(400, '请先选择账本')

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { builtinSkins } from '@/ledger/skins/catalogue'
 import { openDatabase } from './database'
 import { MIGRATIONS } from './migrations'
 
@@ -52,6 +53,30 @@ test('a skin that was chosen for a book becomes the choice of the person', () =>
     { user_id: 'mum', value: '"cherry"' },
   ])
   expect(database.all('SELECT name FROM preferences')).toEqual([{ name: 'hide_amount' }])
+  database.close()
+})
+
+test('whoever is registered gets the skins of the companions, and keeps the one that they wear', () => {
+  const file = new Sqlite(join(folder, 'ledger.db'))
+  const giving = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE owned_skins'))
+  for (const migration of MIGRATIONS.slice(0, giving)) file.exec(migration)
+  file.pragma(`user_version = ${giving}`)
+  file.exec(`
+    INSERT INTO users (id, phone, password, invite_code, created_at)
+      VALUES ('mum', '1', '', '1', ''), ('dad', '2', '', '2', '');
+    INSERT INTO user_preferences VALUES
+      ('mum', 'skin_theme', '"deep_ocean"'), ('dad', 'skin_theme', '"cherry"'), ('dad', 'badge', '"deep_ocean"');
+  `)
+  file.close()
+
+  const database = openDatabase(folder)
+  const skinsOf = (user: string) =>
+    database
+      .all<{ skin: string }>('SELECT skin FROM owned_skins WHERE user_id = ? ORDER BY id', user)
+      .map(({ skin }) => skin)
+  const companions = builtinSkins.filter((skin) => skin.isExclusive).map(({ id }) => id)
+  expect(skinsOf('mum')).toEqual([...companions, 'deep_ocean'])
+  expect(skinsOf('dad')).toEqual(companions)
   database.close()
 })
 

@@ -1,4 +1,5 @@
-import { mkdirSync, statSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite, { type Statement } from 'better-sqlite3'
 import { MIGRATIONS } from './migrations'
@@ -19,6 +20,8 @@ export interface Database {
   transaction<T>(work: () => T): T
   /** Leaves nothing on the disk of what was deleted, also not in the file of the latest changes. */
   eraseDeleted(): void
+  /** Opens what lies sealed in the database. It has a file of its own, and is made when first asked for. */
+  sealingKey(): Buffer
   close(): void
 }
 
@@ -70,6 +73,11 @@ export function openDatabase(folder: string): Database {
     transaction: (work) => file.transaction(work).immediate(),
     eraseDeleted() {
       if (!file.inTransaction) file.pragma('wal_checkpoint(TRUNCATE)')
+    },
+    sealingKey() {
+      const key = join(folder, 'sealing.key')
+      if (!existsSync(key)) writeFileSync(key, randomBytes(32), { mode: 0o600, flag: 'wx', flush: true })
+      return readFileSync(key)
     },
     close,
   }

@@ -7,16 +7,18 @@ import type { User } from './users'
 
 const DEAD_AFTER = 90 * DAY_MS
 
-/** Opens a login and gives its token, of which only a digest is kept. */
-export function openLogin(database: Database, userId: string): string {
+/** Opens a login and gives its token, of which only a digest is kept. It lives while it is used, or `endsAt` a fixed time. */
+export function openLogin(database: Database, userId: string, endsAt: number | null = null): string {
   const token = randomBytes(32).toString('base64url')
-  database.run('DELETE FROM logins WHERE used_at < ?', Date.now() - DEAD_AFTER)
+  const now = Date.now()
+  database.run('DELETE FROM logins WHERE used_at < ? OR ends_at <= ?', now - DEAD_AFTER, now)
   database.run(
-    'INSERT INTO logins (id, token_digest, user_id, used_at) VALUES (?, ?, ?, ?)',
+    'INSERT INTO logins (id, token_digest, user_id, used_at, ends_at) VALUES (?, ?, ?, ?, ?)',
     randomUUID(),
     digestOf(token),
     userId,
-    Date.now(),
+    now,
+    endsAt,
   )
   return token
 }
@@ -29,9 +31,11 @@ export function findLogin(
 ): (User & { login_id: string }) | undefined {
   const digest = digestOf(token)
   const found = database.get<User & { login_id: string; used_at: number }>(
-    'SELECT users.*, logins.id AS login_id, used_at FROM logins JOIN users ON users.id = user_id WHERE token_digest = ? AND used_at >= ?',
+    `SELECT users.*, logins.id AS login_id, used_at FROM logins JOIN users ON users.id = user_id
+    WHERE token_digest = ? AND used_at >= ? AND (ends_at IS NULL OR ends_at > ?)`,
     digest,
     Date.now() - DEAD_AFTER,
+    Date.now(),
   )
   if (found && found.used_at < Date.now() - DAY_MS) {
     database.run('UPDATE logins SET used_at = ? WHERE token_digest = ?', Date.now(), digest)

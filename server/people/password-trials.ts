@@ -3,7 +3,17 @@ import { Refusal } from '../requests/refusal'
 import { digestOf } from '../requests/digest'
 
 /** How much is free before somebody has to wait. */
-const FREE = { account: 5, home: 5, login: 5, vault: 3, guest: 5, network: 20, newcomers: 20 }
+const FREE = {
+  account: 5,
+  home: 5,
+  login: 5,
+  factor: 5,
+  vault: 3,
+  entrance: 5,
+  guest: 5,
+  network: 20,
+  newcomers: 20,
+}
 const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
 const FORGOTTEN_AFTER = 60 * 60_000

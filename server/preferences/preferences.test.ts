@@ -21,10 +21,6 @@ test('a skin goes with its person into every book, what is chosen for a book sta
   expect((await person.post('/api/skins/amber_gold/apply')).status).toBe(200)
   expect(await chosen(trip)).toEqual({ ...UNTOUCHED, skin_theme: 'amber_gold' })
 
-  for (const unknown of ['ink', 'purple', `usr_${'a'.repeat(32)}`, '%00']) {
-    expect((await person.post(`/api/skins/${unknown}/apply`)).status).toBe(404)
-  }
-  expect(await chosen(trip)).toEqual({ ...UNTOUCHED, skin_theme: 'amber_gold' })
   expect((await other.get(inBook(other.bookId))).body).toEqual(UNTOUCHED)
 })
 

@@ -1,6 +1,7 @@
+import { isSkinChosen } from '@/ledger/skins/catalogue'
 import type { UserPreferences } from '@/protocol/preferences'
-import type { BuiltinSkin } from '@/protocol/skins'
 import type { Database } from '../database/database'
+import { wearableSkin } from '../people/skins'
 import { Refusal } from '../requests/refusal'
 
 /** What a person chooses for themselves, whatever book is open. Anything else is chosen for a book. */
@@ -33,6 +34,7 @@ export function changePreferences(
 ): UserPreferences {
   const { expected_badge_revision, equipped_badge_revision: _, ...chosen } = patch
   if (chosen.default_income_account_name === NO_ACCOUNT) chosen.default_income_account_id ||= null
+  if (isSkinChosen(chosen.skin_theme)) chosen.skin_theme = wearableSkin(database, userId, chosen.skin_theme)
   database.transaction(() => {
     const revision = chosen.equipped_badge_slots === undefined ? {} : nextRevision()
     for (const [name, value] of Object.entries({ ...chosen, ...revision })) {
@@ -54,8 +56,8 @@ export function changePreferences(
   }
 }
 
-export const chooseSkin = (database: Database, userId: string, skin: BuiltinSkin) =>
-  keepForPerson(database, userId, 'skin_theme', skin)
+export const chooseSkin = (database: Database, userId: string, choice: string) =>
+  keepForPerson(database, userId, 'skin_theme', wearableSkin(database, userId, choice))
 
 function keepForPerson(database: Database, userId: string, name: string, value: unknown) {
   const keep = 'INSERT OR REPLACE INTO user_preferences VALUES (?, ?, ?)'

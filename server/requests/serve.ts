@@ -1,9 +1,23 @@
 import type { FastifyInstance, FastifyRequest, HTTPMethods } from 'fastify'
 import type { Static, TSchema } from 'typebox'
+import type { ForOperators } from '@/protocol/console/requests'
 import type { Answer, InBooks, NamesIn, RequestName, Requests } from '@/protocol/requests'
 import type { Membership } from './membership'
 import type { Right } from './membership'
 import type { Form, FormRules } from './forms'
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    needs?: Right | 'membership' | OperatorNeed
+  }
+  interface FastifyRequest {
+    /** Whether the operator who asks may see figures, notes and phone numbers now. Only on routes for operators. */
+    isUnlocked: boolean
+  }
+}
+
+/** All that operators may do, or what they have to unlock first: whatever would lead round the mask. */
+export type OperatorNeed = 'operator' | 'unlocked'
 
 /** Routes are written with `serve`, in no other way. */
 export type App = Omit<FastifyInstance, 'delete' | 'get' | 'patch' | 'post' | 'put'>
@@ -23,15 +37,16 @@ type Describes<Value, Description extends TSchema> = [Value, Static<Description>
 /** A route says a rule where the row of its request has something for it, and nowhere else. */
 type Where<Value, Rule> = [Value] extends [undefined] ? { [Key in keyof Rule]?: undefined } : Rule
 
+/** What it takes to ask: in the book that the request names, or of an operator. */
+type Needs<Name extends RequestName> = Name extends keyof InBooks
+  ? { needs: Right | 'membership' }
+  : Name extends keyof ForOperators
+    ? { needs: OperatorNeed }
+    : { needs?: undefined }
+
 type Rules<Name extends RequestName, Body extends TSchema, Query extends TSchema> = {
   bodyLimit?: number
-} & Where<
-  Name extends keyof InBooks ? Membership : undefined,
-  {
-    /** What it takes in the book that the request names. */
-    needs: Right | 'membership'
-  }
-> &
+} & Needs<Name> &
   Where<
     Row<Name, 'body'> extends FormData ? undefined : Row<Name, 'body'>,
     {
@@ -61,11 +76,15 @@ type Rules<Name extends RequestName, Body extends TSchema, Query extends TSchema
     }
   >
 
-type Asked<Name extends RequestName> = Omit<FastifyRequest, 'body' | 'book' | 'params' | 'query'> & {
+type Asked<Name extends RequestName> = Omit<
+  FastifyRequest,
+  'body' | 'book' | 'isUnlocked' | 'params' | 'query'
+> & {
   params: Record<NamesIn<Name>, string>
   body: Row<Name, 'body'> extends FormData ? Form : Row<Name, 'body'>
   query: Row<Name, 'query'>
-} & (Name extends keyof InBooks ? { book: Membership } : unknown)
+} & (Name extends keyof InBooks ? { book: Membership } : unknown) &
+  (Name extends keyof ForOperators ? { isUnlocked: boolean } : unknown)
 
 /** For an answer that needs a status or a head of its own. */
 export interface Reply<Given> {
@@ -98,10 +117,10 @@ export function serve<
 >(
   app: App,
   name: Name,
-  { needs: right, takes: body, asks: querystring, once, form, bodyLimit }: Rules<Name, Body, Query>,
+  { needs, takes: body, asks: querystring, once, form, bodyLimit }: Rules<Name, Body, Query>,
   handler: (request: Asked<Name>, reply: Reply<Answer<Name>>) => Answered<Name>,
 ) {
   const [method, url] = name.split(' ') as [HTTPMethods, string]
   const schema = { ...(body && { body }), ...(querystring && { querystring }) }
-  app.route({ method, url, schema, bodyLimit, config: { right, once, form }, handler: handler as never })
+  app.route({ method, url, schema, bodyLimit, config: { needs, once, form }, handler: handler as never })
 }

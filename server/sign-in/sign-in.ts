@@ -1,4 +1,12 @@
-import { CodeLogin, CodeRequest, PasswordLogin, Registration, type LoginResponse } from '@/protocol/people'
+import type { FastifyRequest } from 'fastify'
+import {
+  CodeLogin,
+  CodeRequest,
+  PasswordLogin,
+  Registration,
+  SecondFactorLogin,
+  type LoginResponse,
+} from '@/protocol/people'
 import { FIRST_BOOK } from '../books/books'
 import { isFamilyCode } from '../books/invitations'
 import { createBook } from '../books/new-book'
@@ -8,43 +16,77 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { findHome, openLogin, rememberHome } from '../people/logins'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
-import { addUser, describeUser, findUserByPhone, type User } from '../people/users'
+import { hasSecondFactor, spendCode } from '../people/second-factors'
+import { addUser, describeUser, findUserByName, isOperator, readName, type User } from '../people/users'
+import { createHalfLogins } from './half-logins'
 
-export function signInRoutes(app: App, { database, trials, takesNewcomers }: Household) {
+/** However busy they are: nobody finds a console that was left open yesterday. */
+const OPERATORS_LOGIN = 3600_000
+
+type Sender = Pick<FastifyRequest, 'ip' | 'headers'>
+
+export function signInRoutes(app: App, { database, trials, log, takesNewcomers }: Household) {
+  const halfLogins = createHalfLogins()
+
   serve(app, 'GET /api/auth/config', {}, () => ({
     data: { sms_enabled: false, wechat_enabled: false, allow_password_register: takesNewcomers },
   }))
 
-  serve(app, 'POST /api/auth/register', { takes: Registration }, async ({ body, ip }) => {
+  serve(app, 'POST /api/auth/register', { takes: Registration }, async (request) => {
     if (!takesNewcomers) throw new Refusal(403, '这里不再接受注册，请联系管理这台服务器的人')
+    const { body, ip } = request
     const { phone, password, invite_code = '' } = body
     if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
     trials.welcome(networkOf(ip))
 
     const hash = await hashPassword(password)
     return database.transaction(() => {
-      if (findUserByPhone(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
+      if (findUserByName(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
       const user = addUser(database, {
         phone,
         password: hash,
         invitedBy: findInviter(invite_code.trim().toUpperCase()),
       })
       createBook(database, user.id, { name: FIRST_BOOK, currency: 'CNY', isDefault: true })
-      return signIn(user, ip)
+      return signIn(user, request)
     })
   })
 
-  serve(app, 'POST /api/auth/login', { takes: PasswordLogin }, async ({ body, ip }) => {
-    const phone = body.username.trim()
-    const user = findUserByPhone(database, phone)
+  serve(app, 'POST /api/auth/login', { takes: PasswordLogin }, async (request) => {
+    const { body, ip, headers } = request
+    const name = readName(body.username)
+    const user = findUserByName(database, name)
     // Whoever guesses at a number from elsewhere must not keep its owner out at home.
     const home = user && findHome(database, user.id, ip)
-    const counted = { ...(home ? { home } : { account: phone }), network: networkOf(ip) }
+    const counted = { ...(home ? { home } : { account: name }), network: networkOf(ip) }
     const right = await trials.attempt(counted, () =>
       isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
     )
-    if (!user || !right) throw new Refusal(400, '账号不存在或密码错误')
-    return signIn(user, ip)
+    if (!user || !right) {
+      if (user) note(user, request, '登录被拒：密码错误')
+      throw new Refusal(400, '账号不存在或密码错误')
+    }
+    if (headers['x-coinquill-admin-login'] && !isOperator(user)) {
+      throw new Refusal(403, '非管理员账号无权访问 Backyard')
+    }
+    if (!hasSecondFactor(database, user.id)) return signIn(user, request)
+    return { code: 202, require_2fa: true, temp_token: halfLogins.open(user) }
+  })
+
+  serve(app, 'POST /api/auth/2fa-verify', { takes: SecondFactorLogin }, async (request) => {
+    const { temp_token, code } = request.body
+    const user = halfLogins.find(temp_token)
+    // Whoever has a new password since then knows why.
+    if (!user || findUserByName(database, user.phone)?.password !== user.password) {
+      throw new Refusal(400, '登录验证已过期，请重新输入密码')
+    }
+    const check = async () => spendCode(database, user.id, code, 'sign_in')
+    if (!(await trials.attempt({ factor: user.id }, check, '口令尝试'))) {
+      note(user, request, '登录被拒：动态口令错误')
+      throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
+    }
+    halfLogins.close(temp_token)
+    return signIn(user, request)
   })
 
   // This server sends no messages, and knows nobody who could vouch for a caller.
@@ -58,9 +100,16 @@ export function signInRoutes(app: App, { database, trials, takesNewcomers }: Hou
     throw new Refusal(400, '本机服务器不支持微信登录，请使用密码登录')
   })
 
-  function signIn(user: User, address: string): LoginResponse {
-    rememberHome(database, user.id, address)
-    return { token: openLogin(database, user.id), user: describeUser(user) }
+  function signIn(user: User, request: Sender): LoginResponse {
+    rememberHome(database, user.id, request.ip)
+    note(user, request, '登录')
+    const endsAt = isOperator(user) ? Date.now() + OPERATORS_LOGIN : undefined
+    return { token: openLogin(database, user.id, endsAt), user: describeUser(user) }
+  }
+
+  /** The family comes and goes unwatched. */
+  function note(user: User, { ip, headers }: Sender, deed: string) {
+    if (isOperator(user)) log({ user, ip, headers }, deed)
   }
 
   function findInviter(code: string): string | undefined {

@@ -1,3 +1,4 @@
+import { isAutomatic } from '@/ledger/record-sources'
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
 import { createTransfer, updateTransfer } from './book-transfer'
@@ -14,8 +15,6 @@ import {
   withRawNotes,
 } from './record-rules'
 
-const AUTOMATIC_SOURCES: unknown[] = ['SCHEDULED', 'AUTOMATION_NOTIFICATION']
-
 /** Books a new, changed or deleted record. */
 export function bookRecord(booking: Booking) {
   const { action } = booking.event
@@ -28,7 +27,6 @@ export function bookRecord(booking: Booking) {
 
 function create({ event, book, journal }: Booking, payload: TransactionPayload) {
   const { source_type, source_ref } = payload
-  const isAutomatic = AUTOMATIC_SOURCES.includes(source_type)
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
     // It had been booked before, in a past that the server has lost, and another device has brought it back.
@@ -36,11 +34,11 @@ function create({ event, book, journal }: Booking, payload: TransactionPayload) 
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
     const isSame =
       former.is_cleared || (source_type === former.source_type && source_ref === former.source_ref)
-    if (!isAutomatic || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
+    if (!isAutomatic(payload) || !source_ref || !isSame) throw new Rejection('EXISTS', '流水已存在，不能覆盖')
     return journal.repeat('transaction', payload.id)
   }
 
-  const origin = isAutomatic ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
+  const origin = isAutomatic(payload) ? {} : { source_type: 'SYNC', source_ref: event.sync_id }
   const row = withRawNotes(checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency))
   bringBackAccount(journal, row.account_id)
   journal.write('transaction', 'CREATE', row)

@@ -18,6 +18,8 @@ export function addPerson(database: Database, id: string) {
   insert(database, 'users', { id, ...login, nickname: `someone of ${id}`, created_at: DAY })
   const taste = JSON.stringify(`secret of ${id}`)
   insert(database, 'user_preferences', { user_id: id, name: 'skin_theme', value: taste })
+  const got = { obtain_type: 'POINTS', reason: `secret of ${id}`, created_at: DAY }
+  insert(database, 'owned_skins', { user_id: id, skin: 'deep_ocean', ...got })
   insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
   addMember(database, id, id, 'owner')
   insert(database, 'notices', {

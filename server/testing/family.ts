@@ -7,6 +7,7 @@ import { openDatabase, type Database } from '../database/database'
 import { openLogin } from '../people/logins'
 import { createApp } from '../server'
 import { createAuthenticator } from './authenticator'
+import { openEncryptedAreas } from './encrypted-areas'
 import { addMember, addPerson } from './family-things'
 import { createWithRoutes } from './registered-routes'
 import type { Need } from './who-may-ask'
@@ -78,11 +79,14 @@ export async function openFamily() {
     database.run(`INSERT INTO passkeys VALUES (?, ?, 'localhost', ?, 0, '[]')`, id, id, key)
   }
 
+  const signDrafts = await openEncryptedAreas(database, people)
+
   /** What someone's phone signs for a request that wants it. */
   async function sign(person: string, url: string, headers?: Record<string, string>) {
+    if (url.startsWith('/api/v1/encrypted/')) return signDrafts(person, url)
     const [, step] = /webauthn\/(\w+)\/verify$/.exec(url) ?? []
     const phone = phones.get(person)
-    if (!step || !phone) return {}
+    if (!step || !phone) return undefined
     const reply = await app.inject({
       method: 'POST',
       url: url.replace('verify', 'options'),
@@ -105,7 +109,7 @@ export async function openFamily() {
 
   /** Tells what someone's request leads to, and undoes it. */
   async function ask(person: string, request: string, book: string, body?: object) {
-    const [method = '', url = ''] = request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ')
+    const [method, url] = addressOf(request)
     const headers = await headersOf(person, url)
     const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
@@ -113,11 +117,11 @@ export async function openFamily() {
     const before = listThings(database, keeper)
     database.run('BEGIN')
     const reply = await app.inject({
-      method: method as 'GET',
+      method,
       url,
-      query: { book_id: book },
+      query: { book_id: book, device_id: person },
       headers,
-      payload: url.endsWith('/verify') ? { ...body, ...signed } : body,
+      payload: signed ? { ...body, ...signed } : body,
     })
     const after = listThings(database, keeper)
     database.run('ROLLBACK')
@@ -133,8 +137,12 @@ export async function openFamily() {
     }
   }
 
-  return { routes, ask }
+  return { app, database, routes, ask }
 }
+
+/** Where a request of the tables goes: what it names by its id is the family's. */
+export const addressOf = (request: string) =>
+  request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ') as [method: 'GET', url: string]
 
 /**
  * All rows that name something of the family's, without what `keeper` keeps for themselves. A row that was only sent out to

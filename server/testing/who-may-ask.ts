@@ -91,8 +91,9 @@ const TICKED = { version: 1, items: [{ candidate_id: 'ours' }] }
 const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_uses: 1, expire_days: 7 }
 
 /**
- * Every route of the server, what it takes to ask there, and the body that a request needs to succeed. A query goes into the address.
- * Whatever is asked for by its id is the family's, and has the id `ours`; what belongs to nobody is named: `:id=cherry`.
+ * Every route of the server but those for operators, what it takes to ask there, and the body that a request needs to
+ * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
+ * belongs to nobody is named: `:id=cherry`.
  */
 export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][] = [
   ['GET /*', 'nothing'],
@@ -102,6 +103,11 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][
   ['GET /api/system/version/history', 'nothing'],
   ['POST /api/system/version/download-track', 'nothing', DOWNLOAD],
 
+  ['GET /entrance-secret-key', 'nothing'],
+  ['POST /entrance-secret-key', 'nothing'],
+  ['GET /admin-console/', 'nothing'],
+  ['POST /admin-console/exit', 'nothing'],
+
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
   ['POST /api/auth/register', 'nothing'],
@@ -109,6 +115,7 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][
   ['POST /api/auth/login-code', 'nothing'],
   ['POST /api/auth/send-code', 'nothing'],
   ['POST /api/auth/wechat-login', 'nothing'],
+  ['POST /api/auth/2fa-verify', 'nothing'],
   ['GET /api/auth/me', 'login'],
   ['POST /api/auth/logout', 'login'],
   ['POST /api/auth/verify-password', 'login', { password: 'noodles' }],
@@ -165,8 +172,10 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][
 
   ['GET /api/preferences', 'membership'],
   ['PUT /api/preferences', 'membership', { hide_amount: true }],
-  ['PUT /api/preferences/skin?skin_theme=ink', 'membership'],
+  ['PUT /api/preferences/skin?skin_theme=cherry', 'membership'],
+  ['GET /api/skins', 'login'],
   ['POST /api/skins/:id=cherry/apply', 'login'],
+  ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
   ['GET /api/preferences/scheduled-plans', 'membership'],
   ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 
@@ -222,6 +231,14 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][
   ['POST /api/v1/ai/chat/stream', 'view', { message_id: 'new', content: '这个月花了多少' }],
   ['POST /api/v1/ai/chat/commit-card', 'add', { message_id: 'ours' }],
   ['DELETE /api/v1/ai/chat/sessions/:id/clear', 'view'],
+
+  // Each asks for their own device, and it signs what they send.
+  ['POST /api/v1/encrypted/devices', 'login'],
+  ['GET /api/v1/encrypted/books/:book_id/state', 'view'],
+  ['POST /api/v1/encrypted/books/:book_id/keys', 'clear'],
+  ['POST /api/v1/encrypted/books/:book_id/revoke', 'clear'],
+  ['POST /api/v1/encrypted/books/:book_id/packets', 'view'],
+  ['GET /api/v1/encrypted/books/:book_id/packets?since_seq=0&limit=100', 'view'],
 
   ['GET /api/v1/insights', 'view'],
   ['GET /api/v1/subscriptions', 'view'],

@@ -1,7 +1,7 @@
 import type { AccountRow } from '@/ledger/types'
 import type { AssetChart } from '@/ledger/assets/asset-chart'
 import type { AssetsView } from '@/link/assets/asset-views'
-import type { SkinTheme } from '@/ui/skins/skins'
+import type { SkinTheme } from '@/ledger/skins/catalogue'
 import type { PullDone } from '@/ui/list/use-pull'
 import type { AssetSide } from '@/ledger/assets/asset-totals'
 
@@ -52,6 +52,7 @@ export interface AssetPageActions {
   openAccountDetail(account: Pick<AccountRow, 'id'>): void
   openTransfer(): void
   openCreateAsset(): void
+  openDress(): void
   handleVaultCardClick(): void
   triggerQuickBioUnlock(): void
   /** Counts the vault in the net worth, or no longer. */

@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { moneyText, splitMoneyText } from '@/ledger/money-text'
 import { useSyncStatus } from '@/link/sync/sync-status'
+import { show } from '@/shell/navigation'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import type { AssetPageActions, AssetPageModel } from './asset-page'
 import { accountsOf, debtRatio, sumAccounts, type AssetSide } from '@/ledger/assets/asset-totals'
@@ -65,6 +66,7 @@ export function useAssetManager(
 
   const a: AssetPageActions = {
     ...dialogs,
+    openDress: () => show('skins'),
     formatMoney,
     splitMoneyParts: (value) => splitMoneyText(formatMoney(value)),
     handlePullRefresh(done) {

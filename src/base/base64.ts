@@ -44,3 +44,12 @@ function decodePiece(text: string, invalid: string): string {
     throw new Failure(invalid)
   }
 }
+
+/** As it stands in addresses and keys: with other signs for `+` and `/`, and none at the end. */
+export const base64UrlEncode = (bytes: Uint8Array) =>
+  [...encodeBase64(bytes)].join('').replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')
+
+export function base64UrlDecode(text: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(text.replaceAll('-', '+').replaceAll('_', '/'))
+  return Uint8Array.from(binary, (character) => character.charCodeAt(0))
+}

@@ -1,6 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import type { Book, Creator, DayGroup, MonthView, TransactionRow } from '@/ledger/types'
-import type { SkinTheme } from '@/ui/skins/skins'
+import type { SkinTheme } from '@/ledger/skins/catalogue'
 import type { PullDone } from '@/ui/list/use-pull'
 
 /** What other screens the home page leads to, by the event that asks for them. */
@@ -64,8 +64,6 @@ export interface LedgerHomeActions {
   openEdit?(row: TransactionRow): void
   remove(row: TransactionRow): void
   navigate(to: HomeDestination): void
-  /** Where `navigate` leads; everywhere when absent. */
-  destinations?: readonly HomeDestination[]
   openSync?(): void
   openSearch?(): void
   openCalendar?(): void
@@ -87,6 +85,3 @@ export interface LedgerHomeFormatters {
   shouldShowMonthDivider(day: DayGroup, index: number): boolean
   getMonthDividerText(date: string): string
 }
-
-export const leadsTo = ({ destinations }: LedgerHomeActions, to: HomeDestination) =>
-  destinations?.includes(to) ?? true

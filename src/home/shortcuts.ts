@@ -1,5 +1,5 @@
 import { CalendarCheck, Gauge, LayoutGrid, ReceiptText, Wallet, type LucideIcon } from '@lucide/vue'
-import { leadsTo, type HomeDestination, type LedgerHomeActions } from './ledger-home'
+import type { HomeDestination, LedgerHomeActions } from './ledger-home'
 
 export interface Shortcut {
   label: string
@@ -19,6 +19,6 @@ const SHORTCUTS: [label: string, icon: LucideIcon, to: HomeDestination | 'calend
 export function shortcutsOf(actions: LedgerHomeActions): Shortcut[] {
   return SHORTCUTS.flatMap(([label, icon, to]) => {
     if (to === 'calendar') return actions.openCalendar ? { label, icon, open: actions.openCalendar } : []
-    return leadsTo(actions, to) ? { label, icon, open: () => actions.navigate(to) } : []
+    return { label, icon, open: () => actions.navigate(to) }
   })
 }

@@ -75,17 +75,6 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
     openCalendar: () => (dialogs.showCalendarModal.value = true),
     remove,
     navigate,
-    destinations: [
-      'open-family',
-      'open-books',
-      'open-bill',
-      'open-budget',
-      'open-asset',
-      'open-notifications',
-      'open-ai',
-      'open-more',
-      'open-import',
-    ],
   }
 
   const f = createHomeFormatters({ hidden, activeBook, selectedYearMonth, summary })

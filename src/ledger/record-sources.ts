@@ -1,5 +1,6 @@
 import { Failure } from '@/base/failure'
 import { sha256 } from '@/base/sha256'
+import type { TransactionRow } from './types'
 
 // A scheduled plan or an automatic capture may book the same thing twice, on one device or on two. The id of such a
 // record follows from its origin, so that the second attempt finds the first.
@@ -8,6 +9,9 @@ export interface RecordSource {
   type: 'SCHEDULED' | 'AUTOMATION_NOTIFICATION'
   ref: string
 }
+
+export const isAutomatic = ({ source_type }: Pick<TransactionRow, 'source_type'>) =>
+  source_type === 'SCHEDULED' || source_type === 'AUTOMATION_NOTIFICATION'
 
 export async function sourceTransactionId(bookId: string, source: RecordSource): Promise<string> {
   const hash = await digest([bookId, source.type, source.ref])

@@ -21,6 +21,10 @@ export const CodeRequest = Type.Object({ phone: Type.String() })
 export type CodeLogin = Static<typeof CodeLogin>
 export const CodeLogin = Type.Object({ phone: Type.String(), code: Type.String() })
 
+/** The second step of a login: a code of the moment, or one of those kept for emergencies. */
+export type SecondFactorLogin = Static<typeof SecondFactorLogin>
+export const SecondFactorLogin = Type.Object({ temp_token: Type.String(), code: Type.String() })
+
 /** Asks whether this is the password of the signed-in person. */
 export type PasswordQuestion = Static<typeof PasswordQuestion>
 export const PasswordQuestion = Type.Object({

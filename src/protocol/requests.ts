@@ -40,7 +40,19 @@ import type {
   BudgetsChanged,
   BudgetSetRequest,
 } from './budgets'
+import type { ForOperators } from './console/requests'
 import type { BootstrapPage, DownloadQuestion, FinancialCheckpointPage } from './downloads'
+import type {
+  DeviceRegistration,
+  DeviceRevocation,
+  EncryptedBookState,
+  EncryptedDraftPacket,
+  KeyRotation,
+  PacketsPage,
+  PacketsQuestion,
+  PacketStored,
+  StateQuestion,
+} from './encrypted'
 import type { ExchangeRatesReply } from './exchange-rates'
 import type { DeltaPage, DeltaQuestion } from './feed'
 import type { SpendingInsights } from './insights'
@@ -62,6 +74,7 @@ import type {
   PasswordLogin,
   PasswordQuestion,
   Registration,
+  SecondFactorLogin,
   StoredUser,
 } from './people'
 import type {
@@ -110,6 +123,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
+import type { SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -139,7 +153,7 @@ import type { CurrentWeather, WeatherQuestion } from './weather'
  * `query` and `body` are what is sent beside the values in the address. `once` is for deeds that must not be done twice
  * when a request comes again because its answer was lost; those with a `key` tell so in a way of their own.
  */
-export interface Requests extends InBooks {
+export interface Requests extends InBooks, ForOperators {
   // For everybody.
   'GET /api/health': { answer: ServerHealth }
   'GET /api/system/health': { answer: ServerHealth }
@@ -155,10 +169,14 @@ export interface Requests extends InBooks {
   'POST /api/auth/login-code': { body: CodeLogin; answer: LoginResponse }
   'POST /api/auth/send-code': { body: CodeRequest; answer: { debug_code?: string } }
   'POST /api/auth/wechat-login': { answer: LoginResponse }
-  'POST /api/auth/2fa-verify': { body: { temp_token: string; code: string }; answer: LoginResponse }
+  'POST /api/auth/2fa-verify': { body: SecondFactorLogin; answer: LoginResponse }
   'POST /api/auth/logout': { answer: Done }
   'GET /api/auth/me': { answer: { user: StoredUser } }
   'POST /api/auth/verify-password': { body: PasswordQuestion; answer: Done }
+
+  // The entrance of the operators' console, which opens before anybody signs in.
+  'POST /entrance-secret-key': { body: string; answer: undefined }
+  'POST /admin-console/exit': { answer: Done }
 
   // What belongs to a person, whatever book is open.
   'GET /api/points/center': { answer: { data: PointsCenter } }
@@ -166,7 +184,9 @@ export interface Requests extends InBooks {
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
   'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }
+  'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
+  'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }
@@ -203,6 +223,9 @@ export interface Requests extends InBooks {
     body: PasskeyAssertion
     answer: VaultOpened
   }
+
+  // Drafts that the server cannot read: the devices that write them.
+  'POST /api/v1/encrypted/devices': { body: DeviceRegistration; answer: Done }
 
   // Pictures.
   'POST /api/v1/attachments': { body: FormData; answer: UploadedAttachments }
@@ -308,6 +331,13 @@ export interface InBooks {
   'DELETE /api/v1/portfolio/holdings/:id': { answer: Done }
   'POST /api/v1/portfolio/holdings/:id/topup': { once: true; body: TopUp; answer: HoldingBooked }
   'POST /api/v1/portfolio/holdings/:id/redeem': { once: true; body: Redemption; answer: HoldingBooked }
+
+  // Drafts that the server cannot read.
+  'GET /api/v1/encrypted/books/:book_id/state': { query: StateQuestion; answer: EncryptedBookState }
+  'POST /api/v1/encrypted/books/:book_id/keys': { body: KeyRotation; answer: Done }
+  'POST /api/v1/encrypted/books/:book_id/revoke': { body: DeviceRevocation; answer: Done }
+  'POST /api/v1/encrypted/books/:book_id/packets': { body: EncryptedDraftPacket; answer: PacketStored }
+  'GET /api/v1/encrypted/books/:book_id/packets': { query: PacketsQuestion; answer: PacketsPage }
 
   // Pictures.
   'GET /api/v1/attachments/by-hash/:digest/content': { answer: Uint8Array }

@@ -72,6 +72,8 @@ export const reconciliation = defineLayer(() => import('@/books/reconciliation/R
   isPage: true,
 })
 
+export const encryptedDrafts = defineLayer(() => import('@/books/encrypted/EncryptedCollaborationModal.vue'))
+
 export const importBills = defineLayer(() => import('@/books/import/ImportModal.vue'))
 
 export const assistant = defineLayer(() => import('@/ai/AIChatView.vue'), { isPage: true })
@@ -131,5 +133,7 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
   needsLedger: false,
   props: { canClose: isUserStored },
 })
+
+export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
 
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })

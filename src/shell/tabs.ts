@@ -18,6 +18,7 @@ export const detail = defineTab(DetailView, {
     'open-more': () => show('more'),
     'open-books': () => show('books'),
     'open-family': () => show('family'),
+    'open-dress': () => show('skins'),
   },
 })
 
@@ -54,6 +55,7 @@ export const mine = defineTab(
         invoices: () => show('invoices'),
         autoTracking: () => show('autoTracking'),
         import: () => show('importBills'),
+        dress: () => show('skins'),
         signOut,
       },
     },

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { compareTexts } from '@/base/compare-texts'
+import { receiptAddress } from '@/ledger/receipt-address'
 import type { TransactionRow } from '@/ledger/types'
 import { BILLS } from './bills'
 import { effectOn, type Deed, type Entry } from './book'
@@ -58,7 +59,7 @@ export function createDeeds(
   function takePicture(app: Application) {
     const content = Buffer.from(`GIF89a ${newNumber()}`)
     const digest = createHash('sha256').update(content).digest('hex')
-    const pictures = JSON.stringify([app.receiptAttachmentUrl(app.getActiveBookId(), digest)])
+    const pictures = JSON.stringify([receiptAddress(app.getActiveBookId(), digest)])
     // Reading it takes no time.
     const blob = Object.assign(new Blob([content]), {
       arrayBuffer: async () => new Uint8Array(content).buffer,

@@ -1,3 +1,4 @@
+import { receiptAddress } from '@/ledger/receipt-address'
 import type { TransactionRow } from '@/ledger/types'
 import { compare, MONTHS } from './checks'
 import { MINUTE } from './clock'
@@ -143,7 +144,7 @@ export function createOlderCopy(
     if (!may?.add || !may.edit) return
     for (const { book_id, digest, status } of await app.withSessionStore(app.allAttachments)) {
       if (book_id !== book || status !== 'READY') continue
-      const { status: answer } = await household.get(app.receiptAttachmentUrl(book, digest), book)
+      const { status: answer } = await household.get(receiptAddress(book, digest), book)
       if (answer !== 200) throw new Error(`The server lacks the picture ${digest} of the ${name}.`)
     }
   }

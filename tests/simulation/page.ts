@@ -52,7 +52,7 @@ export {
 export { installLink } from '@/link/install'
 export { loadMonthBill } from '@/link/records/month-views'
 export { cancelPendingMutations } from '@/link/sync/reconcile-book'
-export { receiptAttachmentUrl, saveReceiptAttachments } from '@/link/sync/receipts'
+export { saveReceiptAttachments } from '@/link/sync/receipts'
 export { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 export { startSyncEngine, syncNow } from '@/link/sync/sync-engine'
 export { useSyncStatus } from '@/link/sync/sync-status'

@@ -1,4 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
+import { receiptAddress } from '@/ledger/receipt-address'
 import { ImportCommit, PicturesRequest, ReceiptCommit, ReceiptPatch } from '@/protocol/picture-drafts'
 import { findAttachment } from '../../attachments/attachments'
 import type { Membership } from '../../requests/membership'
@@ -69,7 +70,7 @@ export function pictureRoutes(app: App, { database }: Household, jobs: Jobs) {
   const addressesOf = (book: Membership, attachmentIds: string[]) =>
     attachmentIds
       .flatMap((id) => findAttachment(database, id)?.sha256 ?? [])
-      .map((digest) => `/api/v1/attachments/by-hash/${digest}/content?book_id=${encodeURIComponent(book.id)}`)
+      .map((digest) => receiptAddress(book.id, digest))
 
   serve(app, 'POST /api/v1/ai/import-jobs', { takes: PicturesRequest }, ({ body, user }) => {
     const { job_id, draft_id } = request('screenshot', user.id, body)

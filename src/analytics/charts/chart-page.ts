@@ -1,6 +1,6 @@
 import type { AnalyticsReport } from '@/ledger/analytics-report'
 import type { PullDone } from '@/ui/list/use-pull'
-import type { SkinTheme } from '@/ui/skins/skins'
+import type { SkinTheme } from '@/ledger/skins/catalogue'
 import type { ChartPeriod, DatePresetId, DateTab, PeriodDateRange } from './chart-period'
 import type { ChartType } from './chart-settings'
 import type { DonutSlice } from './donut'
@@ -57,6 +57,7 @@ export interface ChartPageActions {
   load(): void
   switchType(type: ChartType): void
   openCategoryDetail(item: RankedCategory): void
+  openDress(): void
 
   switchPeriod(period: ChartPeriod): void
   selectDateTab(tab: DateTab): void

@@ -3,6 +3,7 @@ import { moneyText } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchAnalytics, getAnalyticsTime, getCachedAnalytics } from '@/link/figures/analytics'
 import { useSyncStatus } from '@/link/sync/sync-status'
+import { show } from '@/shell/navigation'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { currentTheme } from '@/ui/skins/worn-skin'
@@ -79,6 +80,7 @@ export function useChart() {
     formatMoney: (value) => moneyText(value, m.currency),
     openCategoryDetail: (item) => void (openedCategory.value = item),
     switchType: (chosen: ChartType) => void (type.value = chosen),
+    openDress: () => show('skins'),
     load: again,
     handlePullRefresh(done) {
       void again()

@@ -1,3 +1,4 @@
+import { base64UrlDecode, base64UrlEncode } from '@/base/base64'
 import { Failure } from '@/base/failure'
 import type { PasskeyAssertion, PasskeyRegistration } from '@/protocol/vault'
 
@@ -12,8 +13,8 @@ export function decodePasskeyCreationOptions(
   }
   return {
     ...(options as object as PublicKeyCredentialCreationOptions),
-    challenge: base64UrlToBytes(challenge),
-    user: { ...user, id: base64UrlToBytes(user.id) },
+    challenge: decode(challenge),
+    user: { ...user, id: decode(user.id) },
     excludeCredentials: decodeList(excludeCredentials),
   }
 }
@@ -23,7 +24,7 @@ export function decodePasskeyRequestOptions(
 ): PublicKeyCredentialRequestOptions {
   return {
     ...(options as object as PublicKeyCredentialRequestOptions),
-    challenge: base64UrlToBytes(options.challenge),
+    challenge: decode(options.challenge),
     allowCredentials: decodeList(options.allowCredentials),
   }
 }
@@ -33,8 +34,8 @@ export function encodeNewPasskey(credential: PublicKeyCredential): PasskeyRegist
   return {
     ...encodeCommon(credential),
     response: {
-      clientDataJSON: bytesToBase64Url(response.clientDataJSON),
-      attestationObject: bytesToBase64Url(response.attestationObject),
+      clientDataJSON: encode(response.clientDataJSON),
+      attestationObject: encode(response.attestationObject),
       transports: response.getTransports?.() ?? [],
     },
   }
@@ -45,17 +46,17 @@ export function encodeAssertion(credential: PublicKeyCredential): PasskeyAsserti
   return {
     ...encodeCommon(credential),
     response: {
-      clientDataJSON: bytesToBase64Url(response.clientDataJSON),
-      authenticatorData: bytesToBase64Url(response.authenticatorData),
-      signature: bytesToBase64Url(response.signature),
-      userHandle: response.userHandle && bytesToBase64Url(response.userHandle),
+      clientDataJSON: encode(response.clientDataJSON),
+      authenticatorData: encode(response.authenticatorData),
+      signature: encode(response.signature),
+      userHandle: response.userHandle && encode(response.userHandle),
     },
   }
 }
 
 const encodeCommon = (credential: PublicKeyCredential) => ({
   id: credential.id,
-  rawId: bytesToBase64Url(credential.rawId),
+  rawId: encode(credential.rawId),
   type: 'public-key' as const,
   authenticatorAttachment: credential.authenticatorAttachment,
   clientExtensionResults: credential.getClientExtensionResults(),
@@ -64,17 +65,12 @@ const encodeCommon = (credential: PublicKeyCredential) => ({
 const decodeList = (list?: PublicKeyCredentialDescriptorJSON[]) =>
   (Array.isArray(list) ? list : []).map((entry) => ({
     ...(entry as object as PublicKeyCredentialDescriptor),
-    id: base64UrlToBytes(entry.id),
+    id: decode(entry.id),
   }))
 
-export function base64UrlToBytes(text: string): Uint8Array<ArrayBuffer> {
+function decode(text: string): Uint8Array<ArrayBuffer> {
   if (!/^[\w-]+$/.test(text)) throw new Failure('服务端凭据选项格式无效')
-  const padded = text.padEnd(Math.ceil(text.length / 4) * 4, '=')
-  const binary = atob(padded.replaceAll('-', '+').replaceAll('_', '/'))
-  return Uint8Array.from(binary, (character) => character.charCodeAt(0))
+  return base64UrlDecode(text)
 }
 
-export function bytesToBase64Url(bytes: ArrayBuffer): string {
-  const binary = Array.from(new Uint8Array(bytes), (byte) => String.fromCharCode(byte)).join('')
-  return btoa(binary).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')
-}
+const encode = (bytes: ArrayBuffer) => base64UrlEncode(new Uint8Array(bytes))

@@ -1,5 +1,6 @@
 import { codeOf, Failure, sentenceOf } from '@/base/failure'
 import { sha256 } from '@/base/sha256'
+import { receiptAddress } from '@/ledger/receipt-address'
 import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import {
@@ -18,7 +19,7 @@ import { assertSameBook } from '../books/same-book'
 import { getApiBase } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
 import { REFUSED } from '../requests/api-errors'
-import { addressOf, ask } from '../requests/ask'
+import { ask } from '../requests/ask'
 import { apiFetch } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 
@@ -41,9 +42,6 @@ const PICTURE_OF_DEVICE = /^\/api\/v1\/attachments\/by-hash\/([0-9a-f]{64})\/con
 const OLD_FOLDER = '/uploads/receipts/'
 const OLD_ROUTE = '/api/assets/receipts/'
 
-export const receiptAttachmentUrl = (book_id: string, digest: string) =>
-  addressOf('GET /api/v1/attachments/by-hash/:digest/content', { book_id, digest })
-
 /** Keeps the pictures on the device and gives their addresses, in order. */
 export async function saveReceiptAttachments(images: PickedImage[], identity: SessionIdentity) {
   assertAttachmentIdentity(identity)
@@ -57,7 +55,7 @@ export async function saveReceiptAttachments(images: PickedImage[], identity: Se
   }
   await withAttachments(identity, (store, guard) => saveAttachments(store, records, guard))
   notifyAttachmentsChanged()
-  return records.map(({ digest }) => receiptAttachmentUrl(bookId, digest))
+  return records.map(({ digest }) => receiptAddress(bookId, digest))
 }
 
 /** Sends the pictures that wait. One that fails stays for the next time and lets the others pass. */

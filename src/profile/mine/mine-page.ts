@@ -1,4 +1,4 @@
-import type { SkinTheme } from '@/ui/skins/skins'
+import type { SkinTheme } from '@/ledger/skins/catalogue'
 import type { PullDone } from '@/ui/list/use-pull'
 import type { Badge } from '../badges/catalogue'
 
@@ -24,7 +24,7 @@ export type MineDestination =
   | 'signOut'
 
 /** Screens that are still to come: nothing leads there yet. */
-type MineToCome = 'points' | 'dress'
+type MineToCome = 'points'
 
 /** What opens them: a row without its door in the table of tabs would lead nowhere. */
 export type MineDoors = Record<Exclude<MineDestination, MineToCome>, () => void> &

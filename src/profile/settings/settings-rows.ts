@@ -19,11 +19,13 @@ import {
   Lock,
   NotebookTabs,
   Paintbrush,
+  Palette,
   PencilLine,
   RotateCcw,
   ScrollText,
   Server,
   ShieldCheck,
+  ShieldLock,
   Tag,
   Timer,
   Trash2,
@@ -60,6 +62,7 @@ export type SettingsScreen =
   | 'chartSettings'
   | 'cashFlow'
   | 'reconciliation'
+  | 'encryptedDrafts'
   | 'exportData'
   | 'importBills'
   | 'recycleBin'
@@ -68,16 +71,22 @@ export type SettingsScreen =
   | 'versionHistory'
   | 'about'
   | 'autoTracking'
+  | 'skins'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
 /** What stands at the right of a row that tells how things are. */
-export type SettingsValues = Record<'monthStartDay' | 'defaultType' | 'connection' | 'sync', SettingsValue>
+export type SettingsValues = Record<
+  'monthStartDay' | 'defaultType' | 'skin' | 'connection' | 'sync',
+  SettingsValue
+>
 
 export interface SettingsValue {
   label: string
   /** Classes of the dot before it. */
   dot?: string
+  /** Marks the row after its name. */
+  tag?: string
 }
 
 export interface SettingsRow {
@@ -153,6 +162,7 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '个性化设置',
     tone: 'rose',
     rows: [
+      { icon: Palette, text: '个性装扮', value: 'skin', screen: 'skins', section: 'theme_dress' },
       { icon: Volume2, text: '声音与触感', page: 'soundHaptic', section: 'sound_haptic' },
       { icon: AlarmClock, text: '定时提醒', page: 'reminders', section: 'reminders' },
     ],
@@ -161,6 +171,12 @@ export const SETTINGS: SettingsGroup[] = [
     caption: '数据安全',
     tone: 'emerald',
     rows: [
+      {
+        icon: ShieldLock,
+        text: '家庭加密协作草稿',
+        screen: 'encryptedDrafts',
+        section: 'encrypted_collaboration',
+      },
       { icon: ChartLine, text: '离线现金流沙盘', screen: 'cashFlow', section: 'cash_flow' },
       { icon: Landmark, text: '银行账单核对', screen: 'reconciliation', section: 'reconciliation' },
       { icon: ChartNoAxesColumn, text: '导出数据', screen: 'exportData', section: 'export_data' },

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { updatePreferences } from '@/link/preferences/preferences'
 import { useSyncStatus } from '@/link/sync/sync-status'
+import { currentTheme } from '@/ui/skins/worn-skin'
 import { bookEntry, storedSwitch, type StoredSwitch } from '@/ui/stored-switch'
 import { usePreferences } from '@/ui/use-preferences'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
@@ -20,6 +21,7 @@ export function useSettings() {
   const values = computed<SettingsValues>(() => ({
     monthStartDay: { label: `${preferences.value.month_start_day || 1}日` },
     defaultType: { label: preferences.value.default_trans_type === 'INCOME' ? '收入' : '支出' },
+    skin: { label: currentTheme.value.name, tag: currentTheme.value.isExclusive ? '专属定制' : undefined },
     connection: { label: connectionLabel() },
     sync: syncLightOf({ state: syncState.value, isOnline: isOnline.value, waiting: totalCount.value }),
   }))

@@ -1,6 +1,7 @@
 import { Failure } from '@/base/failure'
 import { MOST_POINTS, pictureType } from '@/base/picture-type'
 import { saveReceiptAttachments, type PickedImage } from '@/link/sync/receipts'
+import { withPicture } from '@/platform/load-picture'
 import { captureIdentity } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 
@@ -11,7 +12,6 @@ const LARGEST_FILE = 10 * 1024 * 1024
 /** On a larger canvas Safari draws nothing. */
 const MOST_DRAWN = 16_000_000
 const SMALL_ENOUGH = 150 * 1024
-const LOAD_WITHIN_MS = 10_000
 /** More would fill the memory of an old phone. */
 const AT_ONCE = 3
 
@@ -74,31 +74,6 @@ async function prepare(file: File, index: number): Promise<PickedImage> {
   ).catch(() => Infinity)
   if (pixels > MOST_POINTS) throw new Failure('图片无法读取或像素过大，请重新选择')
   return { blob: await compressReceiptImage(file), filename: file.name || `receipt_${index}.jpg` }
-}
-
-async function withPicture<T>(file: Blob, use: (picture: HTMLImageElement) => T | Promise<T>): Promise<T> {
-  const url = URL.createObjectURL(file)
-  try {
-    return await use(await loadPicture(url))
-  } finally {
-    URL.revokeObjectURL(url)
-  }
-}
-
-function loadPicture(url: string): Promise<HTMLImageElement> {
-  return new Promise((resolve, reject) => {
-    const picture = new Image()
-    const timer = setTimeout(reject, LOAD_WITHIN_MS)
-    picture.onload = () => {
-      clearTimeout(timer)
-      resolve(picture)
-    }
-    picture.onerror = () => {
-      clearTimeout(timer)
-      reject(new Failure('图片无法读取'))
-    }
-    picture.src = url
-  })
 }
 
 function drawAsJpeg(picture: HTMLImageElement, longestSide: number, quality: number): Promise<Blob | null> {

@@ -1,5 +1,6 @@
 import { Blob as StoredBlob } from 'node:buffer'
 import { sha256 } from '@/base/sha256'
+import { receiptAddress } from '@/ledger/receipt-address'
 import { entryDraftKey } from '@/storage/store/meta-keys'
 import type { LocalAttachment } from '@/storage/store/schema'
 import type { LocalStore } from '@/storage/store/store'
@@ -7,9 +8,6 @@ import { recoverySnapshot } from '@/storage/store/stored-records'
 import { change, openLedger, record } from '@/storage/store/test-ledger'
 import type { Sidecar } from './recovery-package'
 import { createRecoveryPackage } from './write-package'
-
-export const pictureUrl = (bookId: string, digest: string) =>
-  `/api/v1/attachments/by-hash/${digest}/content?book_id=${encodeURIComponent(bookId)}`
 
 /** The database of the tests keeps only files of this kind. */
 export async function picture(book_id: string, text: string, fields: Partial<LocalAttachment> = {}) {
@@ -33,7 +31,7 @@ export async function fillLedger(store: LocalStore) {
   const ticket = record({
     id: 'ticket',
     book_id: 'trip',
-    images: JSON.stringify([pictureUrl('trip', receipt.digest)]),
+    images: JSON.stringify([receiptAddress('trip', receipt.digest)]),
   })
   const lunch = record({ id: 'lunch', book_id: 'home', notes: '面 "大碗"\n🍜', images: '["/old.jpg"]' })
   const created = change('CREATE', ticket, 'transaction', { book_id: 'trip' })

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { receiptAddress } from '@/ledger/receipt-address'
 import { recoverySnapshot } from '@/storage/store/stored-records'
 import { image, openLedger, record } from '@/storage/store/test-ledger'
 import type { LocalAttachment } from '@/storage/store/schema'
 import type { TransactionRow } from '@/ledger/types'
 import { parseRecoveryPackage } from './parse-package'
-import { picture, pictureUrl } from './test-package'
+import { picture } from './test-package'
 import { createRecoveryPackage } from './write-package'
 
 const PLAIN = { encrypted: false, guard: () => {} }
@@ -35,7 +36,7 @@ test.each([false, true])(
     const old = { ...image('old', size), status: 'READY', created_at: 2 } as const
     const older = await picture('book', '旧', { status: 'READY', created_at: 1 })
     const pictures = [waiting, older, old, recent]
-    const sources = pictures.map(({ digest }) => pictureUrl('book', digest))
+    const sources = pictures.map(({ digest }) => receiptAddress('book', digest))
     const { data, manifest } = await write(
       await ledgerOf([record({ images: JSON.stringify(sources) })], pictures),
       {
@@ -65,7 +66,7 @@ test('nothing is written of a figure that is none, or for somebody who has left'
 
 test('a record names its pictures in many ways', async () => {
   const { digest, ...kept } = await picture('a b', '票')
-  const url = pictureUrl('a b', digest)
+  const url = receiptAddress('a b', digest)
   const rows = [
     record({ book_id: 'a b', images: JSON.stringify([url, url.replace('%20', '+')]) }),
     record({ book_id: 'other', images: JSON.stringify([url]) }),

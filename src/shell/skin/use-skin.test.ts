@@ -1,9 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { logout } from '@/link/login/change-login'
-import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
+import {
+  answerRequests,
+  emptyDevice,
+  later,
+  refusal,
+  signInHere,
+  type SentRequest,
+} from '@/link/test-household'
 import { announce, listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
-import { builtinSkins } from '@/ui/skins/skins'
+import { builtinSkins } from '@/ledger/skins/catalogue'
+import { globalDialog } from '@/ui/dialogs/dialogs'
 import { installSkin, useSkin } from './use-skin'
 
 const { currentSkinId, currentTheme, selectSkin, applySkinLocally, syncSkinWithCloud } = useSkin()
@@ -20,7 +28,8 @@ beforeEach(() => {
   chosen = {}
   onTheWay = () => {}
   const take = (skin: string) => async (request: SentRequest) => {
-    await onTheWay(request)
+    const refused = await onTheWay(request)
+    if (refused instanceof Response) return refused
     chosen[nameOf(request)] = request.query.skin_theme ?? skin
     return {}
   }
@@ -176,6 +185,27 @@ test('a server that refuses a skin still notes it as a preference', async () => 
   await selectSkin('cherry')
   expect(chosen.mum).toBe('cherry')
 })
+
+test.each([
+  [403, 'matcha', 'matcha'],
+  [404, undefined, 'amber_gold'],
+])(
+  'after a refusal with %i the device returns to the skin that the server has',
+  async (status, known, skin) => {
+    await signInHere({ token: 'mum' })
+    chosen.mum = known
+    let asked = 0
+    onTheWay = ({ method }) => {
+      if (method === 'GET') return undefined
+      asked++
+      return refusal(status, { detail: '您还没有这款装扮' })
+    }
+    await selectSkin('deep_ocean')
+    await syncSkinWithCloud()
+    expect([currentSkinId.value, chosen.mum, asked]).toEqual([skin, known, 1])
+    expect(globalDialog).toMatchObject({ visible: true, message: '您还没有这款装扮' })
+  },
+)
 
 test.each([
   ['', 'space', 'space'],

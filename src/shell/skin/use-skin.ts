@@ -1,4 +1,5 @@
-import { Failure } from '@/base/failure'
+import { Failure, sentenceOf } from '@/base/failure'
+import { builtinSkins, DEFAULT_SKIN, isSkinChosen } from '@/ledger/skins/catalogue'
 import { getAuthToken } from '@/link/login/credentials'
 import { askForPreferences } from '@/link/preferences/preferences'
 import { coalesceRuns } from '@/link/sync/sync-timing'
@@ -6,13 +7,12 @@ import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
 import { remember } from '@/platform/remember'
-import { builtinSkins, clearCustomSkins, DEFAULT_SKIN, resolveSkin } from '@/ui/skins/skins'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { clearCustomSkins, resolveSkin } from '@/ui/skins/skins'
 import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
-import { choiceToSend, keepChoiceToSend, sendChoice } from './skin-choice'
+import { choiceToSend, forgetChoice, isRefusal, keepChoiceToSend, sendChoice } from './skin-choice'
 
 const DEVICE_KEYS = ['cq_skin_theme', 'cq_custom_theme']
-/** What the server says for people who never chose a skin. */
-const NO_CHOICE = ['', 'default', 'purple']
 
 /** Rises with every change of the skin: whatever waited meanwhile comes too late. */
 let generation = 0
@@ -74,6 +74,7 @@ export const syncSkinWithCloud = coalesceRuns(async () => {
     if (!choiceToSend()) await adoptChoice()
     await sendChoice()
   } catch (error) {
+    if (isRefusal(error)) return returnToServersSkin(sentenceOf(error))
     console.debug('syncSkinWithCloud skipped:', error)
   }
 })
@@ -82,12 +83,22 @@ async function adoptChoice() {
   const [user, began] = [getUserKey(), generation]
   const preferences = await askForPreferences()
   if (!preferences || user !== getUserKey() || began !== generation) return
-  const choice = preferences.skin_theme ?? ''
-  if (NO_CHOICE.includes(choice)) {
+  const choice = preferences.skin_theme
+  if (!isSkinChosen(choice)) {
     if (wearer === user) adoptSkinOfShell()
   } else if (isAvailable(choice) && resolveSkin(choice).id !== currentSkinId.value) {
     applySkinLocally(choice)
   }
+}
+
+/** What somebody chose here is not theirs to wear. Until the server has said what is, the choice stands. */
+async function returnToServersSkin(reason: string) {
+  const refused = choiceToSend()
+  const preferences = refused && (await askForPreferences())
+  if (!preferences || choiceToSend() !== refused) return
+  forgetChoice()
+  applySkinLocally(isSkinChosen(preferences.skin_theme) ? preferences.skin_theme : DEFAULT_SKIN)
+  void showAppAlert(reason, '已换回原来的装扮', '🎨')
 }
 
 /** Whoever chose a skin in an older shell brings it along. */

@@ -43,14 +43,16 @@ export function normalizedTransactionFingerprint(row: TransactionRow): string {
   })
 }
 
-/** The events of one row, in order, and the row that they lead to. */
+/** The events of one row, in order, and the row that they lead to; null when they delete it. */
 export interface EventChain {
-  row: TransactionRow
+  row: TransactionRow | null
   events: RecordEvent[]
 }
 
 /** Adds to the events one for each leg of a transfer, so that both legs are looked at. */
 export function withTransferLegEvents(events: OutboxEvent[], chains: Map<string, EventChain>): OutboxEvent[] {
-  const legs = [...chains.values()].filter(({ row }) => row.type === 'TRANSFER')
-  return [...events, ...legs.map((chain) => ({ ...chain.events[0]!, payload: chain.row }))]
+  const legs = [...chains.values()].flatMap(({ row, events: [first] }) =>
+    row?.type === 'TRANSFER' ? { ...first!, payload: row } : [],
+  )
+  return [...events, ...legs]
 }

@@ -1,5 +1,6 @@
 import { Failure } from '@/base/failure'
 import { formatMinorUnits } from '@/ledger/money'
+import { isAutomatic } from '@/ledger/record-sources'
 import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
@@ -93,10 +94,18 @@ function mergePatch(stored: TransactionRow, patch: TransactionPayload): Transact
 }
 
 function putRow(transaction: StoreTransaction, payload: TransactionPayload, version: number): LeftRows {
-  const row: TransactionRow = { ...payload, amount: Number(payload.amount), version, sync_status: 'pending' }
+  const row = pendingRow(payload, version)
   transaction.put('transactions', row)
   return new Map([[row.id, row]])
 }
+
+/** The row that a change leaves here. */
+export const pendingRow = (payload: TransactionPayload, version: number): TransactionRow => ({
+  ...payload,
+  amount: Number(payload.amount),
+  version,
+  sync_status: 'pending',
+})
 
 function replay(event: RecordEvent, row: TransactionRow): LeftRows {
   event.replayed = true
@@ -105,8 +114,5 @@ function replay(event: RecordEvent, row: TransactionRow): LeftRows {
 }
 
 /** Names what made the record, when that was a plan or a payment notice. */
-function automaticSource(row: TransactionRow) {
-  const { source_type, source_ref } = row
-  const automatic = source_type === 'SCHEDULED' || source_type === 'AUTOMATION_NOTIFICATION'
-  return automatic && source_ref ? sourceKey(row) : undefined
-}
+const automaticSource = (row: TransactionRow) =>
+  isAutomatic(row) && row.source_ref ? sourceKey(row) : undefined

@@ -19,6 +19,13 @@ export async function createTransfer(
   if (!isCompleteTransfer(payload)) throw new Failure('转账必须包含不同账户的完整双腿')
   if ((await batchLegs(transaction, payload)).length) throw new Failure('转账批次已存在')
 
+  const legs = newLegs(payload)
+  for (const leg of legs) transaction.add('transactions', leg)
+  return byId(legs)
+}
+
+/** Both rows of a new transfer. */
+export function newLegs(payload: TransactionPayload): TransactionRow[] {
   const { transfer, related_ids: _, ...record } = payload
   const { id, account_id, account_name } = transfer!
   const outgoing: TransactionRow = {
@@ -27,9 +34,7 @@ export async function createTransfer(
     version: 1,
     sync_status: 'pending',
   }
-  const incoming: TransactionRow = { ...outgoing, id, account_id, account_name, business_kind: 'TRANSFER_IN' }
-  for (const leg of [outgoing, incoming]) transaction.add('transactions', leg)
-  return byId([outgoing, incoming])
+  return [outgoing, { ...outgoing, id, account_id, account_name, business_kind: 'TRANSFER_IN' }]
 }
 
 /** Writes the changed `event.payload` to both rows; `patch` is the change as the person made it. */
@@ -48,23 +53,26 @@ export async function updateTransfer(
 
   const payload = { ...event.payload, related_ids: legs.map((leg) => leg.id) }
   event.payload = payload
-  const changed = legs.map((leg): TransactionRow => {
-    const { amount, amount_minor, trans_date, trans_time, notes, images } = payload
-    return {
-      ...leg,
-      ...mergeTagPatch(payload, leg),
-      ...(leg.id === payload.id && images !== undefined && { images }),
-      amount: Number(amount),
-      amount_minor,
-      trans_date,
-      trans_time,
-      notes,
-      version: payload.version! + 1,
-      sync_status: 'pending',
-    }
-  })
+  const changed = legs.map((leg) => changedLeg(leg, payload))
   for (const leg of changed) transaction.put('transactions', leg)
   return byId(changed)
+}
+
+/** What a change of one row makes of this one. Receipts belong to the row that was named. */
+export function changedLeg(leg: TransactionRow, payload: TransactionPayload): TransactionRow {
+  const { amount, amount_minor, trans_date, trans_time, notes, images } = payload
+  return {
+    ...leg,
+    ...mergeTagPatch(payload, leg),
+    ...(leg.id === payload.id && images !== undefined && { images }),
+    amount: Number(amount),
+    amount_minor,
+    trans_date,
+    trans_time,
+    notes,
+    version: payload.version! + 1,
+    sync_status: 'pending',
+  }
 }
 
 export async function deleteTransfer(transaction: StoreTransaction, event: RecordEvent): Promise<LeftRows> {
@@ -80,7 +88,7 @@ const batchLegs = (transaction: StoreTransaction, { book_id, batch_id }: Transac
 
 const byId = (rows: TransactionRow[]): LeftRows => new Map(rows.map((row) => [row.id, row]))
 
-function isCompleteTransfer(payload: TransactionPayload): boolean {
+export function isCompleteTransfer(payload: TransactionPayload): boolean {
   const { id, account_id, transfer, related_ids = [] } = payload
   return Boolean(
     payload.batch_id &&

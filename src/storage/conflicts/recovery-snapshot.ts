@@ -6,7 +6,7 @@ import type { ConflictGroup } from './conflict-groups'
 
 const ENTRY_TYPES: unknown[] = ['EXPENSE', 'INCOME', 'TRANSFER']
 const TRANSFER_PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
-const LONE_SETTLEMENTS: unknown[] = ['SETTLEMENT', 'SETTLEMENT_OUT', 'SETTLEMENT_IN']
+export const LONE_SETTLEMENTS: unknown[] = ['SETTLEMENT', 'SETTLEMENT_OUT', 'SETTLEMENT_IN']
 
 /** Refuses a snapshot that does not answer for the whole group. */
 export function assertRecoverySnapshot(group: ConflictGroup, snapshot: RecoverySnapshot) {
@@ -77,7 +77,8 @@ function checkTransfers({ batch_id }: ConflictGroup, transactions: TransactionRo
   }
 }
 
-function isPair(legs: TransactionRow[], batchId: string): boolean {
+/** Whether the rows are both legs of one transfer, in the same state. */
+export function isPair(legs: TransactionRow[], batchId: string): boolean {
   const [a, b] = legs
   if (legs.length !== 2 || !a?.account_id || !b?.account_id) return false
   const kinds = legs.map((leg) => leg.business_kind).sort()

@@ -1,40 +1,44 @@
 import { Failure } from '@/base/failure'
 import type { LocalAttachment } from './schema'
 import type { LocalStore } from './store'
+import type { StoreTransaction } from './store-transaction'
 
-const MOST_BYTES = 100 * 1024 * 1024
+export const MOST_IMAGE_BYTES = 100 * 1024 * 1024
 
-/**
- * Keeps the images that are not here yet, all of them or none. One that was refused is given another try. The oldest that
- * the server holds make room.
- */
+/** Keeps the images that are not here yet, all of them or none. One that was refused is given another try. */
 export async function saveAttachments(store: LocalStore, records: LocalAttachment[], guard: () => void) {
   await store.trackedTransaction(['local_attachments'], 'readwrite', async (transaction) => {
-    const stored = await transaction.all('local_attachments')
+    const stored = await makeRoomForImages(transaction, records)
     guard()
     const images = new Map(stored.map((image) => [attachmentKey(image), image]))
     const added = records.filter((image) => isNew(images.get(attachmentKey(image))))
-    for (const image of added) images.set(attachmentKey(image), image)
-    const wanted = new Set(records.map(attachmentKey))
-    for (const { book_id, digest } of spareImages([...images.values()], wanted)) {
-      transaction.delete('local_attachments', [book_id, digest])
-    }
     for (const image of added) transaction.put('local_attachments', image)
   })
 }
 
-/** What has to go for the others to fit. */
-function spareImages(images: LocalAttachment[], wanted: Set<string>): LocalAttachment[] {
-  const held = images.filter((image) => image.status === 'READY' && !wanted.has(attachmentKey(image)))
-  const spare: LocalAttachment[] = []
-  let excess = images.reduce((bytes, { blob }) => bytes + blob.size, 0) - MOST_BYTES
-  for (const image of held.sort((a, b) => a.created_at - b.created_at)) {
+/**
+ * Before images are written: the oldest that the server holds go, as far as these need their room. Gives what was here.
+ */
+export async function makeRoomForImages(
+  transaction: StoreTransaction,
+  images: LocalAttachment[],
+  refusal = '本机凭证已达 100MB 上限，请先导出本地备份；可不附图继续记账',
+): Promise<LocalAttachment[]> {
+  const stored = await transaction.all('local_attachments')
+  const wanted = new Map(images.map((image) => [attachmentKey(image), image]))
+  const others = stored.filter((image) => !wanted.has(attachmentKey(image)))
+  let excess = [...others, ...wanted.values()].reduce(
+    (bytes, { blob }) => bytes + blob.size,
+    -MOST_IMAGE_BYTES,
+  )
+  const held = others.filter(({ status }) => status === 'READY')
+  for (const { book_id, digest, blob } of held.sort((a, b) => a.created_at - b.created_at)) {
     if (excess <= 0) break
-    excess -= image.blob.size
-    spare.push(image)
+    excess -= blob.size
+    transaction.delete('local_attachments', [book_id, digest])
   }
-  if (excess > 0) throw new Failure('本机凭证已达 100MB 上限，请先导出本地备份；可不附图继续记账')
-  return spare
+  if (excess > 0) throw new Failure(refusal)
+  return stored
 }
 
 export const localAttachment = (store: LocalStore, bookId: string, digest: string) =>

@@ -98,6 +98,10 @@ export const ledgerKeysOf = (bookId: string) => ({
 
 export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
 
+/** Says that a change came here from the package of a lost device. */
+export const claimedEventKey = (syncId: string) =>
+  key<{ package_digest: string; book_id: string }>(`offline-claim-event:${syncId}`)
+
 /** A captured payment, by the reference of its source. It is never deleted, so that it is taken in only once. */
 export const captureKey = (bookId: string, ref = '') => key<AutomationCapture>(`capture:${bookId}:${ref}`)
 

@@ -27,7 +27,7 @@ function show(props = {}) {
   }
 }
 
-test('it speaks when it is tapped, and offers other skins only where there are some', async () => {
+test('it speaks when it is tapped, and leads to other skins', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0.7)
   const { companion, tap, speaks } = show()
   await tap()
@@ -36,11 +36,6 @@ test('it speaks when it is tapped, and offers other skins only where there are s
   expect(companion.emitted('open-dress')).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(3500)
   expect(speaks()).toBe(false)
-
-  const other = show({ canDress: false })
-  await other.tap()
-  expect(other.speaks()).toBe(true)
-  expect(other.companion.text()).not.toContain('换装')
 })
 
 test('tucked away it comes out at a tap and speaks at the next one, and stays so after a reload', async () => {

@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
-import type { SkinTheme } from '../skins/skins'
+import type { SkinTheme } from '@/ledger/skins/catalogue'
 
 const ANYONE = '/assets/skins/omni_boy.png'
 const BOUNCE = 600

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
+import { builtinSkins } from '@/ledger/skins/catalogue'
 import {
   applySkinToDocument,
-  builtinSkins,
   clearCustomSkins,
   customSkinVersion,
   registerCustomSkin,

@@ -1,92 +1,8 @@
-import { Failure } from '@/base/failure'
 import { ref } from 'vue'
-import { characterSkins, classicSkins, companionCardColours, wallpaperSkins } from './builtin-skins'
-import { gradient, paintSkin } from './paint-skin'
+import { Failure } from '@/base/failure'
+import { DEFAULT_SKIN, findBuiltinSkin, type SkinTheme } from '@/ledger/skins/catalogue'
 
-/** Colours are CSS colours, backgrounds CSS colours or gradients, pictures their addresses. */
-export interface SkinTheme {
-  id: string
-  name: string
-  tag: string
-  category?:
-    'character' | 'oriental' | 'luxury' | 'tech' | 'nature' | 'trend' | 'cozy' | 'community' | undefined
-  /** The header is dark: what stands on it is light. */
-  isDark: boolean
-  headerBg: string
-  headerBgImage?: string
-  headerText: string
-  headerSubText: string
-  accent: string
-  accentText: string
-  border: string
-  chartSegBg: string
-  chartSegActive: string
-  chartSegActiveText: string
-  assetCardBg: string
-  assetCardText?: string
-  assetCardSubText?: string
-  assetCardAccent?: string
-  assetCardBorder?: string
-  tabActive: string
-  /** A few emoji, separated by spaces. */
-  deco: string
-  characterAvatar?: string
-  frames?: string[]
-  cardBg?: string
-  /** A companion stands on the pages. */
-  isExclusive?: boolean
-  exclusiveBadge?: string
-  pointsPrice?: number
-  permanentPointsPrice?: number
-}
-
-export const DEFAULT_SKIN = 'amber_gold'
-const PICTURES = '/assets/skins'
 const CUSTOM_ID = /^(usr_[0-9a-f]{32}|local_[0-9a-f]{24})$/
-
-const LEGACY_IDS: Record<string, string> = {
-  default: 'amber_gold',
-  amber: 'amber_gold',
-  purple: 'space',
-  orange: 'sunset',
-  dune: 'sunset',
-  green: 'matcha',
-  forest: 'matcha',
-  pink: 'cherry',
-  blue: 'aurora',
-  snow: 'aurora',
-  mist: 'mountain',
-  cat: 'cat_cafe',
-  dog: 'cat_cafe',
-}
-
-export const builtinSkins: SkinTheme[] = [
-  ...characterSkins.map(([id, name, tag, deco, exclusiveBadge, movement]) => ({
-    id,
-    name,
-    tag,
-    category: 'character' as const,
-    deco,
-    ...paintSkin(id, { headerTurn: 55, cardTurn: 60, border: 0.3 }),
-    cardBg: gradient(companionCardColours[id], 60),
-    characterAvatar: `${PICTURES}/${id}.png`,
-    frames: [1, 2, 3, 4].map((number) => `${PICTURES}/frames/${movement}_0${number}.png`),
-    isExclusive: true,
-    exclusiveBadge,
-  })),
-  ...classicSkins.map(([id, name, tag, deco]) => ({ id, name, tag, deco, ...paintSkin(id) })),
-  ...wallpaperSkins.map(([id, name, tag, deco, category, pointsPrice, permanentPointsPrice]) => ({
-    id,
-    name,
-    tag,
-    category,
-    deco,
-    pointsPrice,
-    permanentPointsPrice,
-    ...paintSkin(id, { headerTurn: 45, cardTurn: 55, subText: 0.82, chart: 0.18, cardSubText: 0.8 }),
-    headerBgImage: `${PICTURES}/wallpapers/${id}.svg`,
-  })),
-]
 
 const customSkins = new Map<string, SkinTheme>()
 
@@ -95,8 +11,7 @@ export const customSkinVersion = ref(0)
 
 /** The skin for any id ever stored: a former name, a user-made skin, or one that this device doesn't have. */
 export function resolveSkin(id: string): SkinTheme {
-  const known = LEGACY_IDS[id] ?? id
-  return customSkins.get(known) ?? builtin(known) ?? builtin(DEFAULT_SKIN)!
+  return customSkins.get(id) ?? findBuiltinSkin(id) ?? findBuiltinSkin(DEFAULT_SKIN)!
 }
 
 export function registerCustomSkin(skin: SkinTheme) {
@@ -150,5 +65,4 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
   }
 }
 
-const builtin = (id: string) => builtinSkins.find((skin) => skin.id === id)
 const picture = (address?: string) => (address ? `url('${address}')` : 'none')

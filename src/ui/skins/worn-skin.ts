@@ -1,5 +1,6 @@
 import { computed, readonly, ref } from 'vue'
-import { applySkinToDocument, customSkinVersion, DEFAULT_SKIN, resolveSkin } from './skins'
+import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
+import { applySkinToDocument, customSkinVersion, resolveSkin } from './skins'
 
 const skinId = ref(DEFAULT_SKIN)
 export const currentSkinId = readonly(skinId)

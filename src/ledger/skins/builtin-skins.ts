@@ -1,5 +1,4 @@
 // The skins that ship with the application, in the order in which they are offered.
-import type { BuiltinSkin } from '@/protocol/skins'
 
 /** Id, name, tag, ornaments, badge, and what the pictures of the companion's movement are called. */
 export const characterSkins = [
@@ -73,7 +72,7 @@ export const headerColours = {
   vaporwave_sunset: ['#23104A', '#571D78', '#932B73', '#FFF5FD', '#8DF3F1', '#23104A', '#A32C80'],
   cheese_bakery: ['#4F2C0E', '#7C4812', '#905A10', '#FFFBF0', '#FFE7A3', '#4F2C0E', '#9A5F0E'],
   galaxy_odyssey: ['#090B2B', '#24206A', '#4D2F96', '#F5F3FF', '#B4DCFF', '#090B2B', '#5536B0'],
-} as const satisfies Record<BuiltinSkin, readonly string[]>
+} as const
 
 /** The three colours of the asset card. */
 export const assetCardColours = {

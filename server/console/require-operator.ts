@@ -1,0 +1,23 @@
+import type { Database } from '../database/database'
+import { requireLogin } from '../people/require-login'
+import { isOperator } from '../people/users'
+import { Refusal } from '../requests/refusal'
+import type { App } from '../requests/serve'
+import { hasPass } from './passes'
+import type { Unlocks } from './unlocks'
+
+/** The page knows it by the code, also when it believed to be unlocked. */
+const LOCKED = { code: 'CONSOLE_LOCKED', message: '请先解锁明文，再进行这项操作' }
+
+/** Lets only operators through to the routes of `scope`, and only in a browser that has passed the entrance. */
+export function requireOperator(scope: App, database: Database, unlocks: Unlocks) {
+  requireLogin(scope, database)
+  scope.decorateRequest('isUnlocked', false)
+  scope.addHook('onRequest', async (request) => {
+    if (!isOperator(request.user)) throw new Refusal(403, '需要管理员权限访问')
+    if (!hasPass(database, request)) throw new Refusal(403, '请先通过管理入口，再使用后台')
+    request.isUnlocked = unlocks.secondsLeft(request) > 0
+    const { needs } = request.routeOptions.config
+    if (needs === 'unlocked' && !request.isUnlocked) throw new Refusal(423, LOCKED.message, LOCKED)
+  })
+}

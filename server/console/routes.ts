@@ -1,0 +1,25 @@
+import type { Household } from '../household'
+import type { App } from '../requests/serve'
+import { entranceRoutes } from './entrance'
+import { requireOperator } from './require-operator'
+import { createUnlocks } from './unlocks'
+import { unlockRoutes } from './unlock-routes'
+
+export function consoleRoutes(app: App, household: Household) {
+  entranceRoutes(app, household)
+  app.register(async (operators) => operatorRoutes(operators, household))
+}
+
+/**
+ * All routes for operators, each written with `serve`:
+ *
+ *   serve(app, 'GET /api/admin/cockpit', { needs: 'operator', asks: CockpitQuestion }, ({ isUnlocked, query }) => …)
+ *
+ * `needs: 'unlocked'` refuses those who have not unlocked what is masked. Whatever an operator changes goes into the `log`
+ * of the household.
+ */
+function operatorRoutes(app: App, household: Household) {
+  const unlocks = createUnlocks()
+  requireOperator(app, household.database, unlocks)
+  unlockRoutes(app, household, unlocks)
+}

@@ -1,0 +1,48 @@
+import { UnlockRequest } from '@/protocol/console/unlock'
+import type { Household } from '../household'
+import { confirmPassword } from '../people/profile'
+import { addSecondFactor, hasSecondFactor, spendCode } from '../people/second-factors'
+import { Refusal } from '../requests/refusal'
+import { serve, type App } from '../requests/serve'
+import { UNLOCKED_SECONDS, type Unlocks } from './unlocks'
+
+export function unlockRoutes(app: App, { database, trials, log }: Household, unlocks: Unlocks) {
+  serve(app, 'GET /api/admin/auth/privacy-status', { needs: 'operator' }, (request) => ({
+    data: {
+      has_2fa_configured: hasSecondFactor(database, request.user.id),
+      is_unlocked: request.isUnlocked,
+      remaining_seconds: unlocks.secondsLeft(request),
+    },
+  }))
+
+  serve(
+    app,
+    'POST /api/admin/auth/unlock-privacy',
+    { needs: 'operator', takes: UnlockRequest },
+    async (request) => {
+      const { user, body } = request
+      const isNew = !hasSecondFactor(database, user.id)
+      if (isNew) await confirmPassword(trials, request, body.code)
+      else await confirmCode(user.id, body.code)
+      // Two windows may have asked at once: the first one shows the codes.
+      if (isNew && hasSecondFactor(database, user.id)) {
+        throw new Refusal(409, '二次验证刚刚设置好，请输入动态口令')
+      }
+      const setup = isNew ? addSecondFactor(database, user) : {}
+      log(request, isNew ? '设置了二次验证，并解锁明文' : '解锁明文')
+      const token = unlocks.open(request)
+      return { data: { token, expires_in: UNLOCKED_SECONDS, is_new_setup: isNew, ...setup } }
+    },
+  )
+
+  serve(app, 'POST /api/admin/auth/lock-privacy', { needs: 'operator' }, (request) => {
+    unlocks.close(request)
+    return { status: 'ok' }
+  })
+
+  async function confirmCode(userId: string, code: string) {
+    const check = async () => spendCode(database, userId, code, 'unlock')
+    const right = await trials.attempt({ factor: userId }, check, '口令尝试')
+    if (!right) throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
+  }
+}

@@ -1,0 +1,11 @@
+import type { OperatorNeed } from '../requests/serve'
+
+/**
+ * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
+ * While locked, an answer shows neither amounts nor notes nor phone numbers.
+ */
+export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object][] = [
+  ['GET /api/admin/auth/privacy-status', 'operator'],
+  ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
+  ['POST /api/admin/auth/lock-privacy', 'operator'],
+]

@@ -1,0 +1,21 @@
+import type { Done } from '../requests'
+import type { AdminTransactionPage, AuditQuestion } from './audit'
+import type { AdminBooksQuestion, AdminBookSummary } from './books'
+import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
+
+/** What only operators can ask, on a device that has passed the console's entrance. */
+export interface ForOperators {
+  // What they may see in clear.
+  'GET /api/admin/auth/privacy-status': { answer: { data: PrivacyStatus } }
+  'POST /api/admin/auth/unlock-privacy': { body: UnlockRequest; answer: { data: Unlocked } }
+  'POST /api/admin/auth/lock-privacy': { answer: Done }
+
+  // Figures, records and people.
+  'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
+  'GET /api/admin/books': { query: AdminBooksQuestion; answer: { data: AdminBookSummary[] } }
+  'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
+  'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
+  'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+}

@@ -1,0 +1,45 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { findBuiltinSkin } from '@/ledger/skins/catalogue'
+import { skinRow } from '@/ledger/skins/skin-row'
+import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
+import { currentSkinId } from '@/ui/skins/worn-skin'
+import ThemeDressModal from './ThemeDressModal.vue'
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+})
+
+async function openGallery(answers: Record<string, unknown>) {
+  answerRequests({ 'GET /api/points/center': { data: { points: 100 } }, ...answers })
+  const page = mount(ThemeDressModal)
+  const find = (text: string) => page.findAll('button').find((button) => button.text().includes(text))
+  await until(() => Boolean(find('浅樱初雪')) && page.text().includes('100分'))
+  return { page, find, press: (text: string) => find(text)!.trigger('click') }
+}
+
+test('without the list of the server, skins for everybody can be worn and others cost points', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { page, find, press } = await openGallery({ 'GET /api/skins': refusal(503) })
+  expect(page.text()).not.toContain('角色定制')
+  await press('浅樱初雪')
+  expect(currentSkinId.value).toBe('cherry')
+
+  await press('芝士奶酪')
+  expect(currentSkinId.value).toBe('cherry')
+  expect(page.text()).toContain('积分不足（还差 230 积分）')
+  expect(find('立即兑换并佩戴')!.attributes('disabled')).toBeDefined()
+})
+
+test('further skins that can not be read keep their button', async () => {
+  const list = { data: [skinRow(findBuiltinSkin('cherry')!)], has_more: true, next_offset: 1 }
+  const { page, find, press } = await openGallery({
+    'GET /api/skins': ({ query }: { query: { offset: string } }) =>
+      query.offset === '0' ? list : refusal(500),
+  })
+  await press('加载更多装扮')
+  await until(() => page.find('[role=alert]').exists())
+  expect(page.get('[role=alert]').text()).toBe('暂时无法加载更多装扮，请稍后重试')
+  expect(find('加载更多装扮')).toBeDefined()
+})

@@ -1,0 +1,69 @@
+import { computed, ref } from 'vue'
+import { codeOf, Failure } from '@/base/failure'
+import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
+import { fetchPointsCenter, getPointsCenter, keepPointsCenter } from '@/link/points/points'
+import { NO_ANSWER } from '@/link/requests/api-errors'
+import {
+  exchangeSkinWithPoints,
+  getSkinList,
+  isSkinListKnown,
+  loadMoreSkins,
+  loadSkins,
+} from '@/link/skins/skin-list'
+import { selectSkin } from '@/shell/skin/use-skin'
+import { live } from '@/storage/live'
+import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed } from '@/ui/use-deed'
+
+/** The skins on offer, and what can be done with them. */
+export function useGallery() {
+  const list = live(getSkinList)
+  const points = live(() => getPointsCenter().points)
+  /** The one that could be had for points. */
+  const offered = ref<SkinCatalogRow>()
+
+  const isAsked = ref(true)
+  const isAwaited = computed(() => isAsked.value && !isSkinListKnown())
+  loadSkins()
+    .catch((error) => console.warn('Failed to load skins, showing those known here:', error))
+    .finally(() => (isAsked.value = false))
+  useAnswer(async () => keepPointsCenter(await fetchPointsCenter()))
+
+  const { busy: isLoadingMore, failure, attempt: attemptInPlace } = useDeed({ inPlace: true })
+  const loadMore = () => attemptInPlace('加载更多装扮', loadMoreSkins)
+
+  function choose(skin: SkinCatalogRow) {
+    if (skin.is_owned) void selectSkin(skin.id)
+    else offered.value = skin
+  }
+
+  const { busy: isExchanging, attempt } = useDeed()
+
+  async function exchange({ id }: SkinCatalogRow) {
+    let outcome = ''
+    const pay = async () => void (outcome = await exchangeSkinWithPoints(id).catch(explain))
+    if (!(await attempt('积分兑换', pay, '兑换失败，请检查积分是否充足'))) return
+    offered.value = undefined
+    void selectSkin(id)
+    void showAppAlert(`${outcome}，已为您佩戴新装扮！`, '积分兑换', '🎉')
+  }
+
+  return {
+    list,
+    points,
+    isAwaited,
+    isLoadingMore,
+    failure,
+    loadMore,
+    choose,
+    offered,
+    isExchanging,
+    exchange,
+  }
+}
+
+function explain(error: unknown): never {
+  if (codeOf(error) !== NO_ANSWER) throw error
+  throw new Failure('没有收到服务器的答复，请联网后再点一次：积分只扣一次。')
+}
