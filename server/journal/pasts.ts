@@ -19,9 +19,18 @@ export function createPasts(database: Database) {
     return { id, drawnAt: Date.now() }
   }
 
+  function drawAgain() {
+    try {
+      present = draw()
+    } catch (error) {
+      // On a full disk the books can still be read.
+      console.error('The past keeps its name:', error)
+    }
+  }
+
   return {
     present(): string {
-      if (Date.now() - present.drawnAt >= DRAWN_EVERY_MS) present = draw()
+      if (Date.now() - present.drawnAt >= DRAWN_EVERY_MS) drawAgain()
       return present.id
     },
     isKnown: (id: string) => database.get('SELECT 1 FROM pasts WHERE id = ?', id) !== undefined,

@@ -91,11 +91,13 @@ test('what a device holds comes back as it was, in the place of older versions o
 
 test('a record is by whoever it names, if they are or were in the book, else by its sender', async () => {
   const stranger = await household.register()
-  const by = (creator_id?: string) => ({ ...phone.record(), creator_id })
+  const by = (creator_id?: string) => ({ ...phone.record({ book_id: stranger.bookId }), creator_id })
   const records = [by(father.user.id), by(stranger.user.id), by()]
   await bringBack(mother, records)
   const authors = new Map((await rowsNow()).map((row) => [row.id, row.creator_id]))
   expect(records.map(({ id }) => authors.get(id))).toEqual([father.user.id, mother.user.id, mother.user.id])
+  // It is in the book that was asked for, whatever it says.
+  expect((await rowsNow()).map(({ book_id }) => book_id)).toEqual([bookId, bookId, bookId, bookId])
   // No other request may say so.
   await phone.push(create({ ...phone.record({ id: 'sent' }), creator_id: father.user.id }))
   expect((await rowsNow()).find(({ id }) => id === 'sent').creator_id).toBe(mother.user.id)

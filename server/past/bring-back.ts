@@ -59,7 +59,7 @@ export async function bringBackRecords(
   function take(held: TransactionRow) {
     const former = journal.find('transaction', held.id)
     if (former && former.row.version! >= held.version!) return
-    const record = checkRecord(recordFields(held), book.currency)
+    const record = checkRecord({ ...recordFields(held), book_id: book.id }, book.currency)
     const { settlement, creator_id = '' } = held
     if (settlement) record.settlement = settlement
     const author = people.has(creator_id) ? creator_id : undefined

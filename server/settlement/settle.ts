@@ -46,14 +46,8 @@ export function settle(database: Database, book: Membership, request: SettleRequ
   const settlement = { month, from_user_id, to_user_id, sharers }
   for (const [index, [business_kind, account]] of legsOf(from, to).entries()) {
     const place = { account_id: account?.id ?? null, account_name: account?.name ?? null }
-    const debt = index === 0 ? { settlement } : {}
-    const row: TransactionRow = withRawNotes({
-      id: randomUUID(),
-      ...record,
-      business_kind,
-      ...place,
-      ...debt,
-    })
+    const row: TransactionRow = withRawNotes({ id: randomUUID(), ...record, business_kind, ...place })
+    if (index === 0) row.settlement = settlement
     journal.write('transaction', 'CREATE', row)
     noteSettlement(database, row)
   }

@@ -38,7 +38,10 @@ export async function cacheServerRows(rows: TransactionRow[], bookId = getActive
   await runInSessionQueue((store) => cacheRows(store, bookId, rows))
 }
 
-/** Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. Tells whether it did. */
+/**
+ * Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. Tells whether
+ * it did.
+ */
 export async function cacheEntryMetadata(
   kind: MetadataKind,
   rows: (CategoryRow | AccountRow)[],

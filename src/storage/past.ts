@@ -78,7 +78,7 @@ function heldRecords(rows: TransactionRow[], waiting: OutboxEvent[]): HeldRecord
     const event = row.sync_status === 'pending' ? first.get(row.id) : undefined
     if (event?.action === 'CREATE') return []
     const { version = 1 } = (event?.payload as TransactionRow) ?? row
-    return { ...row, version }
+    return version === row.version ? (row as HeldRecord) : { ...row, version }
   })
 }
 

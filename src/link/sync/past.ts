@@ -50,11 +50,11 @@ async function agree(bookId: string, past: string) {
   const known = await readPast(bookId)
   // Another page was faster.
   if (known === past) return
-  const answer = known
-    ? await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
-    : { past, is_known: true }
+  // Whoever is new to the book can have seen nothing that is lost.
+  if (!known) return rememberPast(bookId, past)
 
-  if ('capabilities' in answer && !answer.is_known) {
+  const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
+  if (!answer.is_known) {
     showSyncState('syncing')
     const { add, edit } = answer.capabilities
     if (add && edit) await bringBack(bookId)
