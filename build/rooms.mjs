@@ -11,7 +11,19 @@ const FLOORS = [
   ['ui'],
   ['record'],
   ['shell'],
-  ['home', 'assets', 'analytics', 'capture', 'ai', 'recovery', 'books', 'profile', 'skins'],
+  [
+    'home',
+    'assets',
+    'analytics',
+    'capture',
+    'ai',
+    'recovery',
+    'books',
+    'points',
+    'profile',
+    'skins',
+    'widgets',
+  ],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody but the console uses them. */

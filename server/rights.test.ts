@@ -47,7 +47,7 @@ test.each(WHO_MAY_ASK)('%s takes %s', async (request, need, body) => {
   }
 })
 
-test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, need, body) => {
+test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (request, need, body, usual) => {
   for (const person of PEOPLE.slice(0, -1)) {
     // Someone may get past a check with a book of their own and still reach for what is ours.
     const attempts: [book: string, body?: object][] = [
@@ -65,7 +65,7 @@ test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (reque
 
   // Others prove nothing with a request that fails for its owner too, or changes nothing.
   const { status, text, changes } = await ask('ours', request, 'ours', body)
-  if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(200)
+  if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(usual ?? 200)
   if ([need].flat().some((one) => CHANGES.includes(one)))
     expect(changes, 'Not even changed by ours').not.toEqual([])
   expect(text, 'Shown to ours').not.toMatch(/secret of onlooker/)

@@ -25,13 +25,13 @@ import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
-import { checkInRoutes } from './people/check-ins'
 import { createPasswordTrials } from './people/password-trials'
 import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
 import { signInRoutes } from './sign-in/sign-in'
+import { pointsRoutes } from './points/routes'
 import { portfolioRoutes } from './portfolio/routes'
 import { preferenceRoutes } from './preferences/routes'
 import { scheduledPlanRoutes } from './preferences/scheduled-plans'
@@ -131,7 +131,7 @@ export function createApp(
     requireLogin(people, database)
     requireBook(people, database)
     profileRoutes(people, household)
-    checkInRoutes(people, household)
+    pointsRoutes(people, household)
     noticeRoutes(people, household)
     invoiceRoutes(people, household)
     accessTokenRoutes(people, household)

@@ -39,6 +39,18 @@ export async function startServer(dataFolder: string): Promise<RunningServer> {
   }
 }
 
+/** Settings for a server whose clock begins at that time. */
+export function clockFrom(time: string) {
+  const code = `const Real = Date
+    const past = Real.now() - ${Date.parse(time)}
+    const now = () => Real.now() - past
+    globalThis.Date = class extends Real {
+      constructor(...given) { given.length ? super(...given) : super(now()) }
+      static now = now
+    }`
+  return { NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(code)}` }
+}
+
 /** Makes an operator as `npm run operator` does, and gives the link that it prints. */
 export function makeOperator({ address, dataFolder }: RunningServer, name: string, password = ''): string {
   const env = { ...process.env, HEHE_DATA: dataFolder, HEHE_PUBLIC_URL: address }

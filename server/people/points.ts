@@ -3,11 +3,13 @@ import type { Database } from '../database/database'
 export interface Points {
   points?: number
   ai_points?: number
+  /** Cards that make up a missed check-in. */
+  makeup_cards?: number
 }
 
-const KINDS = ['points', 'ai_points'] as const
+const KINDS = ['points', 'ai_points', 'makeup_cards'] as const
 
-/** What someone has left. Those for the assistant are counted apart. */
+/** What someone has left. Those for the assistant are counted apart, and so are cards. */
 export const pointsOf = (database: Database, userId: string, kind: (typeof KINDS)[number]): number =>
   database.get<{ balance: number }>(
     'SELECT coalesce(sum(amount), 0) AS balance FROM point_entries WHERE user_id = ? AND kind = ?',

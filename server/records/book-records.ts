@@ -3,6 +3,7 @@ import type { TransactionRow } from '@/ledger/types'
 import type { Membership } from '../requests/membership'
 import { openJournal } from '../journal/journal'
 import type { Database } from '../database/database'
+import { rewardRecord } from '../people/record-gifts'
 import { bringBackAccount, checkRecord, withRawNotes } from '../sync/record-rules'
 
 /** An expense or an income that nobody has booked yet. */
@@ -18,6 +19,7 @@ export function bookRecords(database: Database, book: Membership, drafts: Draft[
       const row = withRawNotes(checkRecord({ ...draft, ...identity }, book.currency))
       bringBackAccount(journal, row.account_id)
       journal.write('transaction', 'CREATE', row)
+      rewardRecord(database, book.user_id)
       return row.id
     }),
   )

@@ -1,6 +1,7 @@
 import { isAutomatic } from '@/ledger/record-sources'
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionPayload } from '@/ledger/types'
+import { rewardRecord } from '../people/record-gifts'
 import { createTransfer, updateTransfer } from './book-transfer'
 import { Rejection, type Booking } from './booking'
 import { noteEarlyDeletion } from './early-deletions'
@@ -25,7 +26,7 @@ export function bookRecord(booking: Booking) {
   return payload.type === 'TRANSFER' ? createTransfer(booking, payload) : create(booking, payload)
 }
 
-function create({ event, book, journal }: Booking, payload: TransactionPayload) {
+function create({ event, book, journal, database }: Booking, payload: TransactionPayload) {
   const { source_type, source_ref } = payload
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
@@ -42,6 +43,7 @@ function create({ event, book, journal }: Booking, payload: TransactionPayload) 
   const row = withRawNotes(checkRecord({ ...recordFields(payload), ...origin, version: 1 }, book.currency))
   bringBackAccount(journal, row.account_id)
   journal.write('transaction', 'CREATE', row)
+  rewardRecord(database, book.user_id)
 }
 
 function update(booking: Booking, payload: TransactionPayload) {

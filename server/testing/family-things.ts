@@ -34,6 +34,8 @@ export function addPerson(database: Database, id: string) {
     sent_at: DAY,
     status: 'SENT',
   })
+  const gift = { user_id: id, kind: 'points', amount: 500, reason: `secret of ${id}`, created_at: DAY }
+  insert(database, 'point_entries', gift)
   insert(database, 'vaults', { user_id: id, pin: '1234' })
   const title = JSON.stringify({ name: `secret of ${id}` })
   insert(database, 'invoice_titles', { id, user_id: id, title, created_at: DAY })

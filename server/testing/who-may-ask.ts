@@ -93,9 +93,9 @@ const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_u
 /**
  * Every route of the server but those for operators, what it takes to ask there, and the body that a request needs to
  * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
- * belongs to nobody is named: `:id=cherry`.
+ * belongs to nobody is named: `:id=cherry`. Last comes the status of a request that never succeeds.
  */
-export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][] = [
+export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, status?: number][] = [
   ['GET /*', 'nothing'],
   ['GET /api/health', 'nothing'],
   ['GET /api/system/health', 'nothing'],
@@ -121,7 +121,12 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object][
   ['POST /api/auth/verify-password', 'login', { password: 'noodles' }],
   ['GET /api/user/profile-stats', 'view'],
   ['GET /api/points/center', 'login'],
+  ['GET /api/points/calendar?month=2026-05', 'login'],
+  ['GET /api/points/transactions', 'login'],
   ['POST /api/points/sign-in', 'login'],
+  ['POST /api/points/retroactive-punch', 'login', { date: '2026-05-02', use_card: false }],
+  ['POST /api/points/exchange', 'login', { item_id: 'makeup_card' }],
+  ['POST /api/points/ad-reward', 'login', { ticket: 'ours' }, 409],
 
   ['GET /api/notifications/active', 'login'],
   ['POST /api/notifications/:id/claim', 'login'],

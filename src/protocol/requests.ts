@@ -88,7 +88,16 @@ import type {
   ReceiptPatch,
 } from './picture-drafts'
 import type { HeldEntries, HeldRecords, PastAnswer, PastQuestion, WantedRecords } from './past'
-import type { PointsCenter } from './points'
+import type {
+  AdReward,
+  PointsCenterInfo,
+  PointsExchange,
+  PointsPage,
+  PointsPageQuestion,
+  PunchCalendar,
+  PunchCalendarQuestion,
+  RetroactivePunch,
+} from './points'
 import type { SkinChoice, UserPreferences } from './preferences'
 import type { ProfileStats } from './profile-stats'
 import type { NewAccessToken, PatStatus, QuickRecordAnswer, QuickRecordRequest } from './programs'
@@ -179,8 +188,13 @@ export interface Requests extends InBooks, ForOperators {
   'POST /admin-console/exit': { answer: Done }
 
   // What belongs to a person, whatever book is open.
-  'GET /api/points/center': { answer: { data: PointsCenter } }
+  'GET /api/points/center': { answer: { data: PointsCenterInfo } }
+  'GET /api/points/calendar': { query: PunchCalendarQuestion; answer: { data: PunchCalendar } }
+  'GET /api/points/transactions': { query: PointsPageQuestion; answer: { data: PointsPage } }
   'POST /api/points/sign-in': { answer: Outcome }
+  'POST /api/points/retroactive-punch': { once: true; body: RetroactivePunch; answer: Outcome }
+  'POST /api/points/exchange': { once: true; body: PointsExchange; answer: Outcome }
+  'POST /api/points/ad-reward': { body: AdReward; answer: Outcome }
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
   'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }

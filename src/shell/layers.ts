@@ -1,5 +1,5 @@
 import { isUserStored } from './login-state'
-import { recordSaved } from './record-entry'
+import { openKeypadWithDefaults, recordSaved } from './record-entry'
 import { defineLayer } from './screen-row'
 
 // The screens that open over the tabs, and nothing else: each export is one, and `show(its name)` opens it.
@@ -127,6 +127,11 @@ export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
 
+export const points = defineLayer(() => import('@/points/PointsCenterModal.vue'), {
+  isPage: 'for all books',
+  on: { 'open-keypad': openKeypadWithDefaults },
+})
+
 export const profile = defineLayer(() => import('@/profile/account/UserProfileModal.vue'), { isPage: true })
 
 export const login = defineLayer(() => import('./login/AuthModal.vue'), {
@@ -137,3 +142,11 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
 export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
 
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })
+
+export const templates = defineLayer(() => import('@/widgets/templates/TemplateWidgetModal.vue'), {
+  isPage: true,
+})
+
+export const widgets = defineLayer(() => import('@/widgets/showcase/WidgetShowcaseModal.vue'), {
+  isPage: true,
+})

@@ -42,6 +42,7 @@ export const mine = defineTab(
       doors: {
         profile: () => show('profile'),
         login: () => show('login'),
+        points: () => show('points'),
         badges: () => show('badges'),
         books: () => show('books'),
         notifications: () => show('notifications'),

@@ -4,6 +4,7 @@ import { announce } from '@/platform/events'
 import { captureIdentity } from '@/storage/identity'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { showToast } from '@/ui/dialogs/toast'
+import { secondTapIsOver } from '@/ui/second-tap'
 import { useDeed } from '@/ui/use-deed'
 import {
   clearAllAutomationInbox,
@@ -18,9 +19,6 @@ import { isWantedEvent } from '../wanted-payments'
 import { useInboxLists, type Choice } from './use-inbox-lists'
 
 export type Inbox = ReturnType<typeof useInbox>
-
-/** As long as a second tap may follow the first. */
-const DOUBLE_TAP_MS = 400
 
 /** What waits in the inbox, and what a person can do about it. */
 export function useInbox() {
@@ -41,7 +39,7 @@ export function useInbox() {
       async () => {
         const hasNext = captures.value.filter((capture) => capture.state === state).length > 1
         await work()
-        if (hasNext) await new Promise((resolve) => setTimeout(resolve, DOUBLE_TAP_MS))
+        if (hasNext) await secondTapIsOver()
       },
       '请核对',
       otherwise,

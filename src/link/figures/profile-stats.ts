@@ -6,6 +6,7 @@ import { ensureRepositoryReady } from '@/storage/session'
 import { listAllRows } from '@/storage/views'
 import { hasStoredUser } from '../login/credentials'
 import { readCopy, writeCopy } from '../copies/local-copies'
+import { isCheckInMarked, markCheckIn } from '../points/check-in-marks'
 import { ask } from '../requests/ask'
 
 export interface DatedStats extends ProfileStats {
@@ -22,8 +23,6 @@ const NONE: ProfileStats = {
   has_punched_today: false,
   badge_stats: { total_days: 0, total_transactions: 0, max_streak_days: 0 },
 }
-
-const LAST_PUNCH = 'cq_last_punch_date'
 
 const statsKey = ({ userId, bookId }: SessionIdentity) => `cq_profile_stats_${userId}:b:${bookId}`
 const countKey = (userId: string) => `cq_punch_count_${userId}`
@@ -55,15 +54,12 @@ export async function fetchProfileStats(): Promise<DatedStats> {
 
 function remember(stats: DatedStats, identity: SessionIdentity) {
   const { userId } = identity
-  const { continuous_punch_days: streak, punch_count: count, has_punched_today, punch_status_date } = stats
+  const { continuous_punch_days: streak, punch_count: count } = stats
   writeCopy(statsKey(identity), stats)
+  markCheckIn(stats.has_punched_today, userId)
   try {
     if (streak !== undefined) localStorage.setItem(streakKey(userId), String(streak))
     if (count !== undefined) localStorage.setItem(countKey(userId), String(count))
-    for (const key of [LAST_PUNCH, `${LAST_PUNCH}_${userId}`]) {
-      if (has_punched_today) localStorage.setItem(key, punch_status_date!)
-      else if (localStorage.getItem(key) === punch_status_date) localStorage.removeItem(key)
-    }
   } catch {
     // The next answer will do as well.
   }
@@ -85,9 +81,7 @@ function statsOfDevice(identity: SessionIdentity): DatedStats {
     total_days,
     total_transactions,
     has_punched_today:
-      stored.punch_status_date === today
-        ? Boolean(stored.has_punched_today)
-        : localStorage.getItem(`${LAST_PUNCH}_${userId}`) === today,
+      stored.punch_status_date === today ? Boolean(stored.has_punched_today) : isCheckInMarked(userId),
     nickname: stored.nickname,
     avatar_url: stored.avatar_url,
     badge_stats: stored.badge_stats ?? { total_days, total_transactions, max_streak_days: streak },

@@ -1,11 +1,14 @@
+import { codeOf } from '@/base/failure'
 import { formatLocalDate } from '@/ledger/calendar'
-import type { PointsCenter } from '@/protocol/points'
+import type { PointsCenterInfo } from '@/protocol/points'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { scopedStorageKey } from '../copies/scoped-keys'
+import { CONFLICT } from '../requests/api-errors'
 import { ask } from '../requests/ask'
+import { markCheckIn } from './check-in-marks'
 
-interface DatedCenter extends PointsCenter {
-  /** The day of the answer: what it says about today's check-in holds for that day only. */
+interface DatedCenter extends PointsCenterInfo {
+  /** The day of the answer: what it says about that day holds for no other. */
   punch_status_date: string
 }
 
@@ -13,23 +16,63 @@ const NOTHING_YET: DatedCenter = {
   points: 0,
   has_punched_today: false,
   continuous_punch_days: 0,
+  makeup_card_count: 0,
+  exchange_catalog: [],
+  tasks: [],
   punch_status_date: '',
 }
+
+const SWITCHED = { switched: '账号已切换，请在原账号核对积分' }
 
 const centerKey = () => scopedStorageKey('cq_points_center', false)
 
 /** What is known on this device. */
-export function getPointsCenter(today = formatLocalDate()): PointsCenter {
-  const { punch_status_date, ...center } = readCopy<DatedCenter>(centerKey()) ?? NOTHING_YET
-  return { ...center, has_punched_today: center.has_punched_today && punch_status_date === today }
+export function getPointsCenter(today = formatLocalDate()): PointsCenterInfo {
+  const { punch_status_date, ...center } = { ...NOTHING_YET, ...readCopy<DatedCenter>(centerKey()) }
+  return punch_status_date === today ? center : { ...center, has_punched_today: false, tasks: [] }
 }
 
-export const keepPointsCenter = (center: PointsCenter) =>
+export function keepPointsCenter(center: PointsCenterInfo) {
+  markCheckIn(center.has_punched_today)
   writeCopy(centerKey(), { ...center, punch_status_date: formatLocalDate() } satisfies DatedCenter)
+}
 
-export const fetchPointsCenter = async (): Promise<PointsCenter> =>
+export const fetchPointsCenter = async (): Promise<PointsCenterInfo> =>
   (await ask('GET /api/points/center', {}, '积分暂不可用')).data
 
+/** The check-ins of a month, `YYYY-MM`. What else the answer tells is kept with the rest. */
+export async function fetchPointsCalendar(month: string) {
+  const { data } = await ask('GET /api/points/calendar', { query: { month } }, '打卡月历暂不可用')
+  const { continuous_punch_days, makeup_card_count } = data
+  const known = readCopy<DatedCenter>(centerKey())
+  if (known) writeCopy(centerKey(), { ...known, continuous_punch_days, makeup_card_count })
+  return data
+}
+
 /** The daily check-in. The server knows the streak and what it is worth. */
-export const signInForPoints = () =>
-  ask('POST /api/points/sign-in', {}, '签到失败', { switched: '账号已切换，请在原账号核对签到结果' })
+export async function signInForPoints() {
+  try {
+    const answer = await ask('POST /api/points/sign-in', {}, '签到失败', SWITCHED)
+    keepCheckIn()
+    return answer
+  } catch (error) {
+    // Another device was quicker.
+    if (codeOf(error) === CONFLICT) keepCheckIn()
+    throw error
+  }
+}
+
+const keepCheckIn = () => keepPointsCenter({ ...getPointsCenter(), has_punched_today: true })
+
+/** Makes up a missed day, with a card or for points. */
+export const retroactivePunch = (date: string, use_card = true) =>
+  ask('POST /api/points/retroactive-punch', { once: true, body: { date, use_card } }, '补打卡失败', SWITCHED)
+
+export const exchangePoints = (item_id: string) =>
+  ask('POST /api/points/exchange', { once: true, body: { item_id } }, '兑换失败', SWITCHED)
+
+export const claimAdReward = (ticket: string) =>
+  ask('POST /api/points/ad-reward', { body: { ticket } }, '领取广告奖励失败', SWITCHED)
+
+export const fetchPointsTransactions = async (page = 1, page_size = 20) =>
+  (await ask('GET /api/points/transactions', { query: { page, page_size } }, '积分明细暂不可用')).data

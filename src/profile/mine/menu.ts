@@ -41,7 +41,6 @@ const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
 const versionText = ({ hasUpdate, latestVersionStr, currentVersionStr }: MinePageModel) =>
   hasUpdate ? `升级至 ${latestVersionStr}` : `${currentVersionStr} (最新)`
 
-/** The points are worth a look even where nothing can be done with them. */
 export const QUICK_ENTRIES: Entry[] = [
   { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
   {

@@ -23,12 +23,8 @@ export type MineDestination =
   | 'dress'
   | 'signOut'
 
-/** Screens that are still to come: nothing leads there yet. */
-type MineToCome = 'points'
-
 /** What opens them: a row without its door in the table of tabs would lead nowhere. */
-export type MineDoors = Record<Exclude<MineDestination, MineToCome>, () => void> &
-  Partial<Record<MineToCome, () => void>>
+export type MineDoors = Record<MineDestination, () => void>
 
 /** Everything that the page shows. */
 export interface MinePageModel {
@@ -58,9 +54,4 @@ export interface MinePageActions {
   handlePunch(): void
   handlePullRefresh(done: PullDone): void
   navigate(to: MineDestination): void
-  /** Where `navigate` leads; everywhere when absent. */
-  destinations?: readonly MineDestination[]
 }
-
-export const leadsTo = ({ destinations }: MinePageActions, to: MineDestination) =>
-  destinations?.includes(to) ?? true

@@ -5,11 +5,11 @@ import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
 import { useAppVersion } from '@/shell/app-version'
 import { live } from '@/storage/live'
 import { isBookDownloaded, readRecordsOf } from '@/storage/views'
+import { useCheckIn } from '@/ui/points/use-check-in'
 import { currentTheme } from '@/ui/skins/worn-skin'
 import { readPerson } from '../account/own-profile'
 import { useBadges } from '../badges/use-badges'
-import type { MineDestination, MineDoors, MinePageActions, MinePageModel } from './mine-page'
-import { useCheckIn } from './use-check-in'
+import type { MineDoors, MinePageActions, MinePageModel } from './mine-page'
 
 /** The personal tab: what its page shows, and what can be done there. */
 export function useMine(doors: MineDoors) {
@@ -17,7 +17,11 @@ export function useMine(doors: MineDoors) {
   const stats = live(() => (isBookDownloaded() ? countRecords() : undefined))
   const { equippedBadgesList, loadAndEvaluateBadges } = useBadges()
   const { clientVersionName, latestVersion, hasUpdate, isPureWeb, syncAppVersion } = useAppVersion()
-  const { center, load, loadFailure, handlePunch } = useCheckIn(() => navigate('login'))
+  const { center, load, loadFailure, checkIn } = useCheckIn({
+    doneBefore: (days) => `您今天已经完成打卡啦！已连续打卡 ${days} 天，明天继续保持哦～`,
+    loginEnded: '登录状态已失效（账号在其他设备重置或不存在），请重新登录',
+    failed: '打卡失败，请稍后重试',
+  })
 
   const m = computed<MinePageModel>(() => ({
     currentTheme: currentTheme.value,
@@ -38,22 +42,17 @@ export function useMine(doors: MineDoors) {
   }))
 
   const a: MinePageActions = {
-    handlePunch,
+    handlePunch: checkIn,
     async handlePullRefresh(done) {
       void loadAndEvaluateBadges()
       await load()
       done(loadFailure.value ? '暂时无法连接，请稍后重试' : undefined)
     },
-    navigate,
-    destinations: Object.keys(doors) as MineDestination[],
+    navigate: (to) => doors[to](),
   }
 
   void loadAndEvaluateBadges()
   void syncAppVersion()
-
-  function navigate(to: MineDestination) {
-    doors[to]?.()
-  }
 
   return { m, a }
 }

@@ -5,6 +5,7 @@ import {
   ChartLine,
   ChartNoAxesColumn,
   ChartPie,
+  ClipboardList,
   Clock,
   Cloud,
   Eye,
@@ -26,6 +27,7 @@ import {
   Server,
   ShieldCheck,
   ShieldLock,
+  Smartphone,
   Tag,
   Timer,
   Trash2,
@@ -72,6 +74,8 @@ export type SettingsScreen =
   | 'about'
   | 'autoTracking'
   | 'skins'
+  | 'templates'
+  | 'widgets'
 
 export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
 
@@ -242,6 +246,14 @@ export const SETTINGS: SettingsGroup[] = [
         text: '快捷编辑',
         hint: '开启后，可在首页快捷修改记账明细',
         switch: 'quickEdit',
+      },
+      { icon: Smartphone, text: '桌面小部件', screen: 'widgets' },
+      {
+        icon: ClipboardList,
+        text: '模板记账「小组件」',
+        hint: '添加模板后通过小组件快捷记账',
+        screen: 'templates',
+        section: 'template_widget',
       },
       { icon: Bell, text: '通知栏快捷入口', switch: 'notificationEntry' },
     ],

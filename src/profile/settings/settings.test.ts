@@ -24,7 +24,7 @@ test.each([
 
 test('a link to a page that does not exist yet finds no row', () => {
   expect(findSection('scheduled')?.screen).toBe('plans')
-  expect(findSection('template_widget')).toBeUndefined()
+  expect(findSection('invite')).toBeUndefined()
 })
 
 test.each([

@@ -43,10 +43,6 @@ const SCREENS: Record<string, (details: Details) => void> = {
   invoice: ofMine('invoices'),
   invoices: ofMine('invoices'),
 
-  // Their own pages are still to come.
-  points: tab('mine'),
-  points_center: tab('mine'),
-
   about: layer('about'),
   account_settings: layer('accountSettings'),
   ai_chat: layer('aiChat'),
@@ -67,6 +63,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   open_budget: layer('budget'),
   openapi: layer('openApi'),
   pat: layer('openApi'),
+  points: layer('points'),
+  points_center: layer('points'),
   settings: layer('settings'),
   update: layer('appUpdate'),
   version_history: layer('versionHistory'),

@@ -22,6 +22,7 @@ const WAGES = {
   type: 'INCOME',
   amount: 9000,
   tag: '',
+  account: '工资卡',
   remark: '十二月',
 }
 
@@ -35,6 +36,11 @@ beforeEach(async () => {
       category('coffee', 'EXPENSE', '咖啡'),
       category('bonus', 'INCOME', '奖金'),
     ],
+    'GET /api/accounts': [
+      { id: 'loan', name: '借给老王', type: 'LEND' },
+      { id: 'wallet', name: '钱包' },
+      { id: 'wechat', name: '微信' },
+    ],
   })
   await signInHere()
   refreshLoginState()
@@ -47,8 +53,17 @@ afterEach(() => {
 })
 
 test.each([
-  ['coffee', { amount: 18, category_id: 'coffee', tags: ['下午'], notes: '生椰拿铁 (小组件闪电入账)' }],
-  ['wages', { amount: 9000, category_id: 'bonus', category_name: '奖金', notes: '十二月' }],
+  [
+    'coffee',
+    {
+      amount: 18,
+      category_id: 'coffee',
+      account_id: 'wechat',
+      tags: ['下午'],
+      notes: '生椰拿铁 (小组件闪电入账)',
+    },
+  ],
+  ['wages', { amount: 9000, category_id: 'bonus', account_id: 'wallet', notes: '十二月' }],
   ['deleted', { amount: 18, category_id: 'coffee' }],
 ])("the shell's widget books the template %s at once", async (id, record) => {
   window.AndroidBridge = {}

@@ -1,4 +1,4 @@
-import { reactive, watch } from 'vue'
+import { reactive, watch, type FunctionalComponent } from 'vue'
 import { friendlyErrorText } from '@/base/failure'
 import { listen } from '@/platform/events'
 
@@ -10,7 +10,8 @@ export interface GlobalDialogState {
   type: 'alert' | 'confirm' | 'prompt'
   title: string
   message: string
-  icon: string
+  /** An emoji, or a picture of what it is about. */
+  icon: string | FunctionalComponent
   confirmText: string
   cancelText: string
   placeholder: string
@@ -47,7 +48,7 @@ export async function showAppAlert(
 export async function showAppConfirm(
   message: string,
   title = '请确认操作',
-  icon = '⚠️',
+  icon: GlobalDialogState['icon'] = '⚠️',
   confirmText = '确定',
   cancelText = '取消',
 ): Promise<boolean> {

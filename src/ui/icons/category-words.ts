@@ -6,7 +6,7 @@ export const KEYWORDS: readonly (readonly [words: string, glyph: GlyphName, tone
   ['大餐 正餐', 'dinner', 'amber'],
   ['火锅', 'hotpot', 'amber'],
   ['烧烤', 'bbq', 'amber'],
-  ['咖啡 奶茶', 'coffee', 'amber'],
+  ['咖啡 奶茶 瑞幸', 'coffee', 'amber'],
   ['酒', 'drinks', 'amber'],
   ['水果', 'fruit', 'mint'],
   ['蔬菜 生鲜', 'vegetable', 'mint'],

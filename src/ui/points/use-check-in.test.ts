@@ -1,6 +1,7 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, refusal, signInHere } from '@/link/test-household'
+import { listen } from '@/platform/events'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { toast } from '@/ui/dialogs/toast'
 import { useCheckIn } from './use-check-in'
@@ -12,9 +13,17 @@ const center = (has_punched_today: boolean, continuous_punch_days = 2) => ({
   data: { points: 11, has_punched_today, continuous_punch_days },
 })
 
+const WORDS = {
+  doneBefore: (days: number) => `已连续打卡 ${days} 天`,
+  loginEnded: '登录状态已失效',
+  failed: '打卡失败',
+}
+
 let scope = effectScope()
+let stopListening = () => {}
 afterEach(() => {
   scope.stop()
+  stopListening()
   cancelDialog()
 })
 beforeEach(async () => {
@@ -26,8 +35,8 @@ beforeEach(async () => {
 function openTab(answers: Record<string, unknown>) {
   const sent = answerRequests(answers)
   const openLogin = vi.fn()
-  const checkIn = scope.run(() => useCheckIn(openLogin))!
-  return { sent, openLogin, ...checkIn }
+  stopListening = listen('auth:reauthenticate', openLogin)
+  return { sent, openLogin, ...scope.run(() => useCheckIn(WORDS))! }
 }
 
 const brokenLine = () => {
@@ -51,8 +60,8 @@ test.each([
   ['another refusal', refusal(400, { detail: '积分中心维护中' }), '提示', '积分中心维护中'],
   ['a refusal without words', refusal(400), '提示', '签到失败'],
 ])('after %s', async (what, reply, title, message) => {
-  const { openLogin, handlePunch, center: shown } = openTab({ [SIGN_IN]: reply })
-  await handlePunch()
+  const { openLogin, checkIn, center: shown } = openTab({ [SIGN_IN]: reply })
+  await checkIn()
   expect(globalDialog).toMatchObject({ visible: true, title, message: expect.stringContaining(message) })
   expect(openLogin).toHaveBeenCalledTimes(title === '登录失效' ? 1 : 0)
   expect(shown.value.has_punched_today).toBe(what === 'a check-in elsewhere')
@@ -62,7 +71,7 @@ test('a check-in counts at once, and is not asked for again on that day', async 
   let isDone = false
   const {
     sent,
-    handlePunch,
+    checkIn,
     center: shown,
   } = openTab({
     [CENTER]: () => center(isDone, isDone ? 3 : 2),
@@ -71,10 +80,10 @@ test('a check-in counts at once, and is not asked for again on that day', async 
       return { message: '获得 6 积分' }
     },
   })
-  await Promise.all([handlePunch(), handlePunch()])
+  await Promise.all([checkIn(), checkIn()])
   expect(toast.message).toBe('获得 6 积分')
   await expect.poll(() => shown.value).toMatchObject({ has_punched_today: true, continuous_punch_days: 3 })
-  await handlePunch()
+  await checkIn()
   expect(toast.message).toContain('已连续打卡 3 天')
   expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(1)
 

@@ -1,0 +1,18 @@
+import { WEEK_REWARDS, type WeekReward } from '@/ledger/check-ins'
+import type { PointsCenterInfo } from '@/protocol/points'
+
+export interface WeekTile extends WeekReward {
+  state: 'reached' | 'next' | 'pending'
+}
+
+/** What the first seven days in a row bring, and how far somebody has come. */
+export const weekTiles = ({
+  continuous_punch_days: streak,
+  has_punched_today,
+  week_rewards = WEEK_REWARDS,
+}: Pick<PointsCenterInfo, 'continuous_punch_days' | 'has_punched_today' | 'week_rewards'>): WeekTile[] =>
+  week_rewards.map((reward) => {
+    if (reward.day <= streak) return { ...reward, state: 'reached' }
+    const isNext = reward.day === streak + 1 && !has_punched_today
+    return { ...reward, state: isNext ? 'next' : 'pending' }
+  })
