@@ -30,6 +30,7 @@ export function createOlderCopy(
     for (const book of books) lost.set(book, await readServer(book))
     model.isOver = true
     model.givenUp.clear()
+    const booksOn = new Map(devices.map((device) => [device, [...device.pages][0]!.app.getCachedBooks()]))
     const wasShared = household.isShared()
     await household.goBackTo(copy)
     // What somebody was just doing is saved.
@@ -44,7 +45,9 @@ export function createOlderCopy(
       for (const device of devices) {
         if (!household.booksOf(device).includes(book)) continue
         await checkDevice(device, book)
-        await checkPictures(device, book)
+        // Whoever had left it, and is in again now, begins anew.
+        const hadBook = booksOn.get(device)!.some(({ id }) => id === book)
+        if (hadBook) await checkPictures(device, book)
       }
     }
   }
@@ -145,7 +148,8 @@ export function createOlderCopy(
     for (const { book_id, digest, status } of await app.withSessionStore(app.allAttachments)) {
       if (book_id !== book || status !== 'READY') continue
       const { status: answer } = await household.get(receiptAddress(book, digest), book)
-      if (answer !== 200) throw new Error(`The server lacks the picture ${digest} of the ${name}.`)
+      if (answer === 200) continue
+      throw new Error(`For the picture ${digest} of the ${name} the server answers ${answer}.`)
     }
   }
 
