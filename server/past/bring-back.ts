@@ -11,6 +11,20 @@ import { newFields } from '../sync/book-metadata'
 import { wasDeletedEarly } from '../sync/early-deletions'
 import { bringBackAccount, checkRecord, recordFields } from '../sync/record-rules'
 
+/**
+ * What a record leaves out when it has none. Devices lay a change over the version that they hold, in which it may have been
+ * there.
+ */
+const NOTHING = {
+  account_id: null,
+  category_id: null,
+  notes: null,
+  raw_notes: null,
+  tag: null,
+  tags: [],
+  images: null,
+}
+
 /** Takes the categories and accounts that the book never had. The others stay as they are. */
 export function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
   const journal = openJournal(database, book)
@@ -59,7 +73,8 @@ export async function bringBackRecords(
   function take(held: TransactionRow) {
     const former = journal.find('transaction', held.id)
     if (former && former.row.version! >= held.version!) return
-    const record = checkRecord({ ...recordFields(held), book_id: book.id }, book.currency)
+    const fields = { ...(former && NOTHING), ...recordFields(held), book_id: book.id }
+    const record = checkRecord(fields, book.currency)
     const { settlement, creator_id = '' } = held
     if (settlement) record.settlement = settlement
     const author = people.has(creator_id) ? creator_id : undefined

@@ -1,6 +1,8 @@
 import { isAutomatic } from '@/ledger/record-sources'
 import { isTransferLeg } from '@/ledger/transfer-legs'
-import type { TransactionPayload } from '@/ledger/types'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { AddressedEvent } from '@/protocol/events'
+import type { Journal } from '../journal/journal'
 import { rewardRecord } from '../people/record-gifts'
 import { createTransfer, updateTransfer } from './book-transfer'
 import { Rejection, type Booking } from './booking'
@@ -70,17 +72,26 @@ function remove({ event, journal, database, book }: Booking, payload: Transactio
     for (const id of touchedIds(event)) noteEarlyDeletion(database, book.id, id)
     return
   }
-  if (former.action === 'DELETE') {
+  const { version: seen = former.row.version! } = payload
+  // A higher version was seen in a past that the server has lost, and others may still bring it back.
+  const isAhead = Number.isSafeInteger(seen) && seen > former.row.version!
+  const isGone = former.action === 'DELETE'
+  if (isGone && !isAhead) {
     for (const id of touchedIds(event)) journal.repeat('transaction', id)
     return
   }
-  const { version: seen = former.row.version! } = payload
-  // A higher version was seen in a past that the server has lost.
-  const isAhead = Number.isSafeInteger(seen) && seen > former.row.version!
   if (!isAhead && payload.version !== undefined) assertVersion(payload, former.row)
-  const rows = isTransferLeg(former.row) ? journal.listBatch(former.row.batch_id!) : [former.row]
-  for (const row of rows) {
+  for (const row of isGone ? deletedRows(event, journal) : liveRows(former.row, journal)) {
     const version = Math.max(row.version!, seen) + 1
     journal.write('transaction', 'DELETE', { ...row, version, is_deleted: 1 })
   }
 }
+
+const liveRows = (row: TransactionRow, journal: Journal) =>
+  isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
+
+const deletedRows = (event: AddressedEvent, journal: Journal) =>
+  touchedIds(event).flatMap((id) => {
+    const entry = journal.find('transaction', id)
+    return entry?.action === 'DELETE' ? entry.row : []
+  })

@@ -66,6 +66,9 @@ export function createMemberships({ chance, story }: World, server: Server, owne
   const bookOfDraft = (id: string) =>
     server.read<{ book_id: string }>('SELECT book_id FROM ai_drafts WHERE id = ?', id)?.book_id
 
+  const wasCleared = (thing: string) =>
+    server.read('SELECT 1 FROM changes WHERE is_cleared AND ? IN (entity_id, batch_id)', thing) !== undefined
+
   const isShared = () => rightsOf(guest, shared) !== undefined
 
   async function newCode(): Promise<string> {
@@ -132,6 +135,7 @@ export function createMemberships({ chance, story }: World, server: Server, owne
     ask,
     settlement,
     bookOfDraft,
+    wasCleared,
     rightsOf,
     isShared,
     comeOrGo,

@@ -122,7 +122,8 @@ export function createOlderCopy(
     const present = await readServer(book)
     for (const [thing, version] of held) {
       const found = present.get(thing)?.version ?? 0
-      if (found >= version || model.givenUp.has(thing)) continue
+      // A request to clear the book may have been on its way.
+      if (found >= version || model.givenUp.has(thing) || household.wasCleared(thing)) continue
       throw new Error(
         `A device had held ${thing} in version ${version}, and the server has version ${found}.`,
       )

@@ -1,9 +1,9 @@
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
+import { announce } from '@/platform/events'
 import { markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/past'
 import { chunksOf } from '@/storage/store/chunks'
 import { ask } from '../requests/ask'
-import { notifyAttachmentsChanged } from './receipts'
 
 const NAMED_AT_ONCE = 1_000
 const SENT_AT_ONCE = 200
@@ -27,7 +27,7 @@ export async function bringBack(book_id: string) {
   }
 
   await markPicturesUnsent(book_id)
-  notifyAttachmentsChanged()
+  announce('sync:attachments_changed')
 }
 
 /** The wanted records, the two of a transfer together. */
