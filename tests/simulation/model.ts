@@ -61,6 +61,7 @@ export function createModel() {
     books,
     /** The server has gone back to an older copy: what follows is no longer foretold. */
     isOver: false,
+    /** What somebody has deleted or given up since then. */
     givenUp,
 
     /** The device says that it is saved. */

@@ -33,8 +33,6 @@ export function createOlderCopy(
     const booksOn = new Map(devices.map((device) => [device, [...device.pages][0]!.app.getCachedBooks()]))
     const wasShared = household.isShared()
     await household.goBackTo(copy)
-    // What somebody was just doing is saved.
-    await clock.pass(0)
     if (wasShared) await household.inviteAgain()
     const held = new Map(books.map((book) => [book, heldThings(book, lost.get(book)!)]))
     await signInAgain()
@@ -62,15 +60,12 @@ export function createOlderCopy(
    */
   function heldThings(book: string, lost: Things): Map<string, number> {
     const held = new Map<string, number>()
-    const deleted = new Set<string>()
     for (const device of devices) {
       const { app } = [...device.pages][0]!
       const may = household.rightsOf(device.owner, book)
       for (const { action, entity_type, payload, state } of app.listOutbox()) {
         if (entity_type !== 'transaction' || payload.book_id !== book) continue
         const thing = thingOf(payload)
-        // Whoever was refused may insist on it.
-        if (action === 'DELETE') deleted.add(thing)
         // What a device records by itself may have been deleted before.
         const isNew = action === 'CREATE' && state !== 'REJECTED' && !payload.source_type
         if (isNew && may?.add) held.set(thing, 1)
@@ -80,7 +75,6 @@ export function createOlderCopy(
         if (lost.get(thing)?.version === version) held.set(thing, version)
       }
     }
-    for (const thing of deleted) held.delete(thing)
     return held
   }
 

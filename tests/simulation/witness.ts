@@ -24,21 +24,10 @@ export function watchReplies(world: World, model: Model, memberships: Membership
       if (!model.isOver) checkCleared(book, reply)
     }
     if (reply.status !== 200) return
-    if (model.isOver) return tellVerdicts(device, path, body, reply)
-    if (path.startsWith('/api/sync/cancel-mutations')) {
+    if (path.startsWith('/api/sync/cancel-mutations') && !model.isOver) {
       for (const event of eventsIn(body)) model.calledOff(device, sentOf(event))
     }
     if (path.startsWith('/api/sync/batch-push')) checkVerdicts(device, eventsIn(body), reply)
-  }
-
-  function tellVerdicts(device: Device, path: string, body: Request['body'], reply: Reply) {
-    if (!path.startsWith('/api/sync/batch-push')) return
-    const { rejected } = JSON.parse(reply.body).data
-    for (const event of eventsIn(body)) {
-      const refusal = rejected.find((other: { sync_id: string }) => other.sync_id === event.sync_id)
-      const answer = refusal ? `refuses (${refusal.message})` : 'books'
-      story.tell('server', answer, device.name, event.action, sentOf(event).thing, event.sync_id)
-    }
   }
 
   function checkVerdicts(device: Device, events: OutboxEvent[], { body }: Reply) {
@@ -49,6 +38,10 @@ export function watchReplies(world: World, model: Model, memberships: Membership
       const refusal = rejected.find((other: { sync_id: string }) => other.sync_id === syncId)
       const answer = refusal ? `refuses (${refusal.message})` : 'books'
       story.tell('server', answer, device.name, event.action, thing, syncId)
+      if (model.isOver) {
+        if (event.action === 'DELETE') model.givenUp.add(thing)
+        continue
+      }
       const expected = model.arrived(device, sent, rightsOf(device.owner, book))
       const verdict = refusal ? (refusal.code === 'BOOK_LEFT' ? 'left' : 'refused') : 'booked'
       if (expected !== verdict) throw new Error(`${thing} should be ${expected}.`)
