@@ -1,6 +1,9 @@
 import { parseRecoveryPackage } from '@/recovery/package/parse-package'
 import { createRecoveryPackage } from '@/recovery/package/write-package'
 import { storedUserId } from '@/platform/app-storage'
+import { finishInSlices } from '@/base/slices'
+import { getActiveBookId } from '@/storage/active-book'
+import { digestOfState, offlineClaimState } from '@/storage/conflicts/book-state'
 import { ensureRepositoryReady, withSessionStore } from '@/storage/session'
 import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-records'
 import { compare, longestTask } from './measure'
@@ -23,6 +26,21 @@ export async function packLedger(rounds: number) {
   )
   return { writing, longestTask: task, reading }
 }
+
+/** Before a repair it has to be known whether anything has changed in the book since it was shown. */
+export async function nameBook(rounds: number) {
+  await ensureRepositoryReady()
+  const task = await longestTask(async () => finishInSlices(digestOfState(await readBook())))
+  const book = await readBook()
+  const naming = await compare(
+    rounds,
+    () => finishInSlices(digestOfState(book)),
+    () => digestBare(JSON.stringify(book)),
+  )
+  return { naming, longestTask: task }
+}
+
+const readBook = () => withSessionStore((store) => offlineClaimState(store, getActiveBookId()))
 
 const readLedger = () => withSessionStore(recoverySnapshot)
 

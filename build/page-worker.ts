@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
 
 const WORKER = 'sw.js'
 const PLACEHOLDER = 'the-files-of-this-release'
@@ -22,9 +22,9 @@ export function pageWorker(): Plugin {
     buildStart() {
       this.emitFile({ type: 'chunk', id: 'src/page-worker/sw.ts', fileName: WORKER })
     },
-    writeBundle() {
+    writeBundle(_, bundle) {
       const worker = readFileSync(join(folder, WORKER), 'utf8')
-      const release = JSON.stringify(describeRelease(folder, worker))
+      const release = JSON.stringify(describeRelease(folder, worker, filesOfConsole(bundle)))
       const written = worker.replace(new RegExp(`(["'\`])${PLACEHOLDER}\\1`), () => JSON.stringify(release))
       if (written === worker) throw new Error('The page worker does not take the list of files.')
       writeFileSync(join(folder, WORKER), written)
@@ -32,7 +32,15 @@ export function pageWorker(): Plugin {
   }
 }
 
-function describeRelease(folder: string, worker: string) {
+/** What operators alone need. No phone shall fetch it in advance. */
+const filesOfConsole = (bundle: Rolldown.OutputBundle) =>
+  Object.values(bundle).flatMap((part) =>
+    part.type === 'chunk' && part.moduleIds.some((id) => id.includes('/src/admin/'))
+      ? [part.fileName, ...(part.viteMetadata?.importedCss ?? [])]
+      : [],
+  )
+
+function describeRelease(folder: string, worker: string, onDemand: string[]) {
   const all = filesBelow(folder).map((path) => relative(folder, path).replaceAll('\\', '/'))
   const files = all.filter((name) => /^(assets|icons)\//.test(name) || ROOT_FILES.includes(name)).sort()
   const hash = createHash('sha256').update(worker)
@@ -40,7 +48,9 @@ function describeRelease(folder: string, worker: string) {
   return {
     id: hash.digest('hex').slice(0, 16),
     precache: files.filter(
-      (name) => !name.startsWith('assets/') || /^assets\/[^/]+\.(js|css)$/.test(name) || name === COMPANION,
+      (name) =>
+        !onDemand.includes(name) &&
+        (!name.startsWith('assets/') || /^assets\/[^/]+\.(js|css)$/.test(name) || name === COMPANION),
     ),
     files,
   }

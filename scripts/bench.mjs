@@ -452,6 +452,9 @@ async function packing() {
   print('把十万笔记录写成恢复包', ratio(writing), '至多 2')
   print('其间最长的任务', task(longestTask), '至多 50 ms')
   print('打开这个恢复包', ratio(reading), '至多 2')
+  const { naming, ...named } = await call('nameBook', 5)
+  print('看出十万笔的账本有没有变化', ratio(naming), '至多 2')
+  print('其间最长的任务', task(named.longestTask), '至多 50 ms')
 }
 
 function ratio({ ours, bare }) {

@@ -1,11 +1,11 @@
-import { createApp } from 'vue'
+import { createApp, defineAsyncComponent } from 'vue'
 import { markEditedAutomationCapture } from '@/capture/mark-edited'
 import { nextTurn } from '@/base/slices'
 import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { installAppLock } from '@/platform/app-lock'
 import { registerPageWorker } from '@/platform/page-worker'
-import { WEB_ENTRY_ID } from '@/platform/run-mode'
+import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { installLeftBookNotice } from '@/shell/left-book-notice'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
@@ -22,7 +22,7 @@ installRepository()
 onTransactionEdited(markEditedAutomationCapture)
 installLink()
 installAppLock()
-installSkin()
+if (!IS_ADMIN_CONSOLE) installSkin()
 installCategoryTags()
 installReceiptNotices()
 installLeftBookNotice()
@@ -33,7 +33,8 @@ lockPortrait()
 if (WEB_ENTRY_ID) forgetCloudSession()
 else void migrateStoredToken()
 
-const application = createApp(ApplicationRoot)
+const AdminConsoleRoot = defineAsyncComponent(() => import('@/admin/AdminConsoleRoot.vue'))
+const application = createApp(IS_ADMIN_CONSOLE ? AdminConsoleRoot : ApplicationRoot)
 application.config.errorHandler = speakOfError
 registerPageWorker()
 

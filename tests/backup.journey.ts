@@ -1,4 +1,4 @@
-import { expect, openSyncCenter, record, register, test, waitForWorker } from './household'
+import { expect, openSyncCenter, record, register, signIn, test, waitForWorker } from './household'
 
 const PACKAGE_PASSWORD = '一个只给备份用的很长的密码'
 
@@ -58,4 +58,38 @@ test('whoever has exported the ledger reads every record of it on another device
   for (const _ of ['the package', 'the page']) await other.goBack()
   await expect(recovery).toBeHidden()
   await expect(other.getByRole('button', { name: '登 录' })).toBeVisible()
+})
+
+test('a photo that never left the lost phone comes back from its package', async ({ page, browser }) => {
+  await page.route('**/api/v1/attachments', (route) => route.abort())
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅', photo: 'public/logo.png' })
+  // The record is there, and the photo waits.
+  await expect(page.getByTitle('点击打开数据同步中心')).toHaveText('1笔待处理')
+  const centre = await openSyncCenter(page)
+  await centre.getByRole('button', { name: '本机备份记录' }).click()
+  const download = page.waitForEvent('download')
+  await centre.getByRole('button', { name: '导出离线恢复包' }).click()
+  const file = await (await download).path()
+  await page.close()
+
+  const phone = await (await browser.newContext()).newPage()
+  await signIn(phone)
+  await expect(phone.getByRole('button', { name: '火锅', exact: true })).toBeVisible()
+  await (await openSyncCenter(phone)).getByRole('button', { name: /^离线恢复包/ }).click()
+  const recovery = phone.getByRole('dialog', { name: '离线恢复包', exact: true })
+  await recovery.getByLabel('选择恢复包').setInputFiles(file)
+  await recovery.getByText('我有权读取这些数据').click()
+  await recovery.getByRole('button', { name: '确认保存恢复材料' }).click()
+  await recovery.getByRole('button', { name: '联网核验', exact: true }).click()
+  await recovery.getByRole('button', { name: '联网核验历史凭证' }).click()
+  const report = phone.getByRole('dialog', { name: '联网核验历史凭证' })
+  await expect(report.getByRole('definition').first()).toHaveText('1 个')
+  await report.getByText('我确认仅恢复上述历史文件').click()
+  await report.getByRole('button', { name: '确认恢复历史凭证' }).click()
+  await expect(recovery.getByRole('status')).toContainText('已恢复 1 个历史凭证文件')
+  // It is sent with the next start at the latest.
+  const upload = phone.waitForResponse('**/api/v1/attachments')
+  await phone.reload()
+  expect((await upload).ok()).toBe(true)
 })

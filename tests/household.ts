@@ -105,10 +105,12 @@ export interface Entry {
   amount: string
   category: string
   notes?: string
+  /** The path of a picture. */
+  photo?: string
 }
 
 /** Records with the keypad, as a thumb would. */
-export async function record(page: Page, { type = '支出', amount, category, notes }: Entry) {
+export async function record(page: Page, { type = '支出', amount, category, notes, photo }: Entry) {
   await page.getByTitle('记一笔').click()
   const keypad = page.getByRole('dialog')
   await keypad.getByRole('button', { name: type, exact: true }).click()
@@ -116,6 +118,11 @@ export async function record(page: Page, { type = '支出', amount, category, no
   await categories.getByRole('button', { name: category, exact: true }).click()
   for (const key of amount) await keypad.getByRole('button', { name: key, exact: true }).click()
   if (notes) await keypad.getByPlaceholder('点击填写备注').fill(notes)
+  if (photo) {
+    await keypad.getByTitle('上传消费小票或发票凭证').click()
+    await keypad.locator('input[type=file]').setInputFiles(photo)
+    await keypad.getByRole('img', { name: '凭证' }).waitFor()
+  }
   if (/[+-]/.test(amount)) await keypad.getByRole('button', { name: '=', exact: true }).click()
   await keypad.getByRole('button', { name: '完成', exact: true }).click()
   await keypad.waitFor({ state: 'hidden' })

@@ -114,15 +114,7 @@ test('what one device records stands on the other, also when the server was down
 
 test('a receipt photo is on the other device within a minute', async ({ browser }) => {
   const { phone, tablet } = await openTwoDevices(browser)
-  await phone.getByTitle('记一笔').click()
-  const keypad = phone.getByRole('dialog', { name: '记一笔' })
-  await keypad.getByRole('group', { name: '分类' }).getByRole('button', { name: '购物', exact: true }).click()
-  await keypad.getByRole('button', { name: '9', exact: true }).click()
-  await keypad.getByPlaceholder('点击填写备注').fill('台灯')
-  await keypad.getByTitle('上传消费小票或发票凭证').click()
-  await keypad.locator('input[type=file]').setInputFiles('public/logo.png')
-  await expect(keypad.getByRole('img', { name: '凭证' })).toBeVisible()
-  await keypad.getByRole('button', { name: '完成', exact: true }).click()
+  await record(phone, { amount: '9', category: '购物', notes: '台灯', photo: 'public/logo.png' })
 
   const lamp = tablet.getByRole('button', { name: '台灯', exact: true })
   await fetchNews(tablet, lamp)

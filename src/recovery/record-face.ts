@@ -11,7 +11,7 @@ export interface RecordFace {
   entry?: TransactionRow
 }
 
-const DEEDS = { CREATE: '新增', UPDATE: '修改', DELETE: '删除' }
+export const DEEDS = { CREATE: '新增', UPDATE: '修改', DELETE: '删除' }
 const KINDS = { transaction: '流水', category: '分类', account: '账户', account_adjust: '余额校正' }
 
 export function entryFace(entry: TransactionRow): RecordFace {

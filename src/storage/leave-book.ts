@@ -49,7 +49,7 @@ export async function listLeftChanges(): Promise<OutboxEvent[]> {
   const archived = await withSessionStore((store) => recoveryArchive(store))
   return archived
     .filter(({ id }) => id.startsWith(ARCHIVED_BY_LEAVING))
-    .flatMap(({ events }) => events)
+    .flatMap(({ events = [] }) => events)
     .sort((a, b) => b.client_timestamp - a.client_timestamp)
 }
 

@@ -13,7 +13,7 @@ export async function drawQrCode(canvas: HTMLCanvasElement, text: string, logo?:
   brush.fillStyle = LIGHT
   brush.fillRect(0, 0, EDGE, EDGE)
   brush.fillStyle = DARK
-  const modules = encodeQR(text, 'raw', { ecc: 'high', border: 1 })
+  const modules = encodeQR(text, 'raw', { ecc: logo ? 'high' : 'medium', border: 1 })
   // Whole pixels, so that no seam shows between two modules.
   const edgeOf = (module: number) => Math.round((module * EDGE) / modules.length)
   for (const [y, row] of modules.entries()) {

@@ -3,6 +3,7 @@ import { codeOf, sentenceOf } from '@/base/failure'
 import { isRemoteAuthRequired } from '@/link/login/credentials'
 import { LOGIN_ENDED } from '@/link/requests/api-errors'
 import { announce } from '@/platform/events'
+import { IS_ADMIN_CONSOLE } from '@/platform/run-mode'
 import { showAppAlert, showAppConfirm } from './dialogs/dialogs'
 
 interface Ways {
@@ -81,5 +82,7 @@ export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
 }
 
 async function offerLogin(sentence: string, failed: string) {
+  // The operators' console shows its own login by now, and says why.
+  if (IS_ADMIN_CONSOLE) return
   if (await showAppConfirm(sentence, failed, '🔒', '重新登录', '以后再说')) announce('auth:reauthenticate')
 }

@@ -109,7 +109,7 @@ export function createChecks(household: Household, model: Model) {
   /** What a device took along from books that its owner has left. */
   async function readArchive({ app, device }: Page) {
     const archive = await app.withSessionStore((store) => app.recoveryArchive(store))
-    for (const { id, events } of archive) {
+    for (const { id, events = [] } of archive) {
       if (!id.startsWith('left:') || read.has(id)) continue
       read.add(id)
       model.archived(device, events.map(sentOf))

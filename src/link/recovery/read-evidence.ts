@@ -5,6 +5,7 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionPayload } from '@/ledger/types'
 import type { MutationResult } from '@/protocol/push'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import { eventEntityIds } from '@/storage/changes/outbox-order'
 import type { OfflineRecoveryEvidence } from '@/storage/claims/evidence'
 import type { SessionIdentity } from '@/storage/identity'
 import { toPushedEvent } from '@/storage/push-batch'
@@ -84,13 +85,8 @@ const isResult = ({ state, matched_request, request_hash }: MutationResult) =>
   STATES.includes(state) && typeof matched_request === 'boolean' && /^[0-9a-f]{64}$/.test(request_hash)
 
 function recordIds(events: OutboxEvent[], furtherIds: string[]): string[] {
-  const named = events
-    .filter(({ entity_type }) => entity_type === 'transaction')
-    .flatMap(({ payload }) => {
-      const { id, related_ids = [] } = payload as TransactionPayload
-      return [id, ...related_ids]
-    })
-  const ids = [...new Set([...furtherIds, ...named])].filter((id) => id && typeof id === 'string')
+  const records = events.filter(({ entity_type }) => entity_type === 'transaction')
+  const ids = [...new Set([...furtherIds, ...records.flatMap(eventEntityIds)])]
   if (ids.length > MOST_RECORDS || ids.some((id) => id.length > 255)) {
     throw new Failure('关联流水过多或标识无效，请保留恢复材料')
   }
@@ -131,3 +127,16 @@ function joinPages(pages: RecoverySnapshot[]): RecoverySnapshot {
 
 const isSameSet = (asked: string[], answered: string[]) =>
   asked.length === answered.length && new Set([...asked, ...answered]).size === asked.length
+
+/** Asks the same once more, before anything is written on the strength of it. */
+export async function confirmEvidence(
+  events: OutboxEvent[],
+  evidence: OfflineRecoveryEvidence,
+  identity: SessionIdentity,
+  changed: string,
+) {
+  const { book, transactions, missing_ids } = evidence.snapshot
+  const ids = [...transactions.map((row) => row.id), ...missing_ids]
+  const present = await readOfflineRecoveryEvidence(book.id, events, identity, ids)
+  if (canonicalJson(present) !== canonicalJson(evidence)) throw new Failure(changed)
+}

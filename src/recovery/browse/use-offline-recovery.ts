@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { Failure } from '@/base/failure'
-import { useDeed } from '@/ui/use-deed'
+import { useDeed, type Current } from '@/ui/use-deed'
 import { downloadRecoveryPackage } from '../package/download-package'
 import { decryptRecoveryPackage, isEncryptedRecovery } from '../package/encryption'
 import {
@@ -13,7 +13,9 @@ import {
 import { parseRecoveryPackage } from '../package/parse-package'
 import { MAX_RECOVERY_BYTES, type RecoveryPackage } from '../package/recovery-package'
 
-/** A package to look at, from a file or from this device. Nothing of it touches the ledger. */
+export type OfflineRecovery = ReturnType<typeof useOfflineRecovery>
+
+/** A package to look at, from a file or from this device. Nothing of it touches the ledger unless a check says so. */
 export function useOfflineRecovery() {
   const opened = shallowRef<RecoveryPackage>()
   /** The text of the opened package, as long as this device does not keep it. */
@@ -25,10 +27,11 @@ export function useOfflineRecovery() {
   const notice = ref('')
 
   const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
-  const act = (work: () => Promise<unknown>) =>
-    attempt('恢复操作失败，原账本未改变', () => {
+  /** One thing at a time happens on this page, and lines of its own tell how it went. */
+  const act = (work: (current: Current) => Promise<unknown>) =>
+    attempt('恢复操作失败，原账本未改变', (current) => {
       notice.value = ''
-      return work()
+      return work(current)
     })
 
   let isLeft = false
@@ -102,6 +105,7 @@ export function useOfflineRecovery() {
     notice,
     failure,
     busy,
+    act,
     putAway,
     choose,
     decrypt,

@@ -5,6 +5,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { closeAllLayers, selectTab, show } from '../navigation'
 import { beginRecord } from '../record-entry'
 import { openActionUrl } from './action-urls'
+import { followConsoleLink } from './console-link'
 import { openScreen } from './linked-screens'
 import { quickRecordFromTemplate } from './quick-record'
 
@@ -26,7 +27,9 @@ const handlers: AppEventHandlers = {
 }
 
 /** Does what the shell asks from now on, what it asked while the page was not ready, and what the address asked. */
-export function followLinks({ add }: Disposables, asked: URLSearchParams) {
+export function followLinks({ add, on }: Disposables, asked: URLSearchParams) {
+  followConsoleLink(asked)
+  on(window, 'hashchange', () => followConsoleLink())
   add(subscribeAppEvents(handlers))
   notifyNativeAppReady()
   dispatchPendingAppEvent()

@@ -1,9 +1,9 @@
 import { Failure } from '@/base/failure'
 import { MOST_POINTS, pictureType } from '@/base/picture-type'
 import { sha256 } from '@/base/sha256'
+import { receiptAddress } from '@/ledger/receipt-address'
 import type { TransactionRow } from '@/ledger/types'
 import { withPicture } from '@/platform/load-picture'
-import { receiptAddress } from '@/ledger/receipt-address'
 import { MOST_IMAGE_BYTES } from '../store/attachments'
 import type { LocalAttachment } from '../store/schema'
 

@@ -8,6 +8,8 @@ import type {
   EntryCache,
   EntryDraft,
   EntryRows,
+  OfflineClaimReceipt,
+  RecoveryReceipt,
   StagedCheckpoint,
   StoredCheckpoint,
   StoredReceipt,
@@ -27,7 +29,7 @@ export const keyWithin = <Value>(family: MetaKey<Value>, name: string) => key<Va
  * The families that grow with every record or payment, in the order of their names. They are read only where one of them
  * is needed: no session holds them in memory, or hears of their changes.
  */
-export const LEFT_IN_STORE = ['capture', 'observed:', 'source:']
+export const LEFT_IN_STORE = ['capture', 'observed:', 'offline-claim', 'source:']
 
 /** The last `local_seq` given to an event. */
 export const OUTBOX_SEQ = key<number>('outbox_seq')
@@ -96,7 +98,12 @@ export const ledgerKeysOf = (bookId: string) => ({
   ],
 })
 
-export const recoveryReceiptKey = (planId: string) => key<StoredReceipt>(`recovery_receipt:${planId}`)
+export const recoveryReceiptKey = <Receipt = RecoveryReceipt>(planId: string) =>
+  key<StoredReceipt<Receipt>>(`recovery_receipt:${planId}`)
+
+/** What was claimed of a package for a book. `part` names a claim that had to leave something behind. */
+export const offlineClaimKey = (packageId: string, bookId: string, part?: string) =>
+  key<StoredReceipt<OfflineClaimReceipt>>(`offline-claim:${packageId}:${bookId}${part ? `:${part}` : ''}`)
 
 /** Says that a change came here from the package of a lost device. */
 export const claimedEventKey = (syncId: string) =>

@@ -75,8 +75,17 @@ export interface RecoveryReceipt {
   new_sync_ids: string[]
 }
 
+/** Which changes of a lost device go on from here. */
+export interface OfflineClaimReceipt {
+  package_digest: string
+  book_id: string
+  sync_ids: string[]
+  /** As in `RecoveryReceipt`. */
+  replayed: boolean
+}
+
 /** The receipt with all that the repair depended on. */
-export interface StoredReceipt {
+export interface StoredReceipt<Receipt = RecoveryReceipt> {
   signature: string
-  receipt: RecoveryReceipt
+  receipt: Receipt
 }

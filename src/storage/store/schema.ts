@@ -3,6 +3,8 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import { addStores, type ObjectStore } from '@/platform/database'
 import type { DeltaChange } from '@/protocol/feed'
+import type { OfflineRecoveryEvidence } from '../claims/evidence'
+import type { SourceReceipt } from '../claims/sources'
 import type { ConflictPlan } from '../conflicts/conflict-plans'
 import type { ConflictReview } from './conflict-review'
 
@@ -14,7 +16,7 @@ export interface StoreRecords {
   conflicts: ConflictReview
   /** The last change of everything but records, as it was received. */
   remote_entities: DeltaChange & { book_id: string }
-  recovery_archive: ArchivedChanges
+  recovery_archive: ArchivedChanges | ArchivedRestore
   bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
   local_attachments: LocalAttachment
   projection_rows: StagedRow<FinancialFact>
@@ -30,6 +32,20 @@ export interface ArchivedChanges extends Partial<
   reviews?: ConflictReview[]
   /** The records of the conflict as they were here. */
   before?: TransactionRow[]
+  created_at: number
+}
+
+/** What came back from a package, and on which grounds. */
+export interface ArchivedRestore {
+  id: string
+  book_id: string
+  events?: undefined
+  original_events: OutboxEvent[]
+  evidence: OfflineRecoveryEvidence
+  /** The changes that went on from here. */
+  resumed_sync_ids?: string[]
+  source_receipts?: SourceReceipt[]
+  attachment_digests?: string[]
   created_at: number
 }
 

@@ -3,17 +3,9 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import type { LocalBookState } from '../../conflicts/book-state'
-import { buildConflictGroups } from '../../conflicts/conflict-groups'
 import type { ObservedRecord } from '../../mirror/mirror-row'
-import {
-  claimedEventKey,
-  cursorKey,
-  entryDraftKey,
-  intentKey,
-  observedKey,
-  OUTBOX_SEQ,
-  type MetaKey,
-} from '../../store/meta-keys'
+import { claimedEventKey, cursorKey, intentKey, observedKey, OUTBOX_SEQ } from '../../store/meta-keys'
+import { hasOpenMatters, keptNumber } from '../open-matters'
 import { isCount, isPlainRecord } from './resumable-create'
 import type { ResumeChain } from './resume-chain'
 import { isAsLeft } from './server-copy'
@@ -31,24 +23,20 @@ export function assertResumeState(
 
 /** Refuses them all as long as something is open in the book that has to be settled first. */
 export function assertQuietBook(
-  { events, reviews, meta }: LocalBookState,
+  state: LocalBookState,
   chains: Map<string, ResumeChain>,
   { book, latest_seq }: RecoverySnapshot,
 ) {
-  const valueOf = (key: MetaKey<number>) => meta.find((record) => record.key === key)?.value ?? 0
-  const drafts = [entryDraftKey(book.id, 'category'), entryDraftKey(book.id, 'account')]
-  const hasDraft = meta.some(({ key }) => drafts.some((family) => key.startsWith(family)))
-  if (hasDraft || buildConflictGroups(book.id, events, reviews).length) {
-    throw new Failure('本机仍有资料草稿或待审核冲突')
-  }
+  if (hasOpenMatters(state, book.id)) throw new Failure('本机仍有资料草稿或待审核冲突')
+  const { events } = state
   if (!events.every((event) => isApart(event, chains))) {
     throw new Failure('本机队列涉及相同流水、拒绝记录或资料、转账、调账，不能合并两台设备的操作顺序')
   }
-  const last = valueOf(OUTBOX_SEQ)
+  const last = keptNumber(state, OUTBOX_SEQ)
   if (!isCount(last, 0) || !events.every(({ local_seq }) => isCount(local_seq, 1) && local_seq <= last)) {
     throw new Failure('本机已有队列顺序不完整，不能猜测追加位置')
   }
-  if (valueOf(cursorKey(book.id)) > latest_seq) throw new Failure('云端核验快照早于本机已知变更')
+  if (keptNumber(state, cursorKey(book.id)) > latest_seq) throw new Failure('云端核验快照早于本机已知变更')
 }
 
 /** Whether a change that waits here may go before or after the chains, whichever comes first. */

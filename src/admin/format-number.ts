@@ -1,0 +1,21 @@
+import { moneyText } from '@/ledger/money-text'
+import type { Guarded } from '@/protocol/console/guarded'
+
+/** The server masks a figure with these. */
+export const isMasked = (value: unknown) => typeof value === 'string' && /[·*]/.test(value)
+
+/** A sum for the eye, without its sign. A masked one stays as the server sent it, and so does any other text. */
+export function formatNumber(value: Guarded | null | undefined, currency = 'CNY'): string {
+  if (typeof value !== 'string') return moneyText(value, currency)
+  if (isMasked(value)) return value.replace(/^¥\s*/, '')
+  const number = Number.parseFloat(value)
+  return Number.isNaN(number) ? value : moneyText(number, currency)
+}
+
+const counts = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 })
+
+/** How many there are. What is no number counts as none. */
+export function formatCount(value: number | null | undefined): string {
+  const count = Number(value ?? 0)
+  return counts.format(Number.isFinite(count) ? count : 0)
+}

@@ -1,0 +1,55 @@
+import { ChartNoAxesColumn, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
+import type { Component } from 'vue'
+import AuditPage from './audit/AuditPage.vue'
+import CockpitPage from './cockpit/CockpitPage.vue'
+import UserPage from './people/UserPage.vue'
+import UsersPage from './people/UsersPage.vue'
+
+interface Page {
+  screen: Component
+  /** Where it stands, for the header. */
+  breadcrumb: string
+  /** How the sidebar and the footer lead to it. Other pages are reached from those of their tab. */
+  entry?: { name: string; icon: LucideIcon }
+  /** In whose tab it stands, where it has none of its own. */
+  tab?: string
+  /** It is about one person. Links name them as `user_id`. */
+  ofPerson?: boolean
+}
+
+const page = (row: Page) => row
+
+/**
+ * The pages of the console. Each row is one, under the name that links call it by, in the order of the sidebar. To add a
+ * page, write its row: sidebar, header, footer and links follow.
+ *
+ * A page lives while it is open. Its composable asks the server by `useGuarded`, which asks anew whenever the operator has
+ * unlocked or locked what is masked. What was chosen or typed there outlives the page if it is `kept`. Another page opens by
+ * `switchTab` of `useNavigation`.
+ */
+export const PAGES = {
+  cockpit: page({
+    screen: CockpitPage,
+    breadcrumb: '监控大盘',
+    entry: { name: '监控大盘', icon: ChartNoAxesColumn },
+  }),
+  users: page({
+    screen: UsersPage,
+    breadcrumb: '用户管理 / 用户检索与账号',
+    entry: { name: '用户管理', icon: Users },
+  }),
+  detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
+  audit: page({
+    screen: AuditPage,
+    breadcrumb: '财务流水',
+    entry: { name: '财务流水', icon: ReceiptText },
+  }),
+}
+
+export type PageName = keyof typeof PAGES
+
+/** Those that sidebar and footer lead to. */
+export const ENTRIES = (Object.keys(PAGES) as PageName[]).flatMap((name) => {
+  const { entry } = PAGES[name]
+  return entry ? { ...entry, page: name } : []
+})

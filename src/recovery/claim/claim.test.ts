@@ -1,0 +1,283 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pullDeltaChanges } from '@/link/sync/pull-changes'
+import { pushEventBatch } from '@/link/sync/sync-requests'
+import { adjustAccountBalance } from '@/link/assets/balance-adjustments'
+import { refreshBooks } from '@/link/books/books'
+import { removeBookHere } from '@/link/books/left-book'
+import { createAccount, createCategory } from '@/link/metadata/edit-entry-metadata'
+import { refreshFinancialCheckpoint } from '@/link/figures/financial-projection'
+import { fetchAccounts, fetchCategories } from '@/link/metadata/entry-metadata'
+import {
+  createTransaction,
+  createTransfer,
+  deleteTransaction,
+  updateTransaction,
+} from '@/link/records/entries'
+import { saveReceiptAttachments } from '@/link/sync/receipts'
+import { syncNow } from '@/link/sync/sync-engine'
+import { emptyDevice, signInHere, until } from '@/link/test-household'
+import { show } from '@/shell/navigation'
+import { mountLayer } from '@/shell/test-layer'
+import type { Book } from '@/ledger/types'
+import { acknowledgeEvents } from '@/storage/delivery'
+import { captureIdentity } from '@/storage/identity'
+import { listOutbox } from '@/storage/outbox'
+import { toPushedEvent } from '@/storage/push-batch'
+import { withSessionStore } from '@/storage/session'
+import { pendingAttachments } from '@/storage/store/attachments'
+import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-records'
+import { listBookRows } from '@/storage/views'
+import { openDatabase } from '../../../server/database/database'
+import { openDevice } from '../../../server/testing/device'
+import type { Person } from '../../../server/testing/household'
+import { invite, join } from '../../../server/testing/join-book'
+import { captureRecoverySidecars } from '../package/sidecars'
+import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
+import { applyOfflineClaim } from './apply-claim'
+import { prepareOfflineClaim } from './prepare-claim'
+
+// Two phones of one person, one after the other, and the server is real.
+
+const household = await startHouseholdHere()
+
+let owner: Person
+
+beforeEach(async () => {
+  takePictures()
+  owner = await household.register()
+  await takeNewPhone()
+})
+
+/** Somebody has signed in on an empty device, and all that the server has is there. */
+async function takeNewPhone(person = owner) {
+  emptyDevice()
+  await signInHere({ userId: person.user.id, token: person.token, bookId: person.bookId })
+  await refreshBooks()
+  await Promise.all([fetchAccounts(), fetchCategories()])
+  expect(await syncNow()).toBe(true)
+}
+
+/** The phone is lost. What it held comes to a new one in a file. */
+async function losePhone(change: (held: StoredRecords) => void = () => {}, next = owner) {
+  const { userId } = captureIdentity()
+  const sent = listOutbox().map(toPushedEvent)
+  const held = await withSessionStore(recoverySnapshot)
+  change(held)
+  const { id, keep } = await packPhone(userId, held, captureRecoverySidecars(userId))
+  await takeNewPhone(next)
+  await keep()
+  return { id, sent }
+}
+
+const spend = async (notes: string, more = {}) => {
+  const [account] = await fetchAccounts()
+  const { id } = await createTransaction({
+    type: 'EXPENSE',
+    amount: '12.50',
+    trans_date: '2027-01-02',
+    account_id: account!.id,
+    notes,
+    ...more,
+  })
+  return id
+}
+
+async function sendWithoutListening() {
+  const { processed_sync_ids } = await pushEventBatch(listOutbox().map(toPushedEvent))
+  await acknowledgeEvents(processed_sync_ids)
+}
+
+const notesOf = (rows: { notes?: string | null }[]) => rows.map(({ notes }) => notes).sort()
+const notesHere = () => notesOf(listBookRows())
+
+async function notesOnServer() {
+  const changes = await (await openDevice(owner)).pull()
+  const rows = new Map(
+    changes
+      .filter(({ entity_type }) => entity_type === 'transaction')
+      .map(({ entity_id, action, payload }) => [entity_id, action === 'DELETE' ? undefined : payload]),
+  )
+  return notesOf([...rows.values()].filter(Boolean))
+}
+
+test('what a lost phone never sent goes on from the next one, and once only', async () => {
+  const [lunch, tea] = [await spend('午饭'), await spend('茶')]
+  await syncNow()
+  const snack = await spend('零食')
+  await sendWithoutListening()
+  await updateTransaction(snack, { notes: '瓜子' })
+  // The feed tells of the record as it was first. Nobody is asked about that.
+  await pullDeltaChanges()
+  const [cash, bank] = await fetchAccounts()
+  const [images] = await saveReceiptAttachments(
+    [{ blob: new Blob(['GIF89a 票'], { type: 'image/gif' }), filename: '票.gif' }],
+    captureIdentity(),
+  )
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  await deleteTransaction(tea)
+  await spend('船票', { images: JSON.stringify([images]) })
+  await createTransfer({ from_account_id: cash!.id, to_account_id: bank!.id, amount: 100, remark: '存钱' })
+  const { id, sent } = await losePhone()
+
+  const report = await prepareOfflineClaim(id)
+  expect(report).toMatchObject({ ready: 5, blockers: [], canResume: true, attachments: 1 })
+  expect(report).toMatchObject({ rows_kept: 5, rows_deleted: 1 })
+  // Two presses are one deed.
+  const receipts = await Promise.all([applyOfflineClaim(report), applyOfflineClaim(report)])
+  expect(receipts.map(({ replayed }) => replayed).sort()).toEqual([false, true])
+  const ids = sent.map(({ sync_id }) => sync_id).sort()
+  for (const { sync_ids } of receipts) expect([...sync_ids].sort()).toEqual(ids)
+  expect(listOutbox().map(toPushedEvent)).toEqual(sent)
+  const expected = ['午饭加汤', '存钱', '存钱', '瓜子', '船票'].sort()
+  expect(notesHere()).toEqual(expected)
+
+  expect(await withSessionStore(pendingAttachments)).toHaveLength(1)
+  await syncNow()
+  expect(listOutbox()).toEqual([])
+  expect(await notesOnServer()).toEqual(expected)
+  // The lost phone turns up.
+  const { processed_sync_ids } = await pushEventBatch(sent)
+  expect(processed_sync_ids).toHaveLength(5)
+  expect(await notesOnServer()).toEqual(expected)
+  expect(await prepareOfflineClaim(id)).toMatchObject({ completed: 5, ready: 0, canResume: false })
+})
+
+test('a balance correction, or what somebody else has changed since, stays behind and lets the others go', async () => {
+  const lunch = await spend('午饭')
+  await syncNow()
+  await refreshFinancialCheckpoint()
+  const [account] = await fetchAccounts()
+  const pets = await createCategory({ name: '宠物', type: 'EXPENSE' })
+  const card = await createAccount({ name: '饭卡', initial_balance: 50 })
+  await spend('猫粮', { category_id: pets.id, account_id: card.id })
+  await adjustAccountBalance(account!.id, 500)
+  await updateTransaction(lunch, { notes: '两个人的午饭' })
+  await spend('面')
+  const { id, sent } = await losePhone()
+  const other = await openDevice(owner)
+  const row = listBookRows().find((entry) => entry.id === lunch)!
+  await other.push(other.event('transaction', 'UPDATE', { ...row, notes: '三个人的午饭' }))
+
+  const held = [{ action: 'CREATE' }, { entity_id: lunch }]
+  const report = await prepareOfflineClaim(id)
+  expect(report).toMatchObject({ ready: 4, canResume: false, canLeaveOthers: true, held })
+  await expect(applyOfflineClaim(report)).rejects.toThrow('核验结果已失效，请重新核验并确认')
+
+  const rest = await prepareOfflineClaim(id, true)
+  expect(rest).toMatchObject({ ready: 2, completed: 2, blockers: [], canResume: true, held })
+  await applyOfflineClaim(rest)
+  expect(await syncNow()).toBe(true)
+  expect((await fetchCategories()).map(({ name }) => name)).toContain('宠物')
+  expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
+  const { processed_sync_ids } = await pushEventBatch(sent.filter(({ action }) => action === 'CREATE'))
+  expect(processed_sync_ids).toHaveLength(4)
+  expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
+})
+
+test('what had to stay behind follows once nothing is in its way', async () => {
+  const guest = await household.register()
+  await join(guest, await invite(owner))
+  const inFamily = { ...guest, bookId: owner.bookId }
+  await takeNewPhone(inFamily)
+  const lunch = await spend('午饭')
+  await syncNow()
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  await spend('茶')
+  const { id } = await losePhone(undefined, inFamily)
+
+  const database = openDatabase(household.dataFolder)
+  const mayEdit = (may: 0 | 1) =>
+    database.run('UPDATE members SET can_edit = ? WHERE user_id = ?', may, guest.user.id)
+  mayEdit(0)
+  const rest = await prepareOfflineClaim(id, true)
+  expect(rest).toMatchObject({ ready: 1, held: [{ reason: '当前账号缺少该操作所需的账本权限' }] })
+  await applyOfflineClaim(rest)
+  mayEdit(1)
+  database.close()
+  const report = await prepareOfflineClaim(id)
+  expect(report).toMatchObject({ ready: 1, completed: 1, held: [], canResume: true })
+  await applyOfflineClaim(report)
+  expect(await syncNow()).toBe(true)
+  expect(await notesOnServer()).toEqual(['午饭加汤', '茶'])
+})
+
+test('only its owner claims a package, as they have read it, and while all is as it was', async () => {
+  const lunch = await spend('午饭')
+  const stranger = await household.register()
+  const taken = await losePhone(undefined, stranger)
+  const asked = vi.spyOn(globalThis, 'fetch')
+  await expect(prepareOfflineClaim(taken.id)).rejects.toThrow('恢复材料属于其他账号，请登录原账号')
+  expect(asked).not.toHaveBeenCalled()
+  asked.mockRestore()
+
+  await takeNewPhone()
+  await spend('茶')
+  const { id } = await losePhone()
+  const altered = await prepareOfflineClaim(id)
+  altered.items[0]!.amount = '1'
+  await expect(applyOfflineClaim(altered)).rejects.toThrow('核验结果已失效，请重新核验并确认')
+
+  const late = await prepareOfflineClaim(id)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 121_000)
+  await expect(applyOfflineClaim(late)).rejects.toThrow('核验结果已失效，请重新核验并确认')
+  vi.mocked(Date.now).mockRestore()
+
+  const outdated = await prepareOfflineClaim(id)
+  const other = await openDevice(owner)
+  await other.push(other.event('transaction', 'CREATE', other.record({ id: lunch })))
+  await expect(applyOfflineClaim(outdated)).rejects.toThrow('云端权限、流水或原请求状态在确认前已变化')
+
+  const overtaken = await prepareOfflineClaim(id)
+  await spend('刚刚记的')
+  await expect(applyOfflineClaim(overtaken)).rejects.toThrow('本机账本在预览后已变化，请重新核验')
+  expect(notesHere()).toEqual(['刚刚记的', '早餐'])
+
+  await applyOfflineClaim(await prepareOfflineClaim(id))
+  expect(notesHere()).toEqual(['刚刚记的', '早餐', '茶'])
+})
+
+test('a package of another book says where its changes belong, also when that book was left', async () => {
+  const guest = await household.register()
+  await join(guest, await invite(owner))
+  await takeNewPhone({ ...guest, bookId: owner.bookId })
+  await spend('在家里记的')
+  const { id } = await losePhone(undefined, guest)
+  const [book] = (await guest.get('/api/books')).body.filter((one: Book) => one.id === owner.bookId)
+  const elsewhere = { id: owner.bookId, name: book.name, changes: 1 }
+  const report = await prepareOfflineClaim(id)
+  expect(report).toMatchObject({ items: [], canResume: false })
+  expect(report.other_books).toEqual([{ ...elsewhere, is_left: false }])
+
+  await removeBookHere(owner.bookId)
+  expect((await prepareOfflineClaim(id)).other_books).toEqual([{ ...elsewhere, is_left: true }])
+})
+
+test('a person reads what is held up, and lets the others go first', async () => {
+  const lunch = await spend('午饭')
+  await syncNow()
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  await spend('面')
+  await losePhone()
+  const other = await openDevice(owner)
+  await other.push(other.event('transaction', 'DELETE', listBookRows()[0]!))
+
+  show('recovery')
+  const screen = await mountLayer('recovery')
+  const press = async (name: string) => {
+    const find = () =>
+      screen.findAll('button').find((button) => !button.element.disabled && button.text().includes(name))
+    await until(() => Boolean(find()))
+    await find()!.trigger('click')
+  }
+  await press('条流水')
+  await press('联网核验')
+  await press('联网核验当前账本')
+  await press('先接续其余 1 项')
+  await until(() => screen.text().includes('接续后保留 1 笔流水'))
+  expect(screen.text()).toContain('“午饭加汤”暂不接续，仍留在恢复包中')
+  await screen.get('input[type=checkbox]').setValue(true)
+  await press('确认接续账目操作')
+  await until(() => screen.text().includes('已将 1 项账目操作按原请求编号接续到当前账本'))
+  expect(notesHere()).toEqual(['面'])
+  screen.unmount()
+})

@@ -1,0 +1,40 @@
+import type { Book } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { RecoveryPackage } from '../package/recovery-package'
+
+/** A book of which a package has changes that never got an answer. */
+export interface OtherBook {
+  id: string
+  name: string
+  changes: number
+  /** The person is no longer in it. */
+  is_left: boolean
+}
+
+/** All but the active one, also those that their owner had left. `books` are those that this device knows. */
+export function otherBooks(
+  { data, sidecars, user_key }: Pick<RecoveryPackage, 'data' | 'sidecars' | 'user_key'>,
+  activeId: string,
+  books: Book[],
+): OtherBook[] {
+  const archived = data.recovery_archive.filter(({ id }) => id.startsWith('left:'))
+  const events: OutboxEvent[] = [...data.outbox_events, ...archived.flatMap((left) => left.events ?? [])]
+  const list = sidecars.find(({ key }) => key === `cq_cached_books:u:${user_key}`)?.value
+  const names = new Map([...booksIn(list), ...books].map(({ id, name }) => [id, name]))
+  const others = new Set(events.map(({ book_id }) => book_id).filter((id) => id !== activeId))
+  return [...others].map((id) => ({
+    id,
+    name: names.get(id) || '已离开的账本',
+    changes: events.filter(({ book_id }) => book_id === id).length,
+    is_left: !books.some((book) => book.id === id),
+  }))
+}
+
+function booksIn(text?: string): Book[] {
+  try {
+    const list = JSON.parse(text ?? '')
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}

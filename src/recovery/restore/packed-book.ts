@@ -1,0 +1,93 @@
+import { Failure } from '@/base/failure'
+import { finishInSlices } from '@/base/slices'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { assertSameBook } from '@/link/books/same-book'
+import { loadOfflineClaimState } from '@/link/recovery/load-book-state'
+import { confirmEvidence, readOfflineRecoveryEvidence } from '@/link/recovery/read-evidence'
+import { syncNow } from '@/link/sync/sync-engine'
+import { compareOutboxEvents, eventEntityIds } from '@/storage/changes/outbox-order'
+import type { RestorePlan } from '@/storage/claims/restore-plan'
+import { digestOfState } from '@/storage/conflicts/book-state'
+import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
+import type { SessionIdentity } from '@/storage/identity'
+import { keptPackageFile } from '../package/kept-packages'
+import { openOwnPackage, type OwnerRefusals } from '../package/open-own-package'
+import type { PackageData } from '../package/recovery-package'
+import { PLAN_VALID_MS } from '../reported-plans'
+
+const MOST_RECORDS = 1000
+const MOST_EVENTS = 500
+
+/** What is said to somebody for whom a package can't be looked through. */
+interface Refusals extends OwnerRefusals {
+  tooMany: string
+}
+
+/** A plan with whoever had it made. */
+export interface OwnPlan extends RestorePlan {
+  identity: SessionIdentity
+}
+
+/** What a kept package holds of the active book, and how it stands with the server. */
+export async function openPackedBook(packageId: string, refusals: Refusals) {
+  const { identity, data, current } = await openOwnPackage(packageId, refusals)
+  const { userId: user_id, bookId: book_id } = identity
+
+  /** Asks the server about these records, and this device about the book. */
+  async function lookUp(ids: string[]) {
+    const original_events = changesOf(data, book_id, ids)
+    if (ids.length > MOST_RECORDS || original_events.length > MOST_EVENTS) throw new Failure(refusals.tooMany)
+    // What waits here goes first, and what others did is here before the two are compared.
+    await current(syncNow())
+    const evidence = await current(readOfflineRecoveryEvidence(book_id, original_events, identity, ids))
+    const state = await current(loadOfflineClaimState(book_id))
+    const expected_state = await current(finishInSlices(digestOfState(state)))
+    const expires_at = Date.now() + PLAN_VALID_MS
+    const plan: OwnPlan = {
+      package_digest: packageId,
+      user_id,
+      book_id,
+      expected_state,
+      original_events,
+      evidence,
+      expires_at,
+      identity,
+    }
+    return { plan, state, open: openRecords(data, plan) }
+  }
+  return { book_id, data, lookUp }
+}
+
+/** What was done to records on the other device, and the server had not yet confirmed there. */
+function changesOf(data: PackageData, bookId: string, ids: string[]): OutboxEvent[] {
+  const concerned = new Set(ids)
+  return inBook(data.outbox_events, bookId)
+    .filter(({ entity_type }) => entity_type === 'transaction')
+    .filter((event) => eventEntityIds(event).some((id) => concerned.has(id)))
+}
+
+/** The records of which something in the package is still to be booked or decided. */
+function openRecords(data: PackageData, { book_id, original_events, evidence }: RestorePlan): Set<string> {
+  const booked = evidence.results.filter(({ state }) => state === 'COMPLETED')
+  const done = new Set(booked.map(({ sync_id }) => sync_id))
+  const waiting = original_events.filter(({ sync_id }) => !done.has(sync_id))
+  const events = inBook(data.outbox_events, book_id).sort(compareOutboxEvents)
+  const questions = buildConflictGroups(book_id, events, inBook(data.conflicts, book_id))
+  return new Set([...waiting.flatMap(eventEntityIds), ...questions.flatMap(({ entity_ids }) => entity_ids)])
+}
+
+export const inBook = <Packed extends { book_id: string }>(records: Packed[], bookId: string) =>
+  records.filter(({ book_id }) => book_id === bookId)
+
+/** Makes sure that all is still as the person has read it. Gives the guard for the writing. */
+export async function confirmPlan(
+  { identity, package_digest, original_events, evidence }: OwnPlan,
+  { switched, changed }: { switched: string; changed: string },
+): Promise<() => void> {
+  const guard = () => assertSameBook(identity, switched)
+  guard()
+  await keptPackageFile(package_digest)
+  await confirmEvidence(original_events, evidence, identity, changed)
+  guard()
+  return guard
+}

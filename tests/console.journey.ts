@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { codeNow } from '../server/testing/code-now'
+import { expect, hear, test } from './household'
+import { makeOperator } from './server'
+
+const PASSWORD = 'right horse'
+const QUARTER = 15 * 60_000
+
+test.use({ viewport: { width: 1280, height: 800 } })
+
+async function signIn(page: Page, name: string) {
+  await page.getByLabel('管理邮箱 / 账号').fill(name)
+  await page.getByLabel('登录密码').fill(PASSWORD)
+  await page.getByRole('button', { name: '安全登入' }).click()
+}
+
+test('an operator sees everything in clear for a quarter of an hour, and the next one nothing of it', async ({
+  page,
+  server,
+}) => {
+  await page.clock.install()
+  const links = ['lin', 'wang'].map((name) => makeOperator(server, name, PASSWORD))
+  await page.goto(links[0]!)
+  await expect(page).toHaveURL(/\/admin-console\/$/)
+
+  await test.step('the first unlock takes the password and gives a second factor', async () => {
+    await signIn(page, 'lin')
+    await page.getByRole('button', { name: '2FA 解锁' }).click()
+    await page.getByLabel('输入您的登录密码').fill('a guess')
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('alert')).toContainText('密码')
+    await page.getByLabel('输入您的登录密码').fill(PASSWORD)
+    await page.keyboard.press('Enter')
+  })
+  const secret = (await page.getByText(/^([A-Z2-7]{4} ?){8}$/).innerText()).replaceAll(' ', '')
+  await page.getByRole('button', { name: '我已安全备份恢复码，进入明文大盘' }).click()
+  await expect(page.getByText('2FA 特权已解锁')).toBeVisible()
+
+  await test.step('it ends by the clock, also where nothing has ticked', async () => {
+    await page.clock.fastForward(QUARTER)
+    await expect(page.getByText('隐私脱敏中')).toBeVisible()
+  })
+
+  await test.step('from then on the login and the unlock take a code', async () => {
+    await page.reload()
+    await signIn(page, 'lin')
+    await page.getByLabel('动态码或恢复码').fill(codeNow(secret))
+    await page.keyboard.press('Enter')
+    await hear(page, '2FA 认证通过')
+    await page.getByRole('button', { name: '2FA 解锁' }).click()
+    await page.getByLabel('输入 6 位动态口令 或 8 位应急恢复码').fill(codeNow(secret))
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('2FA 特权已解锁')).toBeVisible()
+  })
+
+  await test.step('a new password ends the login, and the next operator on the same page begins locked', async () => {
+    makeOperator(server, 'lin', 'another horse')
+    await page.clock.fastForward(30_000)
+    await expect(page.getByText('管理员登录会话已过期，请重新登入')).toBeVisible()
+    await page.getByRole('button', { name: '我知道了' }).click()
+    // The pass belongs to the browser.
+    const tab = await page.context().newPage()
+    await tab.goto(links[1]!)
+    await expect(tab).toHaveURL(/\/admin-console\/$/)
+    await signIn(page, 'wang')
+    await expect(page.getByText('隐私脱敏中')).toBeVisible()
+  })
+
+  await page.getByRole('button', { name: '退出登录' }).click()
+  await expect(page).toHaveURL(server.address + '/')
+})
+
+test('a link to a page of the console leads there from the ledger, too', async ({ page, server }) => {
+  await page.goto(makeOperator(server, 'lin', PASSWORD))
+  await expect(page).toHaveURL(/\/admin-console\/$/)
+  await page.goto('/#backyard?tab=audit')
+  await expect(page).toHaveURL(/\/admin-console\/#backyard\?tab=audit$/)
+  await signIn(page, 'lin')
+  const sidebar = page.getByRole('navigation', { name: '后台' })
+  await expect(sidebar.locator('[aria-current=page]')).toHaveText('财务流水')
+  await sidebar.getByRole('button', { name: '用户管理' }).click()
+  await expect(page).toHaveURL(/#backyard\?tab=users&sub=users$/)
+})
