@@ -89,6 +89,15 @@ test('what a device holds comes back as it was, in the place of older versions o
   expect(present.find(({ id }) => id === 'new')).toMatchObject({ notes: '早餐' })
 })
 
+test('what a newer version has no longer is gone on every device', async () => {
+  await phone.push(change('old', 1, { tag: '豆浆', tags: ['豆浆'] }))
+  const since = await phone.latestSeq()
+  const { tag: _, tags: __, ...newer } = { ...phone.record({ id: 'old' }), version: 3 }
+  await bringBack(mother, [newer])
+  // Devices lay a change over what they hold.
+  expect((await phone.pull(since)).map(({ payload }) => payload)).toMatchObject([{ tag: null, tags: [] }])
+})
+
 test('a record is by whoever it names, if they are or were in the book, else by its sender', async () => {
   const stranger = await household.register()
   const by = (creator_id?: string) => ({ ...phone.record({ book_id: stranger.bookId }), creator_id })
@@ -149,6 +158,14 @@ test('a change that was booked in the lost past counts as booked when another de
   await bringBack(father, held)
   expect(await phone.push(record, transfer)).toMatchObject({ codes: [] })
   expect((await rowsNow()).map(({ id }) => id)).toEqual(held.map(({ id }) => id))
+})
+
+test('what was restored and deleted again in the lost past stays deleted', async () => {
+  await phone.push(phone.event('transaction', 'DELETE', { id: 'old', version: 1 }))
+  const held = { ...phone.record({ id: 'old' }), version: 3 }
+  await phone.push(phone.event('transaction', 'DELETE', held))
+  expect(await bringBack(father, [held])).toEqual([])
+  expect(await rowsNow()).toEqual([])
 })
 
 test('whoever deletes what the server has lost, or knows in an older version, deletes it for all', async () => {

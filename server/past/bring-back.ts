@@ -11,10 +11,7 @@ import { newFields } from '../sync/book-metadata'
 import { wasDeletedEarly } from '../sync/early-deletions'
 import { bringBackAccount, checkRecord, recordFields } from '../sync/record-rules'
 
-/**
- * What a record leaves out when it has none. Devices lay a change over the version that they hold, in which it may have been
- * there.
- */
+/** How a record says that it has no longer what an older version had. */
 const NOTHING = {
   account_id: null,
   category_id: null,
@@ -73,7 +70,7 @@ export async function bringBackRecords(
   function take(held: TransactionRow) {
     const former = journal.find('transaction', held.id)
     if (former && former.row.version! >= held.version!) return
-    const fields = { ...(former && NOTHING), ...recordFields(held), book_id: book.id }
+    const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
     const record = checkRecord(fields, book.currency)
     const { settlement, creator_id = '' } = held
     if (settlement) record.settlement = settlement
@@ -94,6 +91,10 @@ export async function bringBackRecords(
     noteSettlement(database, record)
   }
 }
+
+/** Devices lay a record over the version that they hold: what it leaves out would stay there. */
+const nothingOf = (former: object = {}) =>
+  Object.fromEntries(Object.entries(NOTHING).filter(([field]) => field in former))
 
 /** The two legs of a transfer come back together. */
 function deedsAmong(records: TransactionRow[]): Iterable<TransactionRow[]> {
