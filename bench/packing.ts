@@ -18,7 +18,7 @@ export async function packLedger(rounds: number) {
     () => write(ledger),
     () => digestBare(JSON.stringify(ledger)),
   )
-  const text = await (await write(ledger)).text.text()
+  const text = await packageText()
   const reading = await compare(
     rounds,
     () => parseRecoveryPackage(text),
@@ -26,6 +26,8 @@ export async function packLedger(rounds: number) {
   )
   return { writing, longestTask: task, reading }
 }
+
+export const packageText = async () => (await write(await readLedger())).text.text()
 
 /** Before a repair it has to be known whether anything has changed in the book since it was shown. */
 export async function nameBook(rounds: number) {

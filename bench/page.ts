@@ -2,6 +2,7 @@ import { installLink } from '@/link/install'
 import { installRepository } from '@/storage/install'
 import * as badges from './badges'
 import * as captures from './captures'
+import * as continuing from './continuing'
 import * as engines from './engines'
 import * as figures from './figures'
 import { openLedger } from './ledger'
@@ -29,5 +30,6 @@ Object.assign(window, {
     ...captures,
     ...reconciling,
     ...packing,
+    ...continuing,
   },
 })

@@ -40,6 +40,7 @@ for (const bench of [
   waiting,
   reconciling,
   packing,
+  continuing,
 ]) {
   if (wanted.length && !wanted.includes(bench.name)) continue
   try {
@@ -455,6 +456,24 @@ async function packing() {
   const { naming, ...named } = await call('nameBook', 5)
   print('看出十万笔的账本有没有变化', ratio(naming), '至多 2')
   print('其间最长的任务', task(named.longestTask), '至多 50 ms')
+}
+
+/** Keeping books on top of that file. */
+async function continuing() {
+  const { page, call } = await openDevice(await startServer())
+  await call('fillTenYears', 100_000)
+  await page.reload()
+  const steps = await call('continueOnPackage')
+  const names = {
+    opening: '在十万笔的恢复包上打开工作区',
+    searching: '在其中搜索一个字',
+    turning: '翻一页',
+    saving: '记一笔',
+  }
+  for (const [step, what] of Object.entries(names)) {
+    const { took, longest } = steps[step]
+    print(`${what}（${took.toFixed(0)} ms），最长的任务`, task(longest), '至多 50 ms')
+  }
 }
 
 function ratio({ ours, bare }) {

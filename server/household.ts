@@ -14,6 +14,8 @@ export interface Household {
   log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean
+  /** The address under which other devices open the server. */
+  publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
   /** Who answers beside the rules. */

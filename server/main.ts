@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { readModel } from './assistant/model/choose-model'
-import { HEHE_DATA, HEHE_HOST, HEHE_PORT } from './environment'
+import { HEHE_DATA, HEHE_HOST, HEHE_PORT, readPublicUrl } from './environment'
 import { readNeighbours } from './requests/headers'
 import { startServer } from './server'
 
@@ -26,6 +26,7 @@ try {
     dataFolder: HEHE_DATA,
     takesNewcomers: HEHE_REGISTER === 'on',
     neighbours: readNeighbours(HEHE_ORIGINS),
+    publicUrl: readPublicUrl(),
     ratesUrl: HEHE_RATES_URL,
     model: readModel(HEHE_AI_URL, HEHE_AI_MODEL, HEHE_AI_KEY),
     pageFolder: fileURLToPath(new URL('../page', import.meta.url)),

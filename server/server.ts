@@ -65,6 +65,8 @@ export interface Settings {
   /** Whether anyone who reaches the server may register. */
   takesNewcomers?: boolean
   neighbours?: Neighbours
+  /** The address under which other devices open the server. */
+  publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
   /** Who answers beside the rules. */
@@ -90,6 +92,7 @@ export function createApp(
   {
     takesNewcomers = true,
     neighbours,
+    publicUrl,
     ratesUrl,
     model,
   }: Omit<Partial<Settings>, 'dataFolder' | 'pageFolder'> = {},
@@ -118,6 +121,7 @@ export function createApp(
     pasts: createPasts(database),
     log: openOperatorLog(database),
     takesNewcomers,
+    publicUrl,
     ratesUrl,
     model,
   }

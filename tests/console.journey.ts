@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { codeNow } from '../server/testing/code-now'
-import { expect, hear, test } from './household'
+import { expect, hear, openSyncCenter, record, register, test } from './household'
 import { makeOperator } from './server'
 
 const PASSWORD = 'right horse'
@@ -15,9 +15,20 @@ async function signIn(page: Page, name: string) {
 }
 
 test('an operator sees everything in clear for a quarter of an hour, and the next one nothing of it', async ({
+  browser,
   page,
   server,
 }) => {
+  await test.step('a family keeps its books on the server', async () => {
+    const family = await browser.newPage({ baseURL: server.address })
+    await register(family)
+    await record(family, { amount: '68', category: '餐饮', notes: '和爸妈吃火锅' })
+    await openSyncCenter(family)
+    await family.getByRole('button', { name: '立即手动对齐云端' }).click()
+    await hear(family, '待同步队列已处理')
+    await family.close()
+  })
+
   await page.clock.install()
   const links = ['lin', 'wang'].map((name) => makeOperator(server, name, PASSWORD))
   await page.goto(links[0]!)
@@ -35,10 +46,14 @@ test('an operator sees everything in clear for a quarter of an hour, and the nex
   const secret = (await page.getByText(/^([A-Z2-7]{4} ?){8}$/).innerText()).replaceAll(' ', '')
   await page.getByRole('button', { name: '我已安全备份恢复码，进入明文大盘' }).click()
   await expect(page.getByText('2FA 特权已解锁')).toBeVisible()
+  const records = page.getByRole('region', { name: '全站实时财务流水与风控审计动态' })
+  await expect(records.getByRole('listitem')).toHaveText(/餐饮.*-CNY68\.00/)
 
   await test.step('it ends by the clock, also where nothing has ticked', async () => {
     await page.clock.fastForward(QUARTER)
     await expect(page.getByText('隐私脱敏中')).toBeVisible()
+    await expect(page.getByText('财务分析已锁定')).toBeVisible()
+    await expect(page.getByText('68.00')).toHaveCount(0)
   })
 
   await test.step('from then on the login and the unlock take a code', async () => {

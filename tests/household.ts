@@ -25,6 +25,11 @@ export async function register(page: Page, phone = '13800138000') {
 
 export async function fillRegistration(page: Page, phone: string) {
   await page.getByText('没有账号？去注册').click()
+  await finishRegistration(page, phone)
+}
+
+/** The form is open already for whoever follows an invitation. */
+export async function finishRegistration(page: Page, phone: string) {
   await page.getByPlaceholder('请输入手机号').fill(phone)
   await page.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
   await page.getByRole('button', { name: '立即注册并登录' }).click()

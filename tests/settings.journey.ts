@@ -35,6 +35,7 @@ const PAGES = [
   '模板记账「小组件」',
   '系统权限',
   '清除缓存',
+  '邀请好友',
 ]
 
 test('every page of the settings opens, and back leaves it', async ({ page }) => {

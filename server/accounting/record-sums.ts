@@ -1,3 +1,4 @@
+import type { SlicedWork } from '@/base/slices'
 import type { CategoryRow, TransactionRow } from '@/ledger/types'
 import { readMonths, type Days } from '../journal/months'
 import type { Database } from '../database/database'
@@ -19,7 +20,7 @@ const PARTS = {
 // The database adds whole numbers up to 2^63, which a thousand of the largest amounts exceed. Halves of them never get there.
 const EXACT_SUM = `sum(amount_minor >> 32) || ' ' || sum(amount_minor & 0xffffffff)`
 
-interface Parts extends Pick<TransactionRow, 'type' | 'business_kind' | 'is_initial' | 'account_id'> {
+export interface Parts extends Pick<TransactionRow, 'type' | 'business_kind' | 'is_initial' | 'account_id'> {
   month: string
   day: string
   /** Two digits; nothing for records without a time. */
@@ -31,12 +32,14 @@ interface Parts extends Pick<TransactionRow, 'type' | 'business_kind' | 'is_init
 /** Records that are alike in some parts, added up. */
 export type RecordSum<Part extends keyof Parts> = Pick<Parts, Part> & { count: number; amount_minor: bigint }
 
-interface Question<Part> {
+export interface Question<Part> {
   /** Its id. */
   book: string
   days?: Days
   /** Only what was spent, or what was earned. Opening balances are neither. */
   type?: CategoryRow['type']
+  /** Only records of at least so much. */
+  atLeast?: number
   by: readonly Part[]
 }
 
@@ -49,7 +52,7 @@ export const COUNTABLE = ['account_id', 'type', 'business_kind', 'is_initial'] a
 /** Adds up the live records of a book, exactly. */
 export function sumRecords<Part extends keyof Parts>(
   database: Database,
-  { book, days, type, by }: Question<Part>,
+  { book, days, type, atLeast = 0, by }: Question<Part>,
 ): RecordSum<Part>[] {
   // Each index holds all that is asked of it, so that no record has to be read. Left to itself, the database would walk
   // through all that ever happened in the book.
@@ -61,17 +64,25 @@ export function sumRecords<Part extends keyof Parts>(
        WHERE book_id = @book AND entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE'
          ${days ? 'AND trans_date BETWEEN @first AND @last' : ''}
          ${type ? 'AND type = @type AND is_initial IS NOT 1' : ''}
+         ${atLeast ? 'AND amount_minor >= @atLeast' : ''}
        GROUP BY ${by.map((_, index) => index + 1).join(', ') || 'book_id'}`,
-      { book, type: type ?? null, ...days },
+      { book, type: type ?? null, atLeast, ...days },
     )
     .map(({ halves, ...sum }) => ({ ...sum, amount_minor: joinHalves(halves) }) as unknown as RecordSum<Part>)
 }
 
 /** The same for years of records, month by month: others are heard in between. What is alike comes once for each month. */
-export async function sumInTurns<Part extends keyof Parts>(database: Database, question: Question<Part>) {
+export const sumInTurns = <Part extends keyof Parts>(database: Database, question: Question<Part>) =>
+  inTurns(sumMonths(database, question))
+
+/** The same as a part of longer work. */
+export function* sumMonths<Part extends keyof Parts>(
+  database: Database,
+  question: Question<Part>,
+): SlicedWork<RecordSum<Part>[]> {
   const { book, days = { first: '', last: '~' } } = question
   const sumMonth = (month: Days) => sumRecords(database, { ...question, days: month })
-  return (await inTurns(readMonths(database, book, days, sumMonth))).flat()
+  return (yield* readMonths(database, book, days, sumMonth)).flat()
 }
 
 function joinHalves(halves: string): bigint {

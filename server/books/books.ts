@@ -10,14 +10,16 @@ import { SHOWN_NAME } from './members'
 /** Everybody begins with a book of this name. */
 export const FIRST_BOOK = '我的账本'
 
-/** To those who were invited into it, it is its owner's. */
-const NAME = `iif(name <> '${FIRST_BOOK}' OR role = 'owner', name, coalesce((
+/** To everybody else it is its owner's. */
+const NAME_TO_OTHERS = `iif(name <> '${FIRST_BOOK}', name, coalesce((
     SELECT ${SHOWN_NAME} || '的账本' FROM members AS owner JOIN users ON users.id = user_id
     WHERE book_id = books.id AND owner.role = 'owner'), name))`
 
+const COUNT_MEMBERS = `(SELECT count(*) FROM members AS everyone WHERE everyone.book_id = books.id AND left_at IS NULL)`
+
 const MEMBERSHIPS = `
-  SELECT id, user_id, ${NAME} AS name, currency, seq, role, can_add, can_edit, can_delete, can_export, is_default,
-    (SELECT count(*) FROM members AS everyone WHERE everyone.book_id = id AND left_at IS NULL) AS member_count
+  SELECT id, user_id, iif(role = 'owner', name, ${NAME_TO_OTHERS}) AS name, currency, seq, role, can_add, can_edit,
+    can_delete, can_export, is_default, ${COUNT_MEMBERS} AS member_count
   FROM members JOIN books ON id = book_id
   WHERE user_id = ? AND left_at IS NULL`
 
@@ -36,6 +38,26 @@ export function hasLeft(database: Database, userId: string, bookId: string): boo
 
 export function listMemberships(database: Database, userId: string): Membership[] {
   return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
+}
+
+/** A book as it is called by those who are not in it, and whose it is. */
+export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 'currency' | 'member_count'> {
+  /** What the owner signs in with. */
+  owner_username: string
+  owner_nickname: string | null
+  owner_role: string
+  /** As the members see the owner. */
+  owner_name: string
+}
+
+/** All books of the server, the oldest first. */
+export function listBooks(database: Database): KnownBook[] {
+  return database.all(
+    `SELECT books.id, user_id, ${NAME_TO_OTHERS} AS name, currency, ${COUNT_MEMBERS} AS member_count,
+       phone AS owner_username, nickname AS owner_nickname, users.role AS owner_role, ${SHOWN_NAME} AS owner_name
+     FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN users ON users.id = user_id
+     ORDER BY books.created_at, books.id`,
+  )
 }
 
 export function describeBook(database: Database, book: Membership): Book {

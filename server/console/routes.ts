@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
@@ -22,4 +23,5 @@ function operatorRoutes(app: App, household: Household) {
   const unlocks = createUnlocks()
   requireOperator(app, household.database, unlocks)
   unlockRoutes(app, household, unlocks)
+  cockpitRoutes(app, household)
 }

@@ -8,8 +8,17 @@ import type { PasswordTrials } from './password-trials'
 import { isPassword } from './passwords'
 import { describeUser } from './users'
 
-export function profileRoutes(app: App, { database, trials }: Household) {
+export function profileRoutes(app: App, { database, trials, publicUrl }: Household) {
   serve(app, 'GET /api/auth/me', {}, ({ user }) => ({ user: describeUser(user) }))
+
+  serve(app, 'GET /api/auth/invite-info', {}, ({ user: { id, invite_code } }) => ({
+    invite_code,
+    invite_count: database.get<{ friends: number }>(
+      'SELECT count(*) AS friends FROM users WHERE invited_by = ?',
+      id,
+    )!.friends,
+    share_url: publicUrl && `${publicUrl}/?invite=${invite_code}#/`,
+  }))
 
   serve(app, 'POST /api/auth/verify-password', { takes: PasswordQuestion }, async ({ body, login, user }) => {
     await confirmPassword(trials, { login, user }, body.password)

@@ -1,3 +1,4 @@
+import { withEntryNames } from '@/ledger/entry-names'
 import { isIncomingLeg, transferRoutes } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { Journal } from '../journal/journal'
@@ -18,15 +19,7 @@ export function makeReadable(journal: Journal, rows: TransactionRow[]): Transact
 function rowNamer(journal: Journal) {
   const categories = remember((id) => journal.find('category', id)?.row)
   const accounts = remember((id) => journal.find('account', id)?.row)
-  return (row: TransactionRow): TransactionRow => {
-    const category = categories(row.category_id)
-    return {
-      ...row,
-      category_name: category?.name ?? row.category_name,
-      category_icon: category?.icon_key ?? row.category_icon,
-      account_name: accounts(row.account_id)?.name ?? row.account_name,
-    }
-  }
+  return (row: TransactionRow) => withEntryNames(row, categories(row.category_id), accounts(row.account_id))
 }
 
 function remember<Entry>(find: (id: string) => Entry | undefined) {

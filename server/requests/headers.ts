@@ -1,3 +1,4 @@
+import { readOrigin } from './read-origin'
 import type { App } from './serve'
 
 /** Other addresses of the household: this server's page may reach them, and pages from there this server. */
@@ -54,8 +55,5 @@ export function readNeighbours(written: string): Neighbours {
   return written
     .split(/[\s,，]+/)
     .filter(Boolean)
-    .map((address) => {
-      if (!/^https?:\/\/[^/]/.test(address)) throw new Error(`HEHE_ORIGINS 里的 ${address} 不是完整的网址`)
-      return new URL(address).origin
-    })
+    .map((address) => readOrigin('HEHE_ORIGINS', address))
 }

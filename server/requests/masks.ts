@@ -4,6 +4,12 @@ import type { Guarded } from '@/protocol/console/guarded'
 
 export const guardFigure = (figure: number, isUnlocked: boolean): Guarded => (isUnlocked ? figure : '¥ ····')
 
+/** The same for several, by their names. */
+export const guardFigures = <Name extends string>(figures: Record<Name, number>, isUnlocked: boolean) =>
+  Object.fromEntries(
+    Object.entries<number>(figures).map(([name, figure]) => [name, guardFigure(figure, isUnlocked)]),
+  ) as Record<Name, Guarded>
+
 /** A note, or the tags. Where there is none, nothing is hidden. */
 export const guardText = (text: string, isUnlocked: boolean) => (isUnlocked || !text ? text : '····')
 

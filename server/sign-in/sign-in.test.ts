@@ -46,11 +46,18 @@ test('a phone number belongs to one account, also when two register at once', as
   expect(replies.map(({ status }) => status).sort()).toEqual([200, 400, 400])
 })
 
-test('an invite code brings a friend in', async () => {
+test('an invite code brings a friend in, and its owner sees one friend more', async () => {
   const host = await household.register()
-  const code = (await host.get('/api/auth/me')).body.user.invite_code
-  const form = { phone: '13900000003', password: '123456', invite_code: code.toLowerCase() }
+  const invitation = async () => (await host.get('/api/auth/invite-info')).body
+  const { invite_code } = (await host.get('/api/auth/me')).body.user
+  expect(await invitation()).toEqual({ invite_code, invite_count: 0 })
+
+  const form = { phone: '13900000003', password: '123456', invite_code: invite_code.toLowerCase() }
   expect((await household.call('POST', '/api/auth/register', form)).status).toBe(200)
+  await household.restart(undefined, { publicUrl: 'https://hehe.example' })
+  const share_url = `https://hehe.example/?invite=${invite_code}#/`
+  expect(await invitation()).toEqual({ invite_code, invite_count: 1, share_url })
+  await household.restart()
 })
 
 test('an unknown account and a wrong password can not be told apart', async () => {

@@ -7,6 +7,8 @@ export interface ObjectStore {
   /** Without one, each record is put under a key of its own. */
   keyPath?: string | string[]
   indexes?: Record<string, string | string[]>
+  /** The indexes in which no value may stand twice. */
+  unique?: string[]
 }
 
 interface Opening {
@@ -76,11 +78,12 @@ export function addStores(
   transaction: IDBTransaction,
   stores: Record<string, ObjectStore>,
 ) {
-  for (const [name, { keyPath, indexes = {} }] of Object.entries(stores)) {
+  for (const [name, { keyPath, indexes = {}, unique = [] }] of Object.entries(stores)) {
     const exists = database.objectStoreNames.contains(name)
     const store = exists ? transaction.objectStore(name) : database.createObjectStore(name, { keyPath })
     for (const [index, path] of Object.entries(indexes)) {
-      if (!store.indexNames.contains(index)) store.createIndex(index, path)
+      if (store.indexNames.contains(index)) continue
+      store.createIndex(index, path, { unique: unique.includes(index) })
     }
   }
 }

@@ -53,6 +53,15 @@ export interface StoredUser {
   invite_code?: string
 }
 
+/** By which a person brings in friends. */
+export interface InviteInfo {
+  invite_code: string
+  /** How many have registered with it. */
+  invite_count?: number
+  /** Where they do so. Only a server that knows its own address tells. */
+  share_url?: string
+}
+
 /** What the login screen may offer. */
 export interface AuthConfig {
   sms_enabled: boolean

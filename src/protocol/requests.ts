@@ -70,6 +70,7 @@ import type {
   AuthConfig,
   CodeLogin,
   CodeRequest,
+  InviteInfo,
   LoginResponse,
   PasswordLogin,
   PasswordQuestion,
@@ -132,7 +133,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
-import type { SkinBought, SkinsPage, SkinsQuestion } from './skins'
+import type { PublishedSkin, SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -181,6 +182,7 @@ export interface Requests extends InBooks, ForOperators {
   'POST /api/auth/2fa-verify': { body: SecondFactorLogin; answer: LoginResponse }
   'POST /api/auth/logout': { answer: Done }
   'GET /api/auth/me': { answer: { user: StoredUser } }
+  'GET /api/auth/invite-info': { answer: InviteInfo }
   'POST /api/auth/verify-password': { body: PasswordQuestion; answer: Done }
 
   // The entrance of the operators' console, which opens before anybody signs in.
@@ -201,6 +203,7 @@ export interface Requests extends InBooks, ForOperators {
   'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
   'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
+  'GET /api/skin-studio/packages/:id': { answer: { data: PublishedSkin } }
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }

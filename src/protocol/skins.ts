@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
 
 export type SkinsQuestion = Static<typeof SkinsQuestion>
@@ -18,4 +19,12 @@ export interface SkinBought {
   message: string
   /** What is left. */
   points: number
+}
+
+/** A version of somebody's skin, with all that belongs to it. */
+export interface PublishedSkin {
+  id: string
+  /** The `skinDigest` of the package. */
+  digest: string
+  package: SkinPackage
 }

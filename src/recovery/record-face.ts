@@ -6,6 +6,8 @@ import type { TransactionRow } from '@/ledger/types'
 /** What a stored record is called where it stands in a list. */
 export interface RecordFace {
   title: string
+  /** What sets it apart from the others in its list. */
+  mark?: string
   facts: string[]
   /** What money it is about. */
   entry?: TransactionRow

@@ -15,5 +15,8 @@ export async function loadChoices() {
   await choices?.loadChoices()
 }
 
+/** The skins from packages that are kept on this device. */
+export const openSkinLibrary = () => import('@/skins/library/skin-library')
+
 /** Makes records of payments that the phone has seen, and asks about those that are unclear. */
 export const AutomaticCapture = defineLazyHelper(() => import('@/capture/AutomaticCapture.vue'))

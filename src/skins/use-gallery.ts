@@ -33,8 +33,11 @@ export function useGallery() {
   const { busy: isLoadingMore, failure, attempt: attemptInPlace } = useDeed({ inPlace: true })
   const loadMore = () => attemptInPlace('加载更多装扮', loadMoreSkins)
 
+  const { attempt: wear } = useDeed()
+
   function choose(skin: SkinCatalogRow) {
-    if (skin.is_owned) void selectSkin(skin.id)
+    // Each press counts, also while the server still has to hear of the one before.
+    if (skin.is_owned) void wear('佩戴装扮', () => selectSkin(skin.id), undefined, Symbol(skin.id))
     else offered.value = skin
   }
 

@@ -1,4 +1,5 @@
 import { encodeQR } from 'qr'
+import { drawPicture, traceBox, type Box } from './brush'
 
 const EDGE = 320
 const DARK = '#221535'
@@ -22,35 +23,17 @@ export async function drawQrCode(canvas: HTMLCanvasElement, text: string, logo?:
       brush.fillRect(edgeOf(x), edgeOf(y), edgeOf(x + 1) - edgeOf(x), edgeOf(y + 1) - edgeOf(y))
     }
   }
-  if (logo) await drawLogo(brush, logo)
-}
-
-async function drawLogo(brush: CanvasRenderingContext2D, address: string) {
-  const picture = new Image()
-  picture.src = address
-  const isLoaded = await picture.decode().then(
-    () => true,
-    () => false,
-  )
+  if (!logo) return
   brush.fillStyle = LIGHT
   brush.strokeStyle = PLATE.line
   brush.lineWidth = 2.5
-  tracePlate(brush, PLATE)
+  traceBox(brush, inTheMiddle(PLATE.edge), PLATE.corners)
   brush.fill()
   brush.stroke()
-  if (!isLoaded) return
-  brush.save()
-  tracePlate(brush, LOGO)
-  brush.clip()
-  const corner = (EDGE - LOGO.edge) / 2
-  brush.drawImage(picture, corner, corner, LOGO.edge, LOGO.edge)
-  brush.restore()
+  await drawPicture(brush, logo, inTheMiddle(LOGO.edge), LOGO.corners)
 }
 
-function tracePlate(brush: CanvasRenderingContext2D, { edge, corners }: { edge: number; corners: number }) {
+function inTheMiddle(edge: number): Box {
   const corner = (EDGE - edge) / 2
-  brush.beginPath()
-  // Older browsers draw square corners.
-  if (brush.roundRect) brush.roundRect(corner, corner, edge, edge, corners)
-  else brush.rect(corner, corner, edge, edge)
+  return [corner, corner, edge, edge]
 }

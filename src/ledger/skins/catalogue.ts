@@ -12,10 +12,15 @@ export interface SkinTheme {
   isDark: boolean
   headerBg: string
   headerBgImage?: string
+  /** Lies over the whole picture, where a fade at its left is not enough. */
+  headerVeil?: string | undefined
   headerText: string
   headerSubText: string
   accent: string
   accentText: string
+  /** For figures on the header of each page, where the accents can't be read there. */
+  headerAccent?: string
+  headerAssetAccent?: string
   border: string
   chartSegBg: string
   chartSegActive: string
@@ -29,7 +34,7 @@ export interface SkinTheme {
   /** A few emoji, separated by spaces. */
   deco: string
   characterAvatar?: string
-  frames?: string[]
+  frames?: string[] | undefined
   cardBg?: string
   /** A companion stands on the pages. */
   isExclusive?: boolean

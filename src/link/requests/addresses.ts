@@ -33,6 +33,10 @@ export function resolveServerUrl(url?: string | null): string {
   return address.replace(/^https?:\/\/localhost(:\d+)?/, base)
 }
 
+/** Whether other devices can't open an address. */
+export const isOnlyHere = (address: string) =>
+  !/^https?:/.test(address) || LOOPBACK.test(new URL(address).hostname)
+
 /** Adds the values that there are to a path as its query. */
 export function withQuery<Query extends Record<string, string | number | undefined>>(
   path: string,

@@ -79,7 +79,7 @@ export function addressOf<Name extends RequestName>(name: Name, sent: Sent<Name>
   const { query = {}, ...values } = sent as Record<string, any>
   const address = name.split(' ')[1]!
   const path = address.replace(/:(\w+)/g, (_, value: string) => encodeURIComponent(values[value]))
-  return withQuery(path, address.includes(':book_id') ? query : { ...query, book_id: values.book_id })
+  return withQuery(path, address.includes(':book_id') ? query : { book_id: values.book_id, ...query })
 }
 
 /** Somebody with their login, and the book that they have open, if the request is about one. */

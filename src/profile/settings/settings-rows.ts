@@ -11,6 +11,7 @@ import {
   Eye,
   FileDown,
   FileText,
+  Gift,
   Globe,
   House,
   Info,
@@ -51,6 +52,7 @@ export type SettingsPageName =
   | 'clearRecords'
   | 'permissions'
   | 'clearCaches'
+  | 'invitation'
 
 /** Screens of other rooms, which the application opens. */
 export type SettingsScreen =
@@ -264,6 +266,7 @@ export const SETTINGS: SettingsGroup[] = [
     rows: [
       { icon: ShieldCheck, text: '系统权限', page: 'permissions' },
       { icon: Paintbrush, text: '清除缓存', page: 'clearCaches' },
+      { icon: Gift, text: '邀请好友', page: 'invitation', section: 'invite' },
     ],
   },
   {
@@ -277,4 +280,4 @@ export const SETTINGS: SettingsGroup[] = [
 ]
 
 export const findSection = (section: SettingsSection) =>
-  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)
+  SETTINGS.flatMap(({ rows }) => rows).find((row) => row.section === section)!

@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, signInHere } from '@/link/test-household'
-import { resolveSettingsSection } from '@/shell/settings-sections'
+import { resolveSettingsSection, settingsSectionKeys } from '@/shell/settings-sections'
 import { readType } from './default-type'
 import { readReminders, saveReminders } from './reminders'
 import { connectionLabel, readAddress } from './server-address'
@@ -22,9 +22,9 @@ test.each([
   [null, undefined],
 ])('a link to %s leads to %s', (named, section) => expect(resolveSettingsSection(named)).toBe(section))
 
-test('a link to a page that does not exist yet finds no row', () => {
-  expect(findSection('scheduled')?.screen).toBe('plans')
-  expect(findSection('invite')).toBeUndefined()
+test('every page that links can name has its row', () => {
+  expect(findSection('scheduled').screen).toBe('plans')
+  expect(settingsSectionKeys.filter((key) => !findSection(key))).toEqual([])
 })
 
 test.each([

@@ -11,6 +11,8 @@ export interface AdminBookSummary {
   name: string
   owner_username: string
   owner_nickname?: string
+  /** Operators have `admin`. */
+  owner_role: string
   tx_count: number
   is_collab: boolean
   member_count: number

@@ -73,7 +73,8 @@ export interface PaymentChannelRow {
   count: number
   percentage: number
   amount: number
-  balance: number
+  /** Of an account that is still there. */
+  balance?: number
 }
 
 export interface CockpitEvent {

@@ -18,7 +18,7 @@ import { syncNow } from '@/link/sync/sync-engine'
 import { emptyDevice, signInHere, until } from '@/link/test-household'
 import { show } from '@/shell/navigation'
 import { mountLayer } from '@/shell/test-layer'
-import type { Book } from '@/ledger/types'
+import type { Book, TransactionRow } from '@/ledger/types'
 import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
 import { listOutbox } from '@/storage/outbox'
@@ -31,8 +31,14 @@ import { openDatabase } from '../../../server/database/database'
 import { openDevice } from '../../../server/testing/device'
 import type { Person } from '../../../server/testing/household'
 import { invite, join } from '../../../server/testing/join-book'
+import { importRecoveryPackage, readRecoveryPackage } from '../package/kept-packages'
+import { parseRecoveryPackage } from '../package/parse-package'
 import { captureRecoverySidecars } from '../package/sidecars'
 import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
+import type { WorkspaceCommand } from '../workspace/command'
+import { exportWorkspacePackage } from '../workspace/export-workspace'
+import { saveWorkspaceCommand } from '../workspace/save-command'
+import { openRecoveryWorkspace } from '../workspace/workspace'
 import { applyOfflineClaim } from './apply-claim'
 import { prepareOfflineClaim } from './prepare-claim'
 
@@ -280,4 +286,75 @@ test('a person reads what is held up, and lets the others go first', async () =>
   await until(() => screen.text().includes('已将 1 项账目操作按原请求编号接续到当前账本'))
   expect(notesHere()).toEqual(['面'])
   screen.unmount()
+})
+
+test('what was changed on top of a package, without a login, goes on like the changes that it held', async () => {
+  const [lunch, tea] = [await spend('午饭'), await spend('茶')]
+  const [cash, bank] = await fetchAccounts()
+  const transfer = { from_account_id: cash!.id, to_account_id: bank!.id }
+  await createTransfer({ ...transfer, amount: 100, remark: '存钱' })
+  await createTransfer({ ...transfer, amount: 30, remark: '转错了' })
+  const other = await openDevice(owner)
+  const imported = other.record({ notes: undefined, trans_time: undefined })
+  await other.push(other.event('transaction', 'CREATE', imported))
+  await syncNow()
+  const waiting = await spend('船票')
+  const { id } = await losePhone()
+
+  const workspace = await openRecoveryWorkspace(await readRecoveryPackage(id))
+  expect(workspace.originals.filter(({ reason }) => reason)).toEqual([])
+  const change = async (action: WorkspaceCommand['action'], notes: string, row?: TransactionRow) => {
+    const fields = {
+      type: row?.type ?? 'EXPENSE',
+      amount: '20.5',
+      trans_date: '2027-01-03',
+      trans_time: '08:20:00',
+      notes,
+      account_id: row?.account_id ?? cash!.id,
+      category_id: row?.category_id ?? null,
+    }
+    const saved = await saveWorkspaceCommand(workspace, {
+      action,
+      book_id: owner.bookId,
+      row_id: row?.id ?? crypto.randomUUID(),
+      ...(row && { expected_version: row.version }),
+      ...(action !== 'DELETE' && { fields }),
+      operation_id: crypto.randomUUID(),
+    })
+    return saved.row!
+  }
+  const packed = (wanted: string) =>
+    workspace.originals.find(({ row }) => row.id === wanted || row.notes === wanted)!.row
+
+  const made = await change('CREATE', '煎饼')
+  await change('UPDATE', '煎饼加蛋', made)
+  await change('UPDATE', '午饭加汤', await change('UPDATE', '午饭加菜', packed(lunch)))
+  await change('UPDATE', '导入的早餐', packed(imported.id))
+  await change('UPDATE', '两张船票', packed(waiting))
+  await change('UPDATE', '多存一点', packed('存钱'))
+  await change('DELETE', '', packed('转错了'))
+  await change('DELETE', '', packed(tea))
+  const { text } = await exportWorkspacePackage(workspace, { encrypted: false, guard: () => {} })
+  const content = await text.text()
+  const { integrity, data } = await parseRecoveryPackage(content)
+  await importRecoveryPackage(content, integrity.digest)
+
+  // On top of the new package all can be changed again.
+  const next = await openRecoveryWorkspace(await readRecoveryPackage(integrity.digest))
+  expect(next.originals.filter(({ reason }) => reason)).toEqual([])
+
+  // An earlier attempt had come no further than the first change.
+  await pushEventBatch(
+    data.outbox_events
+      .filter(({ payload }) => 'notes' in payload && payload.notes === '煎饼')
+      .map(toPushedEvent),
+  )
+  const report = await prepareOfflineClaim(integrity.digest)
+  expect(report).toMatchObject({ blockers: [], ready: 9, completed: 1, canResume: true })
+  await applyOfflineClaim(report)
+  expect(await syncNow()).toBe(true)
+  const expected = ['煎饼加蛋', '午饭加汤', '导入的早餐', '两张船票', '多存一点', '多存一点'].sort()
+  expect(notesHere()).toEqual(expected)
+  expect(await notesOnServer()).toEqual(expected)
+  expect(await prepareOfflineClaim(integrity.digest)).toMatchObject({ completed: 10, ready: 0 })
 })

@@ -1,6 +1,7 @@
 import type { Book } from '@/ledger/types'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { RecoveryPackage } from '../package/recovery-package'
+import { listInSidecars } from '../package/sidecars'
 
 /** A book of which a package has changes that never got an answer. */
 export interface OtherBook {
@@ -13,14 +14,15 @@ export interface OtherBook {
 
 /** All but the active one, also those that their owner had left. `books` are those that this device knows. */
 export function otherBooks(
-  { data, sidecars, user_key }: Pick<RecoveryPackage, 'data' | 'sidecars' | 'user_key'>,
+  opened: Pick<RecoveryPackage, 'data' | 'sidecars' | 'user_key'>,
   activeId: string,
   books: Book[],
 ): OtherBook[] {
+  const { data } = opened
   const archived = data.recovery_archive.filter(({ id }) => id.startsWith('left:'))
   const events: OutboxEvent[] = [...data.outbox_events, ...archived.flatMap((left) => left.events ?? [])]
-  const list = sidecars.find(({ key }) => key === `cq_cached_books:u:${user_key}`)?.value
-  const names = new Map([...booksIn(list), ...books].map(({ id, name }) => [id, name]))
+  const listed = listInSidecars<Book>(opened, 'cq_cached_books')
+  const names = new Map([...listed, ...books].map(({ id, name }) => [id, name]))
   const others = new Set(events.map(({ book_id }) => book_id).filter((id) => id !== activeId))
   return [...others].map((id) => ({
     id,
@@ -28,13 +30,4 @@ export function otherBooks(
     changes: events.filter(({ book_id }) => book_id === id).length,
     is_left: !books.some((book) => book.id === id),
   }))
-}
-
-function booksIn(text?: string): Book[] {
-  try {
-    const list = JSON.parse(text ?? '')
-    return Array.isArray(list) ? list : []
-  } catch {
-    return []
-  }
 }

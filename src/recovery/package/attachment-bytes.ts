@@ -22,3 +22,10 @@ export async function unpackAttachment(packed: PackedAttachment, refusal: string
   const blob = new Blob([await attachmentBytes(packed)], { type })
   return { book_id, digest, blob, filename, status: 'PENDING', created_at }
 }
+
+/** The picture as it lay in the store from which it was packed. */
+export async function asStored(packed: PackedAttachment): Promise<LocalAttachment> {
+  const { data_url, ...picture } = packed
+  const type = data_url.slice('data:'.length, data_url.indexOf(';base64,'))
+  return { ...picture, blob: new Blob([await attachmentBytes(packed)], { type }) }
+}

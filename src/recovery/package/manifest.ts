@@ -51,7 +51,8 @@ export function withoutPicture(references: ImageReference[], held: { book_id: st
 
 const pictureKey = (bookId: string, digest: string) => JSON.stringify([bookId, digest])
 
-function imagesOf(images: unknown): string[] {
+/** The pictures that a record names, however it does. */
+export function imagesOf(images: unknown): string[] {
   const list = typeof images === 'string' ? readList(images) : images
   return Array.isArray(list) ? list.filter((image) => image && typeof image === 'string') : []
 }

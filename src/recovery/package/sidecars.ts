@@ -1,6 +1,6 @@
 import { compareTexts } from '@/base/compare-texts'
 import { activeBookKey } from '@/platform/app-storage'
-import type { Sidecar } from './recovery-package'
+import type { RecoveryPackage, Sidecar } from './recovery-package'
 
 const OF_BOOKS = [
   'cq_cached_accounts',
@@ -25,4 +25,19 @@ export function isSidecarOf(userId: string, key: string): boolean {
     const family = `${name}:u:${userId}:b:`
     return key.startsWith(family) && key !== family
   })
+}
+
+/** A list that a package has among its settings, of the user or of one book. What can't be read counts as none. */
+export function listInSidecars<Item>(
+  { user_key, sidecars }: Pick<RecoveryPackage, 'user_key' | 'sidecars'>,
+  name: string,
+  bookId?: string,
+): Item[] {
+  const place = `${name}:u:${user_key}${bookId ? `:b:${bookId}` : ''}`
+  try {
+    const list: unknown = JSON.parse(sidecars.find(({ key }) => key === place)?.value ?? '')
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
 }

@@ -6,12 +6,17 @@ import {
   later,
   refusal,
   signInHere,
+  until,
   type SentRequest,
 } from '@/link/test-household'
 import { announce, listen } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { builtinSkins } from '@/ledger/skins/catalogue'
+import { skinDigest } from '@/ledger/skins/package/digest'
+import { testPackage } from '@/ledger/skins/package/test-packages'
+import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import { globalDialog } from '@/ui/dialogs/dialogs'
+import { openSkinLibrary } from '../errands'
 import { installSkin, useSkin } from './use-skin'
 
 const { currentSkinId, currentTheme, selectSkin, applySkinLocally, syncSkinWithCloud } = useSkin()
@@ -21,6 +26,9 @@ let chosen: Record<string, string | undefined>
 /** What a request meets on its way. */
 let onTheWay: (request: SentRequest) => unknown
 let stop = () => {}
+
+const PUBLISHED = `usr_${'a'.repeat(32)}`
+const ownPackage = () => validateSkinPackage(testPackage())
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -41,6 +49,12 @@ beforeEach(() => {
     },
     'PUT /api/preferences/skin': take(''),
     ...Object.fromEntries(builtinSkins.map(({ id }) => [`POST /api/skins/${id}/apply`, take(id)])),
+    [`POST /api/skins/${PUBLISHED}/apply`]: take(PUBLISHED),
+    [`GET /api/skin-studio/packages/${PUBLISHED}`]: async (request: SentRequest) => {
+      await onTheWay(request)
+      const skin = await ownPackage()
+      return { data: { id: PUBLISHED, digest: await skinDigest(skin), package: skin } }
+    },
   })
 })
 
@@ -170,7 +184,7 @@ test.each([
   ['amber', 'amber_gold'],
   ['default', 'cherry'],
   ['purple', 'cherry'],
-  [`usr_${'a'.repeat(32)}`, 'cherry'],
+  [`usr_${'b'.repeat(32)}`, 'cherry'],
 ])('when the server says %s, the skin is %s', async (choice, skin) => {
   await signInHere({ token: 'mum' })
   chosen.mum = choice
@@ -255,4 +269,52 @@ test('of choices made one after the other the last one wins, whatever is still o
   stopListening()
   expect(chosen.mum).toBe('aurora')
   expect(worn).toEqual(['sunset', 'cherry', 'space', 'aurora'])
+})
+
+test('a skin from a file is worn again after each start, and the server never hears of it', async () => {
+  await signInHere({ userId: 'mum', token: 'mum' })
+  chosen.mum = 'matcha'
+  const { installSkinPackage } = await openSkinLibrary()
+  const id = await installSkinPackage(await ownPackage())
+  await selectSkin(id)
+  expect(document.documentElement.dataset.skin).toBe(id)
+
+  start()
+  expect(currentTheme.value.id).toBe('amber_gold')
+  await until(() => currentTheme.value.id === id)
+  await syncSkinWithCloud()
+  expect([currentSkinId.value, chosen.mum]).toEqual([id, 'matcha'])
+
+  await signIn('dad')
+  expect(currentSkinId.value).toBe('amber_gold')
+  await signIn('mum')
+  await until(() => currentSkinId.value === id)
+})
+
+test('a published skin is worn on all devices, until it is taken down', async () => {
+  const { take } = openDevices()
+  await take('phone')
+  await selectSkin(PUBLISHED)
+  expect(chosen.mum).toBe(PUBLISHED)
+  await take('tablet')
+  await syncSkinWithCloud()
+  expect(currentSkinId.value).toBe(PUBLISHED)
+  chosen.mum = 'amber_gold'
+  await syncSkinWithCloud()
+  expect(currentSkinId.value).toBe('amber_gold')
+})
+
+test('a skin that can not be had changes nothing, and one that comes late neither', async () => {
+  await signInHere({ token: 'mum' })
+  await selectSkin('cherry')
+  await expect(selectSkin(`local_${'a'.repeat(24)}`)).rejects.toThrow('皮肤未安装')
+  expect(currentSkinId.value).toBe('cherry')
+
+  const { promise, settle } = later()
+  onTheWay = ({ path }) => path.includes('skin-studio') && promise
+  const first = selectSkin(PUBLISHED)
+  await selectSkin('matcha')
+  settle()
+  await first
+  expect([currentSkinId.value, chosen.mum]).toEqual(['matcha', 'matcha'])
 })

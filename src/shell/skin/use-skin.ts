@@ -10,6 +10,7 @@ import { remember } from '@/platform/remember'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { clearCustomSkins, resolveSkin } from '@/ui/skins/skins'
 import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
+import { openSkinLibrary } from '../errands'
 import { choiceToSend, forgetChoice, isRefusal, keepChoiceToSend, sendChoice } from './skin-choice'
 
 const DEVICE_KEYS = ['cq_skin_theme', 'cq_custom_theme']
@@ -18,6 +19,8 @@ const DEVICE_KEYS = ['cq_skin_theme', 'cq_custom_theme']
 let generation = 0
 /** Whom the skin was put on for. Right after a login that may still be somebody else. */
 let wearer = ''
+/** What the person here has chosen last. It may still be on its way. */
+let wanted = ''
 
 export function useSkin() {
   return {
@@ -33,7 +36,9 @@ export function useSkin() {
 /** Shows the skin last chosen on this device, and from then on follows sign-in and sign-out. */
 export function installSkin() {
   wearer = getUserKey()
-  wearSkin(rememberedSkin())
+  const skin = rememberedSkin()
+  if (isFromPackage(skin)) void wearAgain(skin)
+  else wearSkin(skin)
   const stops = [
     listen('visibilitychange', () => document.visibilityState === 'visible' && syncSkinWithCloud()),
     listen('skin:changed', ({ detail }) => followAnnouncedSkin(detail?.skinTheme)),
@@ -46,13 +51,19 @@ export function installSkin() {
 
 /** The person's own choice: it holds here at once, and the server is told as soon as it can be. */
 export async function selectSkin(id: string) {
-  if (!isAvailable(id)) throw new Failure('皮肤未安装或账号已切换')
+  wanted = id
+  if (isFromPackage(id)) {
+    const user = getUserKey()
+    if (!(await isInstalled(id)) || user !== getUserKey()) throw new Failure('皮肤未安装或账号已切换')
+    if (wanted !== id) return
+  }
   choose(id)
   await syncSkinWithCloud()
 }
 
 function choose(id: string) {
-  keepChoiceToSend(resolveSkin(id).id)
+  if (isFromFile(id)) forgetChoice()
+  else keepChoiceToSend(resolveSkin(id).id)
   applySkinLocally(id)
 }
 
@@ -68,7 +79,7 @@ export function applySkinLocally(id: string) {
 
 /** Tells the server what the person chose here, or takes over what they chose on another device. */
 export const syncSkinWithCloud = coalesceRuns(async () => {
-  if (!getAuthToken()) return
+  if (!getAuthToken() || isFromFile(localStorage.getItem(selectionKey()))) return
   try {
     // Of a choice that it has not taken yet the server knows nothing: what it says is older.
     if (!choiceToSend()) await adoptChoice()
@@ -80,13 +91,13 @@ export const syncSkinWithCloud = coalesceRuns(async () => {
 })
 
 async function adoptChoice() {
-  const [user, began] = [getUserKey(), generation]
+  const isUnchanged = noteMoment()
   const preferences = await askForPreferences()
-  if (!preferences || user !== getUserKey() || began !== generation) return
+  if (!preferences || !isUnchanged()) return
   const choice = preferences.skin_theme
   if (!isSkinChosen(choice)) {
-    if (wearer === user) adoptSkinOfShell()
-  } else if (isAvailable(choice) && resolveSkin(choice).id !== currentSkinId.value) {
+    if (wearer === getUserKey()) adoptSkinOfShell()
+  } else if (!isWorn(choice) && (await isInstalled(choice)) && isUnchanged()) {
     applySkinLocally(choice)
   }
 }
@@ -97,30 +108,60 @@ async function returnToServersSkin(reason: string) {
   const preferences = refused && (await askForPreferences())
   if (!preferences || choiceToSend() !== refused) return
   forgetChoice()
-  applySkinLocally(isSkinChosen(preferences.skin_theme) ? preferences.skin_theme : DEFAULT_SKIN)
+  void wearAgain(isSkinChosen(preferences.skin_theme) ? preferences.skin_theme : DEFAULT_SKIN)
   void showAppAlert(reason, '已换回原来的装扮', '🎨')
 }
 
 /** Whoever chose a skin in an older shell brings it along. */
 function adoptSkinOfShell() {
   const skin = skinOfShell()
-  if (skin && isAvailable(skin) && resolveSkin(skin).id !== DEFAULT_SKIN) choose(skin)
+  if (skin && resolveSkin(skin).id !== DEFAULT_SKIN) choose(skin)
 }
 
 /** Another part of the page has chosen and stored a skin. */
-function followAnnouncedSkin(id: unknown) {
-  if (typeof id === 'string' && id && id !== currentSkinId.value && isAvailable(id)) change(id)
+async function followAnnouncedSkin(id: unknown) {
+  if (typeof id !== 'string' || !id || id === currentSkinId.value) return
+  const isUnchanged = noteMoment()
+  const isHere = await isInstalled(id).catch(() => false)
+  if (isHere && isUnchanged()) change(id)
 }
 
 function showSkinOfUser() {
   clearCustomSkins()
-  applySkinLocally(localStorage.getItem(selectionKey()) || DEFAULT_SKIN)
+  void wearAgain(localStorage.getItem(selectionKey()) || DEFAULT_SKIN)
   void syncSkinWithCloud()
 }
 
 function returnToDefaultSkin() {
   clearCustomSkins()
   applySkinLocally(DEFAULT_SKIN)
+}
+
+/** Puts on what was chosen before. A skin from a package is checked first, and the default one shows until then. */
+async function wearAgain(id: string) {
+  if (!isFromPackage(id)) return applySkinLocally(id)
+  change(DEFAULT_SKIN)
+  const isUnchanged = noteMoment()
+  try {
+    const skin = (await isInstalled(id)) ? id : DEFAULT_SKIN
+    if (isUnchanged()) applySkinLocally(skin)
+  } catch (error) {
+    // It stays chosen: the next start may find it.
+    console.warn('The chosen skin can not be shown:', error)
+  }
+}
+
+/** Skins from packages are checked before each use, and fetched if need be. */
+async function isInstalled(id: string): Promise<boolean> {
+  if (!isFromPackage(id)) return true
+  const library = await openSkinLibrary()
+  return library.ensureRemoteSkin(id)
+}
+
+/** Tells later on whether the same person still wears the same skin. */
+function noteMoment() {
+  const [user, began] = [getUserKey(), generation]
+  return () => user === getUserKey() && began === generation
 }
 
 function change(id: string) {
@@ -141,5 +182,7 @@ function rememberedSkin() {
 const skinOfShell = () => askShell(() => androidBridge()?.getNativeSkin?.()?.trim())
 const selectionKey = () => `cq_skin_selection:${getUserKey()}`
 
-/** A skin from a package has to be installed before it can be shown, and nothing installs packages yet. */
-const isAvailable = (id: string) => !/^(usr|local)_/.test(id)
+const isFromPackage = (id: string) => /^(usr|local)_/.test(id)
+/** It is nowhere but on this device: the server hears nothing of it, and the others keep what they have. */
+const isFromFile = (id: string | null) => Boolean(id?.startsWith('local_'))
+const isWorn = (id: string) => (isFromPackage(id) ? id : resolveSkin(id).id) === currentSkinId.value

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
 import { builtinSkins } from '@/ledger/skins/catalogue'
+import { contrastOf, rgb, type Rgb } from '@/ledger/skins/contrast'
 import {
   applySkinToDocument,
   clearCustomSkins,
@@ -88,7 +89,7 @@ test('every picture of a skin exists, and no wallpaper is too bright for the tex
 })
 
 test('every tone can be read on its soft ground, on cards and on the page', () => {
-  const theme = readFileSync('src/ui/style.css', 'utf8')
+  const theme = readFileSync('src/ui/theme.css', 'utf8')
   const colour = (name: string) => rgb(new RegExp(`--color-${name}: (.+);`).exec(theme)![1]!)
   const tones = [...theme.matchAll(/--color-(.+)-soft:/g)].map(([, tone]) => tone!)
   expect(tones).toContain('amber')
@@ -99,10 +100,6 @@ test('every tone can be read on its soft ground, on cards and on the page', () =
     }
   }
 })
-
-type Rgb = number[]
-
-const rgb = (colour: string): Rgb => [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
 
 /** The colours that a gradient runs through, up to a part of its way. */
 function shadesOf(gradient: string, reach = 1): Rgb[] {
@@ -120,17 +117,4 @@ function shadesOf(gradient: string, reach = 1): Rgb[] {
     const share = (at - before.at) / (after.at - before.at)
     return before.colour.map((value, index) => value + (after.colour[index]! - value) * share)
   })
-}
-
-function contrastOf(one: Rgb, other: Rgb) {
-  const lights = [luminance(one), luminance(other)]
-  return (Math.max(...lights) + 0.05) / (Math.min(...lights) + 0.05)
-}
-
-function luminance(colour: Rgb) {
-  const [red, green, blue] = colour.map((value) => {
-    const share = value / 255
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
-  })
-  return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!
 }

@@ -14,8 +14,11 @@ export function resolveSkin(id: string): SkinTheme {
   return customSkins.get(id) ?? findBuiltinSkin(id) ?? findBuiltinSkin(DEFAULT_SKIN)!
 }
 
+/** Of a skin from a file, or of one that somebody has published. */
+export const isCustomSkinId = (id: string) => CUSTOM_ID.test(id)
+
 export function registerCustomSkin(skin: SkinTheme) {
-  if (!CUSTOM_ID.test(skin.id)) throw new Failure('自制皮肤标识无效')
+  if (!isCustomSkinId(skin.id)) throw new Failure('自制皮肤标识无效')
   customSkins.set(skin.id, skin)
   customSkinVersion.value++
 }
@@ -38,6 +41,8 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
   return {
     'header-bg': skin.headerBg,
     'header-bg-image': picture(skin.headerBgImage),
+    // An empty value takes the variable away.
+    'header-veil': skin.headerVeil ?? '',
     'header-text': skin.headerText,
     'header-subtext': skin.headerSubText,
     'dialog-header-bg': '#5D4777',
@@ -48,8 +53,10 @@ function styleVariables(skin: SkinTheme): Record<string, string> {
     'dialog-header-control-border': 'transparent',
     accent: skin.accent,
     'accent-text': skin.accentText,
-    // Small text stands on it.
-    'chip-bg': `rgb(255 255 255 / ${skin.isDark ? 10 : 40}%)`,
+    'header-accent': skin.headerAccent ?? skin.accent,
+    'header-asset-accent': skin.headerAssetAccent ?? skin.assetCardAccent ?? skin.headerText,
+    // Small text stands on it. A header from a package may be darker than it says.
+    'chip-bg': `rgb(255 255 255 / ${skin.isDark || skin.category === 'community' ? 10 : 40}%)`,
     divider: skin.border,
     'chart-seg-bg': skin.chartSegBg,
     'chart-seg-active-bg': skin.chartSegActive,

@@ -1,11 +1,6 @@
 import { domToBlob } from 'modern-screenshot'
 import { Failure } from '@/base/failure'
-
-export interface Poster {
-  file: File
-  /** The same as a data address: the form that the shells take, and that a long press can save. */
-  address: string
-}
+import { makePicture, type Picture } from '@/ui/pictures'
 
 /** A device that can't draw so large a picture gives an empty one. */
 const LEAST_BYTES = 150
@@ -13,10 +8,8 @@ const SCALES = [2, 1]
 const LEFT_OUT = 'no-capture'
 
 /** Draws a part of the page from its top to its end. What bears the class `no-capture` is left out, and leaves no gap. */
-export async function drawPoster(content: HTMLElement, fileName: string): Promise<Poster> {
-  const file = new File([await drawPicture(content)], fileName, { type: 'image/png' })
-  return { file, address: await readAddress(file) }
-}
+export const drawPoster = async (content: HTMLElement, fileName: string): Promise<Picture> =>
+  makePicture(await drawPicture(content), fileName)
 
 async function drawPicture(content: HTMLElement): Promise<Blob> {
   let failure: unknown = new Failure('图片太大，这台设备画不下')
@@ -35,12 +28,3 @@ async function drawPicture(content: HTMLElement): Promise<Blob> {
 }
 
 const isWanted = (node: Node) => !(node instanceof Element && node.classList.contains(LEFT_OUT))
-
-function readAddress(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
-}

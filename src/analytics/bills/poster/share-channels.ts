@@ -19,6 +19,6 @@ const ROWS: [channel: ShareChannel, caption: string, icon: string, title: string
 export const SHARE_CHANNELS = ROWS.map(([channel, caption, icon, title]): ChannelRow => ({
   channel,
   caption,
-  icon: `/assets/share_icons/${icon}.png`,
+  icon,
   title,
 }))

@@ -2,15 +2,16 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { later, until } from '@/link/test-household'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import type { Picture } from '@/ui/pictures'
 import { saveFile } from '@/ui/save-file'
-import { drawPoster, type Poster } from './draw-poster'
+import { drawPoster } from './draw-poster'
 import { usePoster } from './use-poster'
 
 vi.mock('./draw-poster', () => ({ drawPoster: vi.fn() }))
 vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 const NAME = '禾禾记账_3月财务月报.png'
-const PICTURE: Poster = {
+const PICTURE: Picture = {
   file: new File(['png'], NAME, { type: 'image/png' }),
   address: 'data:image/png;base64,cG5n',
 }
@@ -88,7 +89,7 @@ test.each([
 })
 
 test('a picture that fails is told, and two presses make one', async () => {
-  const drawing = later<Poster>()
+  const drawing = later<Picture>()
   vi.mocked(drawPoster).mockReturnValue(drawing.promise)
   const { shareReport, sheet, capturing } = openReport()
   const presses = [shareReport('save'), shareReport('save')]

@@ -1,10 +1,16 @@
 import { onScopeDispose, reactive, shallowRef, type Ref } from 'vue'
-import { androidBridge, askShell } from '@/platform/bridges'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { showToast } from '@/ui/dialogs/toast'
-import { saveFile } from '@/ui/save-file'
+import {
+  canCopyPictures,
+  copyPicture,
+  isTakenByShell,
+  savePicture,
+  sharePicture,
+  type Picture,
+} from '@/ui/pictures'
 import { useDeed, type Current } from '@/ui/use-deed'
-import { drawPoster, type Poster } from './draw-poster'
+import { drawPoster } from './draw-poster'
 import { SHARE_CHANNELS, type ShareChannel } from './share-channels'
 
 export type PosterSharing = ReturnType<typeof usePoster>
@@ -25,13 +31,13 @@ export function usePoster({
   renderBrandQr: () => Promise<void> | undefined
   describe: () => PosterTexts
 }) {
-  const poster = shallowRef<Poster>()
+  const poster = shallowRef<Picture>()
   const sheet = reactive({ open: false, title: '', message: '' })
   const { busy: capturing, attempt, giveUp } = useDeed()
   onScopeDispose(giveUp)
 
-  async function generateReportImage(fileName: string): Promise<Poster | undefined> {
-    let drawn: Poster | undefined
+  async function generateReportImage(fileName: string): Promise<Picture | undefined> {
+    let drawn: Picture | undefined
     const draw = async (current: Current) => {
       await current(Promise.resolve(renderBrandQr()))
       drawn = await current(drawPoster(content.value!, fileName))
@@ -51,8 +57,8 @@ export function usePoster({
       return
     }
     if (isTakenByShell(channel, text, drawn)) return
-    const isShared = await shareFile(drawn.file, `禾禾记账 · ${title}`, text)
-    const isCopied = canCopy() && (await copy(drawn.file))
+    const isShared = await sharePicture(drawn, `禾禾记账 · ${title}`, text)
+    const isCopied = await copyPicture(drawn.file)
     if (isShared) return
     openSheet(
       channel,
@@ -73,11 +79,11 @@ export function usePoster({
 
   async function copyReportImage() {
     if (!poster.value) return
-    if (!canCopy()) {
+    if (!canCopyPictures()) {
       const advice = '请长按长图选择「复制」或点击「保存到本地相册」。'
       return showAppAlert(`浏览器暂不支持直接写入图片剪贴板，${advice}`, '提示', 'ℹ️')
     }
-    if (!(await copy(poster.value.file))) {
+    if (!(await copyPicture(poster.value.file))) {
       return showAppAlert('复制图片失败，请长按长图直接发送或保存', '提示', 'ℹ️')
     }
     return showAppAlert(
@@ -90,49 +96,9 @@ export function usePoster({
   return { poster, sheet, capturing, shareReport, saveReportImage, copyReportImage }
 }
 
-/** Into the phone's gallery, or else into the browser's downloads. Tells whether it is there. */
-async function keep({ file, address }: Poster, told: string): Promise<boolean> {
-  const isInGallery = askShell(() => {
-    const shell = androidBridge()
-    shell?.saveImageToGallery?.(address, file.name)
-    return Boolean(shell?.saveImageToGallery)
-  }, '保存到相册失败，改为下载:')
-  if (isInGallery) return true
-  const isTaken = await saveFile(file.name, file)
-  if (isTaken) showToast(told)
-  return isTaken
-}
-
-function isTakenByShell(channel: ShareChannel, text: string, { address }: Poster): boolean {
-  const isTaken = askShell(() => {
-    const shell = androidBridge()
-    if (shell?.shareImageToChannel) shell.shareImageToChannel(channel, text, address)
-    else if (shell?.shareTextOrImage) shell.shareTextOrImage(text, address)
-    else return false
-    return true
-  }, '原生分享失败，改用浏览器:')
-  return Boolean(isTaken)
-}
-
-async function shareFile(file: File, title: string, text: string): Promise<boolean> {
-  try {
-    const content = { title, text, files: [file] }
-    if (!navigator.canShare?.(content)) return false
-    await navigator.share(content)
-    return true
-  } catch {
-    // Whoever closes the share sheet has changed their mind.
-    return false
-  }
-}
-
-const canCopy = () => typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write)
-
-async function copy(picture: File): Promise<boolean> {
-  try {
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
-    return true
-  } catch {
-    return false
-  }
+/** Tells whether the person took it. */
+async function keep(picture: Picture, told: string): Promise<boolean> {
+  const place = await savePicture(picture)
+  if (place === 'downloads') showToast(told)
+  return Boolean(place)
 }

@@ -7,10 +7,14 @@ import { normalizedTransactionFingerprint } from '../../changes/fingerprints'
  */
 export const asDeviceHasIt = (stored: TransactionRow, row: TransactionRow): TransactionRow => ({
   ...stored,
-  ...(stored.source_type === 'SYNC' && !row.source_type && { source_type: null, source_ref: null }),
+  ...(stored.source_type === 'SYNC' && isByHand(row) && originOf(row)),
   raw_notes: row.raw_notes,
   notes: stored.notes || row.notes ? stored.notes : row.notes,
 })
+
+const isByHand = ({ source_type }: TransactionRow) => !source_type || source_type === 'MANUAL'
+
+const originOf = ({ source_type, source_ref }: TransactionRow) => ({ source_type, source_ref })
 
 /** Whether the record stands on the server just as the device left it. */
 export const isAsLeft = (stored: TransactionRow, row: TransactionRow) =>

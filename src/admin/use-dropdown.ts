@@ -1,0 +1,29 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
+import { createDisposables } from '@/platform/disposables'
+
+/** A panel under the button that opens it. It closes on Escape, and once the operator turns to anything outside `root`. */
+export function useDropdown(
+  root: Readonly<Ref<HTMLElement | null>>,
+  opener: Readonly<Ref<HTMLElement | null>>,
+) {
+  const isOpen = ref(false)
+
+  /** What was in the panel can't keep the focus. */
+  function close() {
+    if (root.value?.contains(document.activeElement)) opener.value?.focus()
+    isOpen.value = false
+  }
+
+  const { on, dispose } = createDisposables()
+  on(document, 'keydown', ({ key }: KeyboardEvent) => {
+    if (key === 'Escape' && isOpen.value) close()
+  })
+  for (const turn of ['pointerdown', 'focusin']) {
+    on(document, turn, ({ target }) => {
+      if (!root.value?.contains(target)) isOpen.value = false
+    })
+  }
+  onScopeDispose(dispose)
+
+  return { isOpen, close }
+}

@@ -1,0 +1,9 @@
+import { Failure } from '@/base/failure'
+
+/** A package that breaks one rule is refused whole, with the sentence that belongs to the rule. */
+export function insist(isInOrder: boolean, otherwise: string): asserts isInOrder {
+  if (!isInOrder) throw new Failure(otherwise)
+}
+
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
