@@ -94,7 +94,7 @@ export async function finishBootstrap(
       }
       if (state.completed) return
       transaction.touchAll()
-      await removeVanishedRows(transaction, bookId, state)
+      await removeVanishedRows(transaction, bookId, state, replaces)
       await takeStagedRows(transaction, bookId, snapshotId, replaces)
       transaction.deleteRange('bootstrap_rows', snapshotRange(bookId, snapshotId))
       const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
@@ -116,8 +116,16 @@ async function seqOfLists({ meta }: StoreTransaction, bookId: string): Promise<n
   return Math.min(categories?.observed_seq || Infinity, accounts?.observed_seq || Infinity)
 }
 
-/** Removes what the server no longer had, unless the device has seen it there since. */
-async function removeVanishedRows(transaction: StoreTransaction, bookId: string, state: BootstrapState) {
+/**
+ * Removes what the server no longer had, unless the device has seen it there since. What the server has lost may come back in
+ * any version.
+ */
+async function removeVanishedRows(
+  transaction: StoreTransaction,
+  bookId: string,
+  state: BootstrapState,
+  replaces: boolean,
+) {
   const { snapshot_id, anchor_seq, started_cache_revision } = state
   for await (const page of transaction.pages('transactions', bookRange(bookId), ROWS_AT_ONCE)) {
     if (!page.length) return
@@ -133,7 +141,7 @@ async function removeVanishedRows(transaction: StoreTransaction, bookId: string,
       const observed = {
         key: observedKey(bookId, row.id),
         value: anchor_seq,
-        row_version: row.local?.version,
+        row_version: replaces ? undefined : row.local?.version,
       }
       writeMirrorRow(transaction, { ...row, local: undefined, observed })
     }
