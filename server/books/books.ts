@@ -40,6 +40,10 @@ export function listMemberships(database: Database, userId: string): Membership[
   return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
 }
 
+/** The book that somebody began with, among all that they are in. */
+export const defaultBook = (books: Membership[]): Membership | undefined =>
+  books.find(({ is_default }) => is_default) ?? books[0]
+
 /** A book as it is called by those who are not in it, and whose it is. */
 export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 'currency' | 'member_count'> {
   /** What the owner signs in with. */
@@ -56,7 +60,7 @@ export function listBooks(database: Database): KnownBook[] {
     `SELECT books.id, user_id, ${NAME_TO_OTHERS} AS name, currency, ${COUNT_MEMBERS} AS member_count,
        phone AS owner_username, nickname AS owner_nickname, users.role AS owner_role, ${SHOWN_NAME} AS owner_name
      FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN users ON users.id = user_id
-     ORDER BY books.created_at, books.id`,
+     ORDER BY books.created_at, books.rowid`,
   )
 }
 
