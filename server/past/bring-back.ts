@@ -1,4 +1,4 @@
-import { isTransferLeg } from '@/ledger/transfer-legs'
+import { deedOf } from '@/ledger/transfer-legs'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import type { HeldEntries, HeldRecords } from '@/protocol/past'
 import { listMembers } from '../books/members'
@@ -100,8 +100,7 @@ const nothingOf = (former: object = {}) =>
 function deedsAmong(records: TransactionRow[]): Iterable<TransactionRow[]> {
   const deeds = new Map<string, TransactionRow[]>()
   for (const record of records) {
-    const name = isTransferLeg(record) ? record.batch_id! : record.id
-    deeds.set(name, [...(deeds.get(name) ?? []), record])
+    deeds.set(deedOf(record), [...(deeds.get(deedOf(record)) ?? []), record])
   }
   return deeds.values()
 }

@@ -1,5 +1,4 @@
-import { isTransferLeg } from '@/ledger/transfer-legs'
-import type { TransactionRow } from '@/ledger/types'
+import { deedOf } from '@/ledger/transfer-legs'
 import { announce } from '@/platform/events'
 import { markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/past'
 import { chunksOf } from '@/storage/store/chunks'
@@ -37,8 +36,6 @@ function deedsAmong(records: HeldRecord[], wanted: Set<string>): Iterable<HeldRe
   for (const record of records) deeds.get(deedOf(record))?.push(record)
   return deeds.values()
 }
-
-const deedOf = (record: TransactionRow) => (isTransferLeg(record) ? record.batch_id! : record.id)
 
 function* pagesOf(deeds: Iterable<HeldRecord[]>): Generator<HeldRecord[]> {
   let page: HeldRecord[] = []
