@@ -109,6 +109,7 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['POST /admin-console/exit', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
+  ['GET /api/notifications/images/:name', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
   ['POST /api/auth/register', 'nothing'],
   ['POST /api/auth/login', 'nothing'],
