@@ -7,9 +7,9 @@ import {
   PointsAdjustment,
 } from '@/protocol/console/accounts'
 import type { Household } from '../../household'
-import { hashNewPassword, readNewName } from '../../people/new-account'
+import { hashNewPassword, readNewName } from '../../sign-in/new-account'
 import { bookPoints, pointsOf } from '../../people/points'
-import { clearRemains } from '../../people/remains'
+import { clearRemains } from './remains'
 import { readName, type User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
 import { Refusal } from '../../requests/refusal'

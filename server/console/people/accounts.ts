@@ -3,7 +3,7 @@ import { defaultBook, EVERYDAY_BOOK, listMemberships } from '../../books/books'
 import { addMember, tellOthers } from '../../books/members'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
-import { openAccount } from '../../people/new-account'
+import { openAccount } from '../../sign-in/new-account'
 import { addUser, BANNED, findUserByName, isOperator, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
 

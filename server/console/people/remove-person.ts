@@ -3,7 +3,7 @@ import { tellOthers } from '../../books/members'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
 import { NOBODYS_PASSWORD } from '../../people/passwords'
-import { referencesTo } from '../../people/remains'
+import { referencesTo } from './remains'
 import { ARCHIVED, DELETED, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
 
