@@ -13,6 +13,11 @@ export default defineConfig({
   // Our components need no options.
   define: { __VUE_OPTIONS_API__: false },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  build: { outDir: 'dist/page', emptyOutDir: true, target: 'es2022' },
+  build: {
+    outDir: 'dist/page',
+    emptyOutDir: true,
+    target: 'es2022',
+    rolldownOptions: { input: ['index.html', 'skin-preview.html'] },
+  },
   server: { proxy: Object.fromEntries(FROM_SERVER.map((path) => [path, 'http://127.0.0.1:8008'])) },
 })

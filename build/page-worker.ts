@@ -7,7 +7,15 @@ const WORKER = 'sw.js'
 const PLACEHOLDER = 'the-files-of-this-release'
 /** Stands on the login, which may be the first thing that is opened without a network. */
 const COMPANION = 'assets/skins/omni_life.png'
-const ROOT_FILES = ['index.html', 'manifest.webmanifest', 'first.js', 'favicon.ico', 'logo.png', 'logo.svg']
+const ROOT_FILES = [
+  'index.html',
+  'skin-preview.html',
+  'manifest.webmanifest',
+  'first.js',
+  'favicon.ico',
+  'logo.png',
+  'logo.svg',
+]
 
 /** Builds the page worker beside the page and writes into it which files this release has. */
 export function pageWorker(): Plugin {

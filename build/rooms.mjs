@@ -24,7 +24,7 @@ const FLOORS = [
     'skins',
     'widgets',
   ],
-  ['admin'],
+  ['admin', 'preview'],
 ]
 
 /** The same for the rooms of the server. Those that are not named stand on top, and nobody but the console uses them. */

@@ -37,7 +37,16 @@ export function installPackages() {
 /** Builds the page and the server, unless what was built last came from the same sources. */
 export function buildWhenChanged() {
   const stamp = join(root, 'dist/built-from')
-  const sources = ['src', 'server', 'build', 'public', 'index.html', 'package-lock.json', ...configurations()]
+  const sources = [
+    'src',
+    'server',
+    'build',
+    'public',
+    'index.html',
+    'skin-preview.html',
+    'package-lock.json',
+    ...configurations(),
+  ]
   const wanted = digest(sources.flatMap((path) => filesBelow(join(root, path))))
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   for (const args of [['build'], ['build', '--config', 'vite.server.config.ts']]) {

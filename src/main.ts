@@ -5,7 +5,7 @@ import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/logi
 import { installLink } from '@/link/install'
 import { installAppLock } from '@/platform/app-lock'
 import { registerPageWorker } from '@/platform/page-worker'
-import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
+import { IS_ADMIN_CONSOLE, IS_SKIN_PREVIEW, WEB_ENTRY_ID } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { installLeftBookNotice } from '@/shell/left-book-notice'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
@@ -18,30 +18,39 @@ import { installRepository } from '@/storage/install'
 import { installGlobalFeedback } from '@/ui/feedback'
 import '@/ui/style.css'
 
-installRepository()
-onTransactionEdited(markEditedAutomationCapture)
-installLink()
-installAppLock()
-if (!IS_ADMIN_CONSOLE) installSkin()
-installCategoryTags()
-installReceiptNotices()
-installLeftBookNotice()
-replaceBrowserAlert()
-installGlobalFeedback()
-lockPortrait()
-
-if (WEB_ENTRY_ID) forgetCloudSession()
-else void migrateStoredToken()
-
 const AdminConsoleRoot = defineAsyncComponent(() => import('@/admin/AdminConsoleRoot.vue'))
-const application = createApp(IS_ADMIN_CONSOLE ? AdminConsoleRoot : ApplicationRoot)
-application.config.errorHandler = speakOfError
-registerPageWorker()
+const SkinPreviewDocument = defineAsyncComponent(() => import('@/preview/SkinPreviewDocument.vue'))
 
-// The page begins with its login. One that is slow to come is announced when it is there.
+/** The page begins with its login. One that is slow to come is announced when it is there. */
 const LONGEST_WAIT = 500
-const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
-// The first screen is built in a task of its own: each stays short, on slow phones too.
-void Promise.race([takeUpLogin(), patience])
-  .then(nextTurn)
-  .then(() => application.mount('#app'))
+
+// The preview of a skin has no login, no ledger and no server: nothing is installed there.
+if (IS_SKIN_PREVIEW) createApp(SkinPreviewDocument).mount('#preview-root')
+else start()
+
+function start() {
+  installRepository()
+  onTransactionEdited(markEditedAutomationCapture)
+  installLink()
+  installAppLock()
+  if (!IS_ADMIN_CONSOLE) installSkin()
+  installCategoryTags()
+  installReceiptNotices()
+  installLeftBookNotice()
+  replaceBrowserAlert()
+  installGlobalFeedback()
+  lockPortrait()
+
+  if (WEB_ENTRY_ID) forgetCloudSession()
+  else void migrateStoredToken()
+
+  const application = createApp(IS_ADMIN_CONSOLE ? AdminConsoleRoot : ApplicationRoot)
+  application.config.errorHandler = speakOfError
+  registerPageWorker()
+
+  const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
+  // The first screen is built in a task of its own: each stays short, on slow phones too.
+  void Promise.race([takeUpLogin(), patience])
+    .then(nextTurn)
+    .then(() => application.mount('#app'))
+}

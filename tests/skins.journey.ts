@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import Sqlite from 'better-sqlite3'
+import { strToU8, zipSync } from 'fflate'
 import { askServer, expect, openBook, register, signIn, test, waitForWorker } from './household'
 
 const skinOf = (page: Page) => page.locator('html').getAttribute('data-skin')
@@ -80,4 +81,109 @@ test('a skin whose reply was lost is paid for once, worn on a second device, and
     await offline.getByRole('button', { name: theirs }).click()
     expect(await skinOf(device)).toBe('cheese_bakery')
   }
+})
+
+/** What an author zips: a few colours, and a photo of the evening sky beside them. */
+async function zipSkin(page: Page) {
+  const photo = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 600 })
+    const brush = canvas.getContext('2d')!
+    const sky = brush.createLinearGradient(0, 0, 0, 600)
+    for (const [place, colour] of [
+      [0, '#1b2a6b'],
+      [0.6, '#c2557a'],
+      [1, '#ffb347'],
+    ] as const)
+      sky.addColorStop(place, colour)
+    brush.fillStyle = sky
+    brush.fillRect(0, 0, 1200, 600)
+    brush.fillStyle = '#fff3d6'
+    brush.arc(900, 330, 90, 0, 7)
+    brush.fill()
+    return canvas.toDataURL('image/jpeg').split(',')[1]!
+  })
+  const skin = {
+    schema: 'hehe-skin/v1',
+    manifest: {
+      id: 'evening-sky',
+      name: '晚霞',
+      version: '1.0.0',
+      author: '小禾',
+      description: '阳台上拍的晚霞。',
+      license: 'CC-BY-4.0',
+    },
+    theme: { isDark: true, headerBg: '#1b2a6b', headerBgImage: 'images/sky.jpg', tabActive: '#1b2a6b' },
+    assets: {},
+  }
+  const files = { 'skin.json': strToU8(JSON.stringify(skin)), 'images/sky.jpg': Buffer.from(photo, 'base64') }
+  return { name: 'evening.zip', mimeType: 'application/zip', buffer: Buffer.from(zipSync(files)) }
+}
+
+/** Notes in each page and frame what it asks of the server and of the device. */
+function watchReach() {
+  const reach: string[] = []
+  Object.assign(window, { reach })
+  const note = (object: object, name: string) => {
+    const original = Reflect.get(object, name)
+    Reflect.set(object, name, function (this: unknown, ...given: unknown[]) {
+      reach.push(`${name} ${String(given[0])}`)
+      return original.apply(this, given)
+    })
+  }
+  for (const name of ['setItem', 'removeItem', 'clear']) note(Storage.prototype, name)
+  note(IDBFactory.prototype, 'open')
+  note(window, 'fetch')
+  note(XMLHttpRequest.prototype, 'open')
+}
+
+test('a photo in a ZIP is tried on, installed, and worn after a start without a network', async ({
+  page,
+}) => {
+  await page.addInitScript(watchReach)
+  await register(page)
+  await waitForWorker(page)
+  const gallery = await openGallery(page)
+  await gallery.getByRole('button', { name: '进入工坊' }).click()
+  const studio = page.getByRole('dialog', { name: '皮肤创作中心' })
+  const chooser = studio.getByLabel('选择皮肤包')
+
+  await chooser.setInputFiles({
+    name: 'a.zip',
+    mimeType: 'application/zip',
+    buffer: Buffer.from('no archive'),
+  })
+  await expect(studio.getByRole('alert')).toContainText('ZIP')
+  await studio.getByRole('button', { name: '琉璃潮池背景' }).click()
+  await studio.getByRole('button', { name: '预览此款' }).click()
+  await expect(studio.getByText('已载入预览。安装前不会更改当前装扮。')).toBeVisible()
+  expect(await skinOf(page)).toBe('amber_gold')
+
+  await page.context().setOffline(true)
+  await chooser.setInputFiles(await zipSkin(page))
+  await expect(studio.getByText('预览已更新')).toBeVisible()
+  const phone = page.frameLocator('iframe')
+  await expect(phone.getByText('午间简餐')).toBeVisible()
+  await expect(phone.locator('html')).toHaveAttribute('data-skin', 'preview')
+  for (const [tab, sight] of [
+    ['图表', '书籍'],
+    ['资产', '储蓄账户'],
+    ['我的', '皮肤体验官'],
+  ] as const) {
+    await phone.getByRole('button', { name: tab, exact: true }).click()
+    await expect(phone.getByText(sight).first()).toBeVisible()
+  }
+  await phone.getByRole('button', { name: '记一笔' }).click()
+  await expect(phone.getByText('这是皮肤示例预览')).toBeVisible()
+  const frame = page.frames().find((one) => one.url().endsWith('/skin-preview.html'))!
+  expect(await frame.evaluate(() => Reflect.get(window, 'reach'))).toEqual([])
+  expect(await skinOf(page)).toBe('amber_gold')
+
+  await studio.getByRole('button', { name: '仅在本机安装' }).click()
+  await expect(studio.getByText('已在本机安装，可离线使用。')).toBeVisible()
+  expect(await skinOf(page)).toMatch(/^local_/)
+  await page.goBack()
+  await expect(studio).toBeHidden()
+  await expect(gallery.getByText('晚霞')).toBeVisible()
+  await page.reload()
+  await expect.poll(() => skinOf(page)).toMatch(/^local_/)
 })

@@ -14,6 +14,8 @@ export interface AssetPageModel {
   /** The code of the book's currency. */
   currency: string
   assetSummary?: AssetsView
+  /** The book is still on its way to this device. */
+  isBookAwaited: boolean
   /** Why there are no present figures. */
   obstacle?: string
   computedTotalAsset: number

@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { moneyText, splitMoneyText } from '@/ledger/money-text'
+import { useFirstDownload } from '@/link/sync/first-download'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { show } from '@/shell/navigation'
 import { currentTheme } from '@/ui/skins/worn-skin'
@@ -47,6 +48,7 @@ export function useAssetManager(
     hideAmount,
     currency: computed(() => figures.value.currency),
     assetSummary: computed(() => figures.value.summary),
+    isBookAwaited: useFirstDownload().isAwaited,
     obstacle: computed(() => figures.value.obstacle),
     computedTotalAsset,
     computedTotalDebt,

@@ -2,6 +2,9 @@ import { androidBridge, askShell, desktopBridge, nativeRuntime } from './bridges
 import { remember } from './remember'
 
 export const IS_ADMIN_CONSOLE = location.pathname === '/admin-console/'
+/** Where a skin is tried on, in a frame. */
+export const SKIN_PREVIEW_PAGE = '/skin-preview.html'
+export const IS_SKIN_PREVIEW = location.pathname === SKIN_PREVIEW_PAGE
 export const WEB_ENTRY_ID = /^\/ledger\/([\w-]{24,86})\/?$/.exec(location.pathname)?.[1] ?? ''
 
 export const APP_DEFAULT_VERSION_CODE = 351

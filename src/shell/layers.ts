@@ -123,6 +123,10 @@ export const recovery = defineLayer(() => import('@/recovery/browse/OfflineRecov
   needsLedger: false,
 })
 
+export const oldData = defineLayer(() => import('@/recovery/old-data/RecoveryReviewModal.vue'), {
+  isPage: true,
+})
+
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })
@@ -140,6 +144,10 @@ export const login = defineLayer(() => import('./login/AuthModal.vue'), {
 })
 
 export const skins = defineLayer(() => import('@/skins/ThemeDressModal.vue'), { isPage: 'for all books' })
+
+export const skinStudio = defineLayer(() => import('@/skins/studio/SkinStudio.vue'), {
+  isPage: 'for all books',
+})
 
 export const lockSettings = defineLayer(() => import('./lock/SecurityLockModal.vue'), { isPage: true })
 

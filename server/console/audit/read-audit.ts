@@ -12,7 +12,7 @@ import { makeReadable, remember } from '../../records/readable'
 import { describeCursor } from '../../requests/cursors'
 import { chosenBooks } from '../cockpit/scope'
 import { showRecord } from '../shown-record'
-import { recordsAfter } from './all-records'
+import { recordsAfter } from '../all-records'
 
 const lastShown = describeCursor(
   Type.Object({ trans_date: Type.String(), id: Type.String() }),

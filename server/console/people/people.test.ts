@@ -57,7 +57,7 @@ test('the month of a person holds what their charts tell, and masked only five o
     ['2026-06-01', '餐饮', '88'],
   ])
   const read = async (isUnlocked: boolean, month?: string) =>
-    (await readDashboard(database, book.user_id, month, isUnlocked)).overview
+    (await readDashboard(database, book.user_id, { month }, isUnlocked)).overview
 
   const clear = await read(true, '2026-05')
   expect(clear).toMatchObject({
@@ -83,5 +83,7 @@ test('the month of a person holds what their charts tell, and masked only five o
 
   // In China the next month has begun.
   expect((await read(true)).month_expense).toBe(88)
-  await expect(readDashboard(database, 'nobody', '2026-05', true)).rejects.toThrow('没有找到这位用户')
+  await expect(readDashboard(database, 'nobody', { month: '2026-05' }, true)).rejects.toThrow(
+    '没有找到这位用户',
+  )
 })

@@ -1,6 +1,8 @@
+import type { SlicedWork } from '@/base/slices'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { compareEntriesDesc } from '@/ledger/records'
-import type { AdminUserDashboard } from '@/protocol/console/people'
+import type { TransactionRow } from '@/ledger/types'
+import type { AdminUserDashboard, PersonQuestion } from '@/protocol/console/people'
 import { shownAmount } from '../../accounting/amounts'
 import { sumRecords } from '../../accounting/record-sums'
 import { turnoverOf } from '../../accounting/rules'
@@ -9,11 +11,13 @@ import { readReport } from '../../analytics/report'
 import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
 import { openJournal } from '../../journal/journal'
+import type { Days } from '../../journal/months'
 import type { User } from '../../people/users'
 import { makeReadable } from '../../records/readable'
 import { inTurns } from '../../requests/in-turns'
 import { guardFigure } from '../../requests/masks'
 import { Refusal } from '../../requests/refusal'
+import { recordsAfter } from '../all-records'
 import { showRecord } from '../shown-record'
 import { describePerson } from './find-people'
 
@@ -24,7 +28,7 @@ const LISTED_MASKED = 5
 export async function readDashboard(
   database: Database,
   userId: string,
-  month = formatLocalMonth(),
+  { month = formatLocalMonth() }: PersonQuestion,
   isUnlocked: boolean,
 ): Promise<AdminUserDashboard> {
   const person = database.get<User>('SELECT * FROM people WHERE id = ?', userId)
@@ -37,11 +41,7 @@ export async function readDashboard(
   const { income, expense } = turnoverOf(
     sumRecords(database, { book: book.id, days, by: ['type', 'is_initial'] }),
   )
-  const journal = openJournal(database, book)
-  const records = journal
-    .listDays(days.first, days.last)
-    .filter(({ type, is_initial }) => type !== 'TRANSFER' && !is_initial)
-    .sort(compareEntriesDesc)
+  const records = await inTurns(readRecords(database, book.id, days))
   const listed = isUnlocked ? records : records.slice(0, LISTED_MASKED)
   const locked_count = records.length - listed.length
 
@@ -54,10 +54,22 @@ export async function readDashboard(
       month_balance: guarded(income - expense),
       month_income: guarded(income),
       month_expense: guarded(expense),
-      recent_transactions: makeReadable(journal, listed).map((row) => showRecord(row, currency, isUnlocked)),
+      recent_transactions: makeReadable(openJournal(database, book), listed).map((row) =>
+        showRecord(row, currency, isUnlocked),
+      ),
       recent_locked: locked_count > 0,
       locked_count,
       categories_breakdown: ranking.map(({ category_name: name, percentage }) => ({ name, percentage })),
     },
   }
+}
+
+/** What was earned and spent, the newest first. */
+function* readRecords(database: Database, book: string, { first, last }: Days): SlicedWork<TransactionRow[]> {
+  const records: TransactionRow[] = []
+  for (const row of recordsAfter(database, { book, first, after: { trans_date: `${last}~`, id: '' } })) {
+    yield
+    if (row.type !== 'TRANSFER' && !row.is_initial) records.push(row)
+  }
+  return records.sort(compareEntriesDesc)
 }

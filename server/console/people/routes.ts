@@ -17,8 +17,8 @@ export function peopleRoutes(app: App, { database }: Household) {
     app,
     'GET /api/admin/users/:user/dashboard',
     { needs: 'operator', asks: PersonQuestion },
-    async ({ params, query: { month }, isUnlocked }) => ({
-      data: await readDashboard(database, params.user, month, isUnlocked),
+    async ({ params, query, isUnlocked }) => ({
+      data: await readDashboard(database, params.user, query, isUnlocked),
     }),
   )
 }

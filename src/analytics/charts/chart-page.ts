@@ -30,6 +30,8 @@ export interface ChartPageModel {
 
   loading: boolean
   data?: AnalyticsReport
+  /** The book is still on its way to this device. */
+  isBookAwaited: boolean
   /** When the server gave these figures, if it could not be asked for newer ones. */
   asOf?: string
   chartMode: 'donut' | 'trend'

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { moneyText } from '@/ledger/money-text'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { fetchAnalytics, getAnalyticsTime, getCachedAnalytics } from '@/link/figures/analytics'
+import { useFirstDownload } from '@/link/sync/first-download'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { show } from '@/shell/navigation'
 import { captureIdentity } from '@/storage/identity'
@@ -70,6 +71,7 @@ export function useChart() {
     chartMode: asked.get('mode') === 'trend' ? 'trend' : 'donut',
     data,
     asOf,
+    isBookAwaited: useFirstDownload().isAwaited,
     loading: computed(() => !data.value && busy.value && isOnline.value),
     ...drawing,
   })

@@ -7,6 +7,7 @@ import { getUserKey } from '@/platform/app-storage'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
 import { remember } from '@/platform/remember'
+import { IS_ADMIN_CONSOLE } from '@/platform/run-mode'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { clearCustomSkins, resolveSkin } from '@/ui/skins/skins'
 import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
@@ -68,7 +69,8 @@ function choose(id: string) {
 }
 
 export function applySkinLocally(id: string) {
-  if (!id) return
+  // The console wears none, and what is stored here belongs to the family's application in the same browser.
+  if (!id || IS_ADMIN_CONSOLE) return
   change(id)
   const skinTheme = currentSkinId.value
   for (const key of [...DEVICE_KEYS, selectionKey()]) remember(key, skinTheme)

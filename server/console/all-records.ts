@@ -1,5 +1,5 @@
 import type { TransactionRow } from '@/ledger/types'
-import type { Database } from '../../database/database'
+import type { Database } from '../database/database'
 
 /** A record, by its place in the order. */
 export interface Place {

@@ -1,0 +1,80 @@
+import { effectScope } from 'vue'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { skinDigest } from '@/ledger/skins/package/digest'
+import { testPackage } from '@/ledger/skins/package/test-packages'
+import { validateSkinPackage } from '@/ledger/skins/package/validate'
+import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
+import { currentSkinId } from '@/ui/skins/worn-skin'
+import { useStudio } from './use-studio'
+
+beforeEach(async () => {
+  emptyDevice()
+  await signInHere()
+})
+
+function openStudio() {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  return scope.run(useStudio)!
+}
+
+const fileOf = (name: string) =>
+  new File([JSON.stringify(testPackage({ manifest: { name } }))], `${name}.heheskin.json`)
+
+test('a file is tried on, installed and worn, and once it is removed the default skin is back', async () => {
+  answerRequests({})
+  const studio = openStudio()
+  const names = () => studio.installed?.map((skin) => skin.package.manifest.name)
+  for (const name of ['静海', '晚霞']) {
+    await studio.importFile(fileOf(name))
+    expect(studio.candidate?.manifest.name).toBe(name)
+    await studio.install(studio.candidate!)
+  }
+  await until(() => names()?.length === 2)
+  const [worn, other] = [currentSkinId.value, studio.installed!.find(({ id }) => id !== currentSkinId.value)!]
+  expect(worn).toMatch(/^local_/)
+
+  await studio.remove(other.id)
+  expect(currentSkinId.value).toBe(worn)
+  await studio.remove(worn)
+  expect(currentSkinId.value).toBe('amber_gold')
+  await until(() => names()?.length === 0)
+})
+
+test('a file that is not in order changes nothing, and is told', async () => {
+  answerRequests({})
+  const studio = openStudio()
+  await studio.importFile(fileOf('静海'))
+  await studio.importFile(new File(['{"schema":"other"}'], 'a.json'))
+  expect(studio.failure).toBe('请选择 hehe-skin/v1 格式的皮肤包')
+  expect(studio.candidate?.manifest.name).toBe('静海')
+  expect(currentSkinId.value).toBe('amber_gold')
+})
+
+test('one thing at a time', async () => {
+  answerRequests({})
+  const studio = openStudio()
+  const first = studio.importFile(fileOf('静海'))
+  await studio.importFile(fileOf('晚霞'))
+  await first
+  expect(studio.candidate?.manifest.name).toBe('静海')
+})
+
+test('a published skin that was removed does not come back with the next sync', async () => {
+  const id = `usr_${'a'.repeat(32)}`
+  const skin = await validateSkinPackage(testPackage())
+  const sent = answerRequests({
+    [`GET /api/skin-studio/packages/${id}`]: {
+      data: { id, digest: await skinDigest(skin), package: skin },
+    },
+    [`POST /api/skins/${id}/apply`]: {},
+    'POST /api/skins/amber_gold/apply': {},
+    'GET /api/preferences': { skin_theme: id },
+  })
+  const studio = openStudio()
+  await studio.wear(id)
+  expect(currentSkinId.value).toBe(id)
+  await studio.remove(id)
+  await vi.waitFor(() => expect(sent.at(-1)?.path).toBe('/api/skins/amber_gold/apply'))
+  expect(currentSkinId.value).toBe('amber_gold')
+})

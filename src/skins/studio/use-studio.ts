@@ -1,0 +1,103 @@
+import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
+import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
+import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
+import { listen } from '@/platform/events'
+import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
+import { currentSkinId } from '@/ui/skins/worn-skin'
+import { useAnswer } from '@/ui/use-answer'
+import { useDeed, type Current } from '@/ui/use-deed'
+import { parseSkinFile } from '../library/skin-file'
+import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
+import { fetchOfficialPack } from '../packs/fetch-official-pack'
+
+export type Studio = ReturnType<typeof useStudio>
+
+/** What one studio shows and can do. Its tabs share it, so that one thing happens at a time. */
+export function useStudio() {
+  const tab = ref<'workshop' | 'installed'>('workshop')
+  /** The package on the phone. It has been validated, and nobody wears it yet. */
+  const candidate = shallowRef<SkinPackage>()
+  /** What is being done. */
+  const doing = ref('')
+  /** What came of it. */
+  const outcome = ref('')
+
+  const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
+  // What is being done when the studio closes is done, and nobody hears of it.
+  onScopeDispose(giveUp)
+
+  /** The work gives the sentence about its success, if there is any to tell. */
+  async function run(name: string, work: (current: Current) => Promise<string | void>) {
+    if (busy.value) return
+    doing.value = name
+    outcome.value = ''
+    await attempt(
+      name,
+      async (current) => void (outcome.value = (await work(current)) ?? ''),
+      '操作失败，请重试',
+    )
+  }
+
+  /** Puts a package on the phone, wherever it comes from. */
+  const tryOn = (name: string, read: () => Promise<SkinPackage>, told: string) =>
+    run(name, async (current) => {
+      candidate.value = await current(read())
+      tab.value = 'workshop'
+      return told
+    })
+
+  const importFile = (file: File) =>
+    tryOn('检查皮肤包', () => parseSkinFile(file), '校验通过。预览使用示例数字，尚未更改当前装扮。')
+
+  const tryOnOfficial = (pack: OfficialSkinPack) =>
+    tryOn(
+      `载入 ${pack.name}`,
+      async () => parseSkinFile(await fetchOfficialPack(pack)),
+      '已载入预览。安装前不会更改当前装扮。',
+    )
+
+  const install = (skin: SkinPackage) =>
+    run('安装皮肤', async () => {
+      await selectSkin(await installSkinPackage(skin))
+      return '已在本机安装，可离线使用。'
+    })
+
+  const wear = (id: string) =>
+    run('应用装扮', async () => {
+      await selectSkin(id)
+      return '已应用装扮。'
+    })
+
+  const remove = (id: string) =>
+    run('移除本机皮肤', async () => {
+      await removeInstalledSkin(id)
+      if (id !== currentSkinId.value) return
+      // What only this device knows is no news for the others. A published skin would come back with the next sync.
+      if (id.startsWith('local_')) applySkinLocally(DEFAULT_SKIN)
+      else await selectSkin(DEFAULT_SKIN)
+    })
+
+  const library = useAnswer(listInstalledSkins, '本机皮肤库暂时无法读取，请重试')
+  onScopeDispose(listen('skins:installed', library.again))
+
+  return proxyRefs({
+    tab,
+    candidate,
+    busy,
+    doing,
+    outcome,
+    failure,
+    dismissFailure: () => giveUp(),
+    run,
+    tryOn,
+    importFile,
+    tryOnOfficial,
+    install,
+    wear,
+    remove,
+    installed: library.answer,
+    libraryFailure: library.failure,
+    readLibrary: library.again,
+  })
+}
