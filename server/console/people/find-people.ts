@@ -59,8 +59,10 @@ export function* describePerson(
   const owned = books.filter((book) => book.role === 'owner')
   const spent: bigint[] = []
   let tx_count = 0
-  for (const book of owned) {
-    const sums = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial'] })
+  // A login without a book of its own is told by what it has recorded in that of others.
+  for (const book of main_account ? books : owned) {
+    const all = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial', 'creator_id'] })
+    const sums = main_account ? all.filter(({ creator_id }) => creator_id === id) : all
     tx_count += sums.reduce((total, { count }) => total + count, 0)
     if (book.currency === SHOWN_CURRENCY) spent.push(turnoverOf(sums).expense)
   }
