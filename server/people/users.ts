@@ -39,8 +39,11 @@ export function describeUser({ id, phone: name, nickname, avatar_url, role, invi
 export const readName = (typed: string) => typed.trim().toLowerCase()
 
 export function findUserByName(database: Database, name: string): User | undefined {
-  return database.get('SELECT * FROM users WHERE phone = ?', name)
+  return database.get('SELECT * FROM people WHERE phone = ?', name)
 }
+
+export const countUsers = (database: Database) =>
+  database.get<{ count: number }>('SELECT count(*) AS count FROM people')!.count
 
 export interface NewUser {
   phone: string
