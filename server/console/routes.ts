@@ -6,6 +6,7 @@ import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { accountRoutes } from './people/account-routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
@@ -33,5 +34,6 @@ function operatorRoutes(app: App, household: Household) {
   skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  accountRoutes(app, household)
   messageRoutes(app, household)
 }
