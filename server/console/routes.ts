@@ -5,6 +5,7 @@ import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
+import { secondFactorRoutes } from './second-factor-routes'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
 
@@ -25,6 +26,7 @@ function operatorRoutes(app: App, household: Household) {
   const unlocks = createUnlocks()
   requireOperator(app, household.database, unlocks)
   unlockRoutes(app, household, unlocks)
+  secondFactorRoutes(app, household)
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)

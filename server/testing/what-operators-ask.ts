@@ -8,6 +8,7 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/auth/privacy-status', 'operator'],
   ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
   ['POST /api/admin/auth/lock-privacy', 'operator'],
+  ['GET /api/admin/2fa/status', 'operator'],
   ['GET /api/admin/cockpit?time_range=all', 'operator'],
   ['GET /api/admin/books', 'operator'],
   ['GET /api/admin/transactions?keyword=note', 'operator'],

@@ -12,6 +12,9 @@ export interface ForOperators {
   'POST /api/admin/auth/unlock-privacy': { body: UnlockRequest; answer: { data: Unlocked } }
   'POST /api/admin/auth/lock-privacy': { answer: Done }
 
+  // Their own second factor.
+  'GET /api/admin/2fa/status': { answer: { data: { enabled: boolean } } }
+
   // Figures, records and people.
   'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
   'GET /api/admin/books': { query: AdminBooksQuestion; answer: { data: AdminBookSummary[] } }
