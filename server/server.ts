@@ -24,6 +24,7 @@ import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
+import { webEntryPage } from './page/web-entry-page'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
@@ -172,6 +173,7 @@ export function createApp(
     })
   })
 
+  webEntryPage(app, household)
   pageFiles(app, pageFolder)
   return app
 }

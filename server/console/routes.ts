@@ -8,6 +8,7 @@ import { requireOperator } from './require-operator'
 import { secondFactorRoutes } from './second-factor-routes'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
+import { webEntryRoutes } from './web-entry-routes'
 
 export function consoleRoutes(app: App, household: Household) {
   entranceRoutes(app, household)
@@ -27,6 +28,7 @@ function operatorRoutes(app: App, household: Household) {
   requireOperator(app, household.database, unlocks)
   unlockRoutes(app, household, unlocks)
   secondFactorRoutes(app, household)
+  webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
