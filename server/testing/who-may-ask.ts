@@ -99,6 +99,7 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['GET /ledger/:id/', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
+  ['GET /api/notifications/images/:name', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
   ['POST /api/auth/register', 'nothing'],
   ['POST /api/auth/login', 'nothing'],
