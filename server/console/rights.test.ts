@@ -45,6 +45,8 @@ database.run(`UPDATE notices SET title = 'news', target_user_phone = ? WHERE id 
 database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
 
+database.run(`UPDATE quote_jobs SET job_key = 'ours', is_preset = 0 WHERE job_key = 'fund_nav'`)
+
 const operator = addUser(database, { phone: 'lin', password: 'noodles', role: 'admin' })
 const [cookie] = givePass(database, renewLink(database, operator.id))!.split(';')
 const login = (id: string) => ({ authorization: `Bearer ${openLogin(database, id)}` })

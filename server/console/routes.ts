@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { quoteRoutes } from '../quotes/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { skinReviewRoutes } from '../skins/review-routes'
@@ -40,4 +41,5 @@ function operatorRoutes(app: App, household: Household) {
   peopleRoutes(app, household)
   accountRoutes(app, household)
   messageRoutes(app, household)
+  quoteRoutes(app, household)
 }

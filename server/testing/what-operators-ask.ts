@@ -15,6 +15,8 @@ const MESSAGE = {
   reward_expire_days: 7,
 }
 
+const QUOTE_JOB = { job_name: '美股', interval_minutes: 30 }
+
 /**
  * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
@@ -55,4 +57,11 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
   ['POST /api/admin/push-notifications/:id/resend', 'operator'],
   ['DELETE /api/admin/push-notifications/:id', 'operator'],
+  ['GET /api/admin/crawler/dashboard', 'operator'],
+  ['GET /api/admin/crawler/logs', 'operator'],
+  ['POST /api/admin/crawler/configs', 'unlocked', { ...QUOTE_JOB, job_key: 'new', is_enabled: true }],
+  ['PUT /api/admin/crawler/configs/:job=gold_spot', 'unlocked', QUOTE_JOB],
+  ['DELETE /api/admin/crawler/configs/:job', 'operator'],
+  ['POST /api/admin/crawler/configs/:job/toggle', 'operator'],
+  ['POST /api/admin/crawler/trigger/:job', 'operator'],
 ]

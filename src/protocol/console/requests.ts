@@ -14,6 +14,13 @@ import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type {
+  CrawlerDashboard,
+  CrawlerJobChange,
+  CrawlerLogsPage,
+  CrawlerLogsQuestion,
+  NewCrawlerJob,
+} from './quotes'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
@@ -61,4 +68,13 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
+
+  // Where quotes come from.
+  'GET /api/admin/crawler/dashboard': { answer: CrawlerDashboard }
+  'GET /api/admin/crawler/logs': { query: CrawlerLogsQuestion; answer: CrawlerLogsPage }
+  'POST /api/admin/crawler/configs': { body: NewCrawlerJob; answer: Done }
+  'PUT /api/admin/crawler/configs/:job': { body: CrawlerJobChange; answer: Done }
+  'DELETE /api/admin/crawler/configs/:job': { answer: Done }
+  'POST /api/admin/crawler/configs/:job/toggle': { answer: { is_active: boolean } }
+  'POST /api/admin/crawler/trigger/:job': { answer: Outcome }
 }
