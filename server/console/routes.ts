@@ -1,7 +1,9 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { tokenRoutes } from '../programs/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { smsRoutes } from '../sms/operator-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -38,4 +40,6 @@ function operatorRoutes(app: App, household: Household) {
   peopleRoutes(app, household)
   accountRoutes(app, household)
   messageRoutes(app, household)
+  smsRoutes(app, household)
+  tokenRoutes(app, household)
 }

@@ -1,5 +1,6 @@
 import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type { AccessTokensPage, AccessTokensQuestion, AccessTokenState } from './access-tokens'
 import type {
   AccountRemoval,
   AccountState,
@@ -15,6 +16,7 @@ import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { SmsGatewayConfig, SmsTest } from './sms'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -56,4 +58,14 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
+
+  // Codes by SMS.
+  'GET /api/admin/sms/config': { answer: { data: SmsGatewayConfig } }
+  'POST /api/admin/sms/config': { body: SmsGatewayConfig; answer: Done }
+  'POST /api/admin/sms/test': { body: SmsTest; answer: Outcome }
+
+  // Other programs.
+  'GET /api/admin/openapi/tokens': { query: AccessTokensQuestion; answer: AccessTokensPage }
+  'POST /api/admin/openapi/tokens/:token/status': { body: AccessTokenState; answer: Done }
+  'DELETE /api/admin/openapi/tokens/:token': { answer: Done }
 }
