@@ -4,7 +4,7 @@ import { seal } from '../database/sealed'
 
 const UNSET: Omit<SmsGatewayConfig, 'access_key_secret'> = {
   enabled: false,
-  provider: 'aliyun',
+  provider: 'webhook',
   access_key_id: '',
   sign_name: '禾禾记账',
   template_code: '',
