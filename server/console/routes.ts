@@ -4,6 +4,7 @@ import { tokenRoutes } from '../programs/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { smsRoutes } from '../sms/operator-routes'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -36,6 +37,7 @@ function operatorRoutes(app: App, household: Household) {
   secondFactorRoutes(app, household)
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
