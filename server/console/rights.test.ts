@@ -3,7 +3,9 @@ import { openJournal } from '../journal/journal'
 import { openLogin } from '../people/logins'
 import { addUser } from '../people/users'
 import { addressOf, openFamily } from '../testing/family'
-import { WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
+import { issueToken } from '../programs/access-tokens'
+import { saveGateway } from '../sms/gateway'
+import { SMS_BY_MOCK, WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
 import { givePass, renewLink } from './passes'
 
 // The real check takes long, on purpose.
@@ -46,6 +48,9 @@ database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
 
 database.run(`UPDATE quote_jobs SET job_key = 'ours', is_preset = 0 WHERE job_key = 'fund_nav'`)
+issueToken(database, 'ours', 'phone')
+database.run(`UPDATE access_tokens SET id = 'ours'`)
+saveGateway(database, { ...SMS_BY_MOCK, access_key_secret: 'secret of ours' })
 
 const operator = addUser(database, { phone: 'lin', password: 'noodles', role: 'admin' })
 const [cookie] = givePass(database, renewLink(database, operator.id))!.split(';')

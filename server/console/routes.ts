@@ -1,8 +1,10 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { quoteRoutes } from '../quotes/operator-routes'
+import { tokenRoutes } from '../programs/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { smsRoutes } from '../sms/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
@@ -42,4 +44,6 @@ function operatorRoutes(app: App, household: Household) {
   accountRoutes(app, household)
   messageRoutes(app, household)
   quoteRoutes(app, household)
+  smsRoutes(app, household)
+  tokenRoutes(app, household)
 }

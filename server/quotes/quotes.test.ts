@@ -135,11 +135,14 @@ test.each<[string, Parameters<typeof source.behave>[0], string]>([
   expect(await look(gold)).toEqual(before)
 })
 
-test('a slow source is given up after five seconds, and the second one takes over', async () => {
+test('a slow source is given up, and the second one takes over', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementationOnce(() => timeout(50))
   source.behave('stalls')
   backup.behave([...tells(8.2), ...tells(1, today, 'of others')])
   await change({ primary_source: source.url, backup_source: backup.url })
   expect(await run()).toBe('「黄金」已更新 1 个标的')
+  expect(patience).toHaveBeenCalledWith(5_000)
   expect(await lastRun()).toMatchObject({
     status: 'SUCCESS',
     source_name: new URL(backup.url).host,

@@ -1,8 +1,8 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-/** What becomes of a request: an answer as JSON, a bare status, nothing, half an answer, or one that is no HTTP. */
-type Manner = object | number | 'stalls' | 'breaks off' | 'babbles'
+/** What becomes of a request: an answer as JSON, a bare status, none, half of one, or one that is no HTTP. */
+type Manner = object | number | 'stalls' | 'hangs up' | 'breaks off' | 'babbles'
 
 /** A small service such as a family names to the server. It keeps what it was asked. */
 export async function startFakeService() {
@@ -16,6 +16,7 @@ export async function startFakeService() {
     requests.push({ query: Object.fromEntries(searchParams), body: text ? JSON.parse(text) : undefined })
     if (typeof manner === 'number') response.writeHead(manner, { location: '/' }).end('<p>Whatever.</p>')
     if (typeof manner === 'object') response.end(JSON.stringify(manner))
+    if (manner === 'hangs up') response.destroy()
     if (manner === 'breaks off') response.write('[{', () => response.destroy())
     if (manner === 'babbles') response.socket!.end('Hello?\r\n\r\n')
   })

@@ -1,5 +1,6 @@
 import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type { AccessTokensPage, AccessTokensQuestion, AccessTokenState } from './access-tokens'
 import type {
   AccountRemoval,
   AccountState,
@@ -22,6 +23,7 @@ import type {
   NewCrawlerJob,
 } from './quotes'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { SmsGatewayConfig, SmsTest } from './sms'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
@@ -77,4 +79,14 @@ export interface ForOperators {
   'DELETE /api/admin/crawler/configs/:job': { answer: Done }
   'POST /api/admin/crawler/configs/:job/toggle': { answer: { is_active: boolean } }
   'POST /api/admin/crawler/trigger/:job': { answer: Outcome }
+
+  // Codes by SMS.
+  'GET /api/admin/sms/config': { answer: { data: SmsGatewayConfig } }
+  'POST /api/admin/sms/config': { body: SmsGatewayConfig; answer: Done }
+  'POST /api/admin/sms/test': { body: SmsTest; answer: Outcome }
+
+  // Other programs.
+  'GET /api/admin/openapi/tokens': { query: AccessTokensQuestion; answer: AccessTokensPage }
+  'POST /api/admin/openapi/tokens/:token/status': { body: AccessTokenState; answer: Done }
+  'DELETE /api/admin/openapi/tokens/:token': { answer: Done }
 }
