@@ -29,13 +29,20 @@ export const NewCrawlerJob = Type.Object({
   is_enabled: Type.Boolean(),
 })
 
-export interface CrawlerJobConfig extends Omit<NewCrawlerJob, 'is_enabled'> {
+export interface CrawlerJobConfig {
+  job_key: string
+  job_name: string
+  interval_minutes: number
+  cron_expr: string | null
+  primary_source: string | null
+  backup_source: string | null
   is_active: boolean
   /** 1 for those that came with the server. */
   is_preset: 0 | 1
-  last_status?: CrawlerRunStatus
-  last_run_at?: string
-  last_duration_ms?: number
+  /** Nothing before the first run. */
+  last_status: CrawlerRunStatus | null
+  last_run_at: string | null
+  last_duration_ms: number | null
 }
 
 export interface CrawlerDashboard {
@@ -65,14 +72,14 @@ export interface CrawlerRunLog {
   id: number
   job_key: string
   /** The host that was asked last. */
-  source_name?: string
+  source_name: string | null
   status: CrawlerRunStatus
   items_count: number
   duration_ms: number
   started_at: string
   /** Names what the family holds only to whoever has unlocked it. */
-  summary?: string
-  error_message?: string
+  summary: string | null
+  error_message: string | null
 }
 
 export interface CrawlerLogsPage {
