@@ -7,8 +7,10 @@ import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
+import { secondFactorRoutes } from './second-factor-routes'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
+import { webEntryRoutes } from './web-entry-routes'
 
 export function consoleRoutes(app: App, household: Household) {
   entranceRoutes(app, household)
@@ -28,6 +30,8 @@ function operatorRoutes(app: App, household: Household) {
   requireOperator(app, household.database, unlocks)
   acceptForms(app)
   unlockRoutes(app, household, unlocks)
+  secondFactorRoutes(app, household)
+  webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)

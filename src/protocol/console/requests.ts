@@ -5,6 +5,7 @@ import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -13,6 +14,13 @@ export interface ForOperators {
   'GET /api/admin/auth/privacy-status': { answer: { data: PrivacyStatus } }
   'POST /api/admin/auth/unlock-privacy': { body: UnlockRequest; answer: { data: Unlocked } }
   'POST /api/admin/auth/lock-privacy': { answer: Done }
+
+  // How they and others sign in.
+  'GET /api/admin/2fa/status': { answer: { data: { enabled: boolean } } }
+  'POST /api/admin/2fa/setup': { answer: { data: NewSecondFactor } }
+  'POST /api/admin/2fa/toggle': { body: SecondFactorChange; answer: Done }
+  'GET /api/admin/system/web-entry': { answer: WebEntry }
+  'POST /api/admin/system/web-entry': { answer: WebEntry }
 
   // Figures, records and people.
   'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
