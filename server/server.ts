@@ -39,6 +39,7 @@ import { quickRecordRoute } from './programs/quick-record'
 import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
 import { recurringBillRoutes } from './recurring/routes'
+import { packageRoute } from './releases/packages'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
@@ -47,6 +48,7 @@ import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
+import { endSlowRequests } from './requests/slow-requests'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
@@ -103,10 +105,10 @@ export function createApp(
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
     trustProxy: 'loopback',
-    // Whoever is not signed in has little to say, and nobody may take for ever.
+    // Whoever is not signed in has little to say.
     bodyLimit: 16 * 2 ** 10,
-    requestTimeout: 2 * 60_000,
   })
+  endSlowRequests(app)
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
@@ -125,6 +127,7 @@ export function createApp(
     model,
   }
   releaseRoutes(app, household)
+  packageRoute(app, household)
   exchangeRateRoutes(app, household)
   imageRoute(app, household)
   signInRoutes(app, household)

@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { auditRoutes } from './audit/routes'
@@ -36,4 +37,5 @@ function operatorRoutes(app: App, household: Household) {
   auditRoutes(app, household)
   peopleRoutes(app, household)
   messageRoutes(app, household)
+  archiveRoutes(app, household)
 }

@@ -1,4 +1,5 @@
 import type { OperatorNeed } from '../requests/serve'
+import { packageForm } from './package-form'
 
 const IMAGE = new FormData()
 IMAGE.set('file', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
@@ -15,11 +16,25 @@ const MESSAGE = {
   reward_expire_days: 7,
 }
 
+const RELEASE = {
+  version_code: 352,
+  version_name: 'v2.0.137',
+  platform: 'android',
+  file_size: '',
+  title: '',
+  download_url: '/download/hehe.apk',
+  backup_download_url: '',
+  release_notes: '',
+  is_force: 0,
+  is_published: 0,
+}
+
 /**
- * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
+ * Every route for operators, what they need there, the body that a request needs to succeed, and the status that it gets if
+ * that is not 200, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
  */
-export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object][] = [
+export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object, usual?: number][] = [
   ['GET /api/admin/auth/privacy-status', 'operator'],
   ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
   ['POST /api/admin/auth/lock-privacy', 'operator'],
@@ -39,4 +54,11 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
   ['POST /api/admin/push-notifications/:id/resend', 'operator'],
   ['DELETE /api/admin/push-notifications/:id', 'operator'],
+  ['GET /api/admin/versions', 'operator'],
+  ['POST /api/admin/versions', 'unlocked', RELEASE],
+  ['PUT /api/admin/versions/:id=1', 'unlocked', RELEASE],
+  ['DELETE /api/admin/versions/:id=1', 'unlocked'],
+  ['POST /api/admin/versions/upload-apk', 'unlocked', packageForm()],
+  ['POST /api/admin/versions/build-local', 'unlocked', RELEASE, 422],
+  ['GET /api/admin/versions/build-progress?task_id=1', 'operator', undefined, 404],
 ]

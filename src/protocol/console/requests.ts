@@ -1,11 +1,13 @@
 import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type { AppVersionRecord } from '../releases'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -36,4 +38,13 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
+
+  // Releases, and the packages that phones install.
+  'GET /api/admin/versions': { answer: AppVersionRecord[] }
+  'POST /api/admin/versions': { once: true; body: ReleaseFields; answer: AppVersionRecord }
+  'PUT /api/admin/versions/:id': { body: ReleaseFields; answer: AppVersionRecord }
+  'DELETE /api/admin/versions/:id': { answer: Done }
+  'POST /api/admin/versions/upload-apk': { body: FormData; answer: Done }
+  'POST /api/admin/versions/build-local': { body: BuildRequest; answer: { task_id: string } }
+  'GET /api/admin/versions/build-progress': { query: BuildQuestion; answer: BuildProgress }
 }
