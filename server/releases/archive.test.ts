@@ -52,6 +52,8 @@ const draft = (fields: Partial<ReleaseFields> = {}) => ({
   ...fields,
 })
 
+const add = async (fields: Partial<ReleaseFields>) => (await operator.post(ROOT, draft(fields))).status
+
 test('one package is offered to both kinds of phones, and goes with the last release that names it', async () => {
   expect((await upload()).status).toBe(200)
   const [android, harmony] = await list()
@@ -86,9 +88,8 @@ test('one package is offered to both kinds of phones, and goes with the last rel
 test('a release for phones goes public with the package that was uploaded for it, and with no other', async () => {
   await upload({ platform: 'android' })
   const [release] = await list()
-  const { id, created_at, release_date, ...fields } = release!
   const save = async (changed: Partial<AppVersionRecord>) =>
-    (await change('PUT', release!, { ...fields, ...changed })).status
+    (await change('PUT', release!, { ...release, ...changed })).status
 
   expect(await save({ is_published: 0 })).toBe(200)
   expect(await offeredTo('android')).toBe(false)
@@ -99,7 +100,6 @@ test('a release for phones goes public with the package that was uploaded for it
   }
   expect((await list())[0]).toEqual({ ...release, title: '再次上架' })
 
-  const add = async (fields: Partial<ReleaseFields>) => (await operator.post(ROOT, draft(fields))).status
   for (const platform of ['android', 'harmonyos', 'all']) {
     const { version_code, download_url } = release!
     expect(await add({ platform, version_code, download_url, is_published: 1 }), platform).toBe(422)

@@ -3,6 +3,7 @@ import {
   Database,
   Megaphone,
   ReceiptText,
+  Rocket,
   Settings,
   ShieldCheck,
   Users,
@@ -11,6 +12,7 @@ import {
 import type { Component, Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import { useReleaseBadge } from './frame/use-latest-release'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
@@ -106,6 +108,13 @@ export const PAGES = {
     breadcrumb: '系统设置中心',
     tab: 'settings',
     isHub: true,
+  }),
+  versions: page({
+    screen: settingsPage(() => import('./settings/releases/ReleasesPage.vue')),
+    breadcrumb: '系统设置 / 客户端分发构建',
+    tab: 'settings',
+    entry: { name: '客户端分发构建', icon: Rocket, section: 'settings', badge: useReleaseBadge },
+    tile: { name: '客户端在线更新与分发', note: 'APK / Windows EXE 下载与热更灰度策略' },
   }),
   security: page({
     screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),

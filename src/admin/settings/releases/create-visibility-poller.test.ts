@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/link/test-household'
 import { createVisibilityPoller } from './create-visibility-poller'
 
-let runs: { signal: AbortSignal; end: ReturnType<typeof later> }[]
+let runs: (ReturnType<typeof later<void>> & { signal: AbortSignal })[]
 const onError = vi.fn()
 const poller = createVisibilityPoller(
   (signal) => {
-    const end = later()
-    runs.push({ signal, end })
-    return end.promise
+    const run = { ...later(), signal }
+    runs.push(run)
+    return run.promise
   },
   { onError },
 )
@@ -32,8 +32,8 @@ function look(isLooking: boolean) {
 }
 
 async function end(how: 'settle' | 'fail' = 'settle') {
-  if (how === 'fail') runs.at(-1)!.end.fail(new Error('offline'))
-  else runs.at(-1)!.end.settle()
+  if (how === 'fail') runs.at(-1)!.fail(new Error('offline'))
+  else runs.at(-1)!.settle()
   await vi.advanceTimersByTimeAsync(0)
 }
 
