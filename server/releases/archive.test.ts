@@ -12,6 +12,7 @@ import { packageForm } from '../testing/package-form'
 vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 
 const ROOT = '/api/admin/versions'
+const MINUTE = 60_000
 const household = await startHousehold()
 const operator = await openConsole(household)
 await operator.unlock()
@@ -134,14 +135,40 @@ test.each<[string, Parameters<typeof packageForm>[0], number]>([
   }
 })
 
-test('nothing is left of a package whose line broke', async () => {
+/** Begins to send something, and never comes to an end. */
+function sendSlowly(path: string, head: object, beginning: string) {
   const { hostname, port } = new URL(household.address())
   const line = connect(Number(port), hostname)
-  const head = Object.entries({ ...operator.headers, 'content-type': 'multipart/form-data; boundary=x' })
-  line.write(`POST ${ROOT}/upload-apk HTTP/1.1\r\nhost: x\r\ncontent-length: 900000\r\n`)
-  line.write(`${head.map(([name, value]) => `${name}: ${value}\r\n`).join('')}\r\n`)
-  line.write('--x\r\ncontent-disposition: form-data; name="file"; filename="a.apk"\r\n\r\nPK')
+  const lines = Object.entries({ host: hostname, 'content-length': 9_000, ...head })
+  line.write(`POST ${path} HTTP/1.1\r\n${lines.map(([name, value]) => `${name}: ${value}\r\n`).join('')}\r\n`)
+  line.write(beginning)
+  line.on('error', () => {})
+  return line
+}
+
+const sendPackageSlowly = () =>
+  sendSlowly(
+    `${ROOT}/upload-apk`,
+    { ...operator.headers, 'content-type': 'multipart/form-data; boundary=x' },
+    '--x\r\ncontent-disposition: form-data; name="file"; filename="a.apk"\r\n\r\nPK',
+  )
+
+test('nothing is left of a package whose line broke', async () => {
+  const line = sendPackageSlowly()
   await vi.waitFor(() => expect(arriving()).toHaveLength(1))
   line.destroy()
   await vi.waitFor(() => expect(arriving()).toEqual([]))
+})
+
+test('a package may take an hour to arrive, and anything else two minutes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const login = sendSlowly('/api/auth/login', { 'content-type': 'application/json' }, '{"username": ')
+  const apk = sendPackageSlowly()
+  await vi.waitFor(() => expect(arriving()).toHaveLength(1))
+  vi.advanceTimersByTime(2 * MINUTE)
+  await vi.waitFor(() => expect(login.closed).toBe(true))
+  expect(apk.closed).toBe(false)
+  vi.advanceTimersByTime(58 * MINUTE)
+  await vi.waitFor(() => expect([apk.closed, arriving()]).toEqual([true, []]))
+  vi.useRealTimers()
 })
