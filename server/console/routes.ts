@@ -3,6 +3,7 @@ import { messageRoutes } from '../notices/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -35,6 +36,7 @@ function operatorRoutes(app: App, household: Household) {
   secondFactorRoutes(app, household)
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)

@@ -15,8 +15,9 @@ import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
-import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
+import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -50,6 +51,10 @@ export interface ForOperators {
   'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
   'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
   'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
+
+  // Skins that people have made.
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
