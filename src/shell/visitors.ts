@@ -35,11 +35,16 @@ export function followVisit({ on }: Disposables) {
     const mayGo = (await isOnlyPageOf(seen.userId)) && !(await lacksSomething(seen.userId))
     settled = mayGo ? seen : { ...seen, userId: '' }
   })
-  on(window, 'pagehide', () => {
+  function leave() {
     const { userId } = settled
     const isSettled = settled.changes === changes && !copiesOf(userId).some(isWaiting)
     // They stay on the list: the browser may end before the deletion does.
     if (isSettled && listVisitors().includes(userId)) deleteLedgerOf(userId)
+  }
+  // The page that closes is hidden once more after that, and some write down then what they know.
+  on(window, 'pagehide', () => {
+    leave()
+    on(window, 'visibilitychange', leave)
   })
   // Browsers bring back the page that one has left, with its login.
   on(window, 'pageshow', ({ persisted }: PageTransitionEvent) => persisted && location.reload())
