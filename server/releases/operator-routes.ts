@@ -1,11 +1,6 @@
 import { stat } from 'node:fs/promises'
-import {
-  BuildQuestion,
-  BuildRequest,
-  LARGEST_PACKAGE,
-  PACKAGE_ARRIVES_WITHIN,
-  ReleaseFields,
-} from '@/protocol/console/releases'
+import { LARGEST_PACKAGE, PACKAGE_TOO_LARGE } from '@/base/release'
+import { BuildQuestion, BuildRequest, ReleaseFields } from '@/protocol/console/releases'
 import type { AppVersionRecord } from '@/protocol/releases'
 import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
@@ -15,12 +10,15 @@ import { isPackage } from './is-package'
 import { deleteUnnamed, keepPackage, openArrivals } from './packages'
 import { readUpload } from './read-upload'
 
+/** So long does the largest package take over a line of half a megabit. */
+const AN_HOUR = 60 * 60_000
+
 export function archiveRoutes(app: App, { database, log }: Household) {
   const PACKAGE = {
     largestFile: LARGEST_PACKAGE,
-    otherwise: '安装包请保持在 200 MB 以内',
+    otherwise: PACKAGE_TOO_LARGE,
     folder: openArrivals(database),
-    patience: PACKAGE_ARRIVES_WITHIN,
+    patience: AN_HOUR,
   }
 
   serve(app, 'GET /api/admin/versions', { needs: 'operator' }, () => listArchive(database))
@@ -58,19 +56,14 @@ export function archiveRoutes(app: App, { database, log }: Household) {
 
   serve(app, 'POST /api/admin/versions/upload-apk', { needs: 'unlocked', form: PACKAGE }, async (request) => {
     const { texts, paths } = request.body
-    const { evidence, ...fields } = readUpload(texts)
+    const upload = readUpload(texts)
     if (!paths.file || !(await isPackage(paths.file))) throw new Refusal(422, '请选择 Android 安装包（.apk）')
     const { size } = await stat(paths.file)
     database.transaction(() => {
-      const name = keepPackage(
-        database,
-        paths.file!,
-        `${fields.version_name}-${fields.version_code}`,
-        evidence,
-      )
+      const name = keepPackage(database, paths.file!, upload)
       const file_size = `${(size / 2 ** 20).toFixed(1)} MB`
-      publishPackage(database, name, { ...fields, file_size, download_url: `/download/${name}` })
-      log(request, `发布了安装包 ${name}（${fields.platform}）`)
+      publishPackage(database, name, { ...upload, file_size, download_url: `/download/${name}` })
+      log(request, `发布了安装包 ${name}（${upload.platform}）`)
     })
     await deleteUnnamed(database)
     return { status: 'ok' }

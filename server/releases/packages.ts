@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Database } from '../database/database'
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import type { Upload } from './read-upload'
 
 /** Whoever asks for this one gets the newest that phones are offered. */
 const NEWEST = '禾禾记账.apk'
@@ -36,13 +37,17 @@ const findNewest = (database: Database) =>
 export function openArrivals(database: Database): string {
   const arrivals = join(folderOf(database), 'arriving')
   rmSync(arrivals, { recursive: true, force: true })
-  mkdirSync(arrivals, { recursive: true })
   return arrivals
 }
 
 /** Takes a package in, with the proof that it can be installed, and gives its name. */
-export function keepPackage(database: Database, path: string, version: string, evidence: string): string {
-  const name = `hehe-${version.replace(/[^\w.-]/g, '')}-${randomBytes(4).toString('hex')}.apk`
+export function keepPackage(
+  database: Database,
+  path: string,
+  { version_name, version_code, evidence }: Upload,
+): string {
+  const version = version_name.replace(/[^\w.-]/g, '').slice(0, 40)
+  const name = `hehe-${version}-${version_code}-${randomBytes(4).toString('hex')}.apk`
   const place = join(folderOf(database), name)
   renameSync(path, place)
   writeFileSync(`${place}.json`, evidence)
@@ -52,6 +57,7 @@ export function keepPackage(database: Database, path: string, version: string, e
 /** Deletes the packages that no release names any more. */
 export async function deleteUnnamed(database: Database) {
   const folder = folderOf(database)
+  if (!existsSync(folder)) return
   const unnamed = readdirSync(folder).filter((name) => PACKAGE.test(name) && !isNamed(database, name))
   for (const name of unnamed.flatMap((each) => [each, `${each}.json`])) {
     await rm(join(folder, name), { force: true })

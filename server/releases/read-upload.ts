@@ -3,6 +3,8 @@ import { Refusal } from '../requests/refusal'
 
 const PLATFORMS = ['all', 'android', 'harmonyos', 'mp-weixin']
 
+export type Upload = ReturnType<typeof readUpload>
+
 /** Reads what a form says of the package that comes with it. */
 export function readUpload(texts: Record<string, string>) {
   const { platform = '', version_name = '', installation_evidence: evidence = '' } = texts

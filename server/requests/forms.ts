@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import multipart, { type MultipartFields } from '@fastify/multipart'
 import { errorCodes, type FastifyError, type FastifyRequest } from 'fastify'
 import { Refusal } from './refusal'
@@ -46,8 +47,8 @@ export function acceptForms(scope: App) {
       // What is still on its way is thrown away unread.
       request.raw.unpipe().resume()
       const fault = error as FastifyError
-      // A garbled form is its sender's mistake.
-      fault.statusCode ??= 400
+      // A garbled form is its sender's mistake, a full disk is not.
+      if (fault.code !== 'ENOSPC') fault.statusCode ??= 400
       throw fault
     }
   })
@@ -76,6 +77,7 @@ async function saveForm(
 ): Promise<Form> {
   const form: Form = { texts: {}, files: {}, paths: {} }
   const limits = { fileSize: largestFile, fieldSize: LONGEST_TEXT }
+  mkdirSync(folder!, { recursive: true })
   const { files, values } = await request.saveRequestFiles({ tmpdir: folder, limits })
   for (const { fieldname, file, filepath } of files) {
     if (file.truncated) throw new Refusal(413, otherwise)

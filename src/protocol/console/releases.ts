@@ -46,8 +46,3 @@ export interface BuildProgress {
   /** Why it failed. */
   error: string
 }
-
-/** Of a package, in bytes. */
-export const LARGEST_PACKAGE = 200 * 2 ** 20
-/** It takes so long over a line of half a megabit, in ms. */
-export const PACKAGE_ARRIVES_WITHIN = 60 * 60_000

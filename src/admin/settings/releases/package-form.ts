@@ -1,3 +1,4 @@
+import { LARGEST_PACKAGE, PACKAGE_TOO_LARGE } from '@/base/release'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { nextPackage } from './release-numbers'
 
@@ -44,9 +45,9 @@ export function newPackageForm(platform: PackageTarget, releases: readonly AppVe
 /** What is missing still, in words. */
 export function findPackageGap({ apk, evidence, ...form }: PackageForm): string | undefined {
   if (!apk) return '请先选择待上传的 APK 文件'
-  if (!evidence || evidence.size > LARGEST_EVIDENCE)
-    return '请选择同一 APK 的升级安装验证 JSON（不超过 1 MiB）'
-  return findNumberGap(form)
+  if (apk.size > LARGEST_PACKAGE) return PACKAGE_TOO_LARGE
+  const isProved = evidence && evidence.size <= LARGEST_EVIDENCE
+  return isProved ? findNumberGap(form) : '请选择同一 APK 的升级安装验证 JSON（不超过 1 MiB）'
 }
 
 export const findNumberGap = ({

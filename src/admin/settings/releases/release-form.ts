@@ -1,3 +1,4 @@
+import { isOnlyHere } from '@/link/requests/addresses'
 import type { ReleaseFields } from '@/protocol/console/releases'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { nextEntry } from './release-numbers'
@@ -6,20 +7,24 @@ const NEWEST_PACKAGE = '/download/禾禾记账.apk'
 
 export type ReleaseForm = ReturnType<typeof newForm>
 
-/** `base` is the address of the server, if other devices can open it. */
-export const newForm = (releases: readonly AppVersionRecord[], base: string) => ({
-  // An emptied field gives an empty text.
-  version_code: nextEntry(releases).version_code as number | '',
-  version_name: nextEntry(releases).version_name,
-  platform: 'android',
-  file_size: '5.0 MB',
-  title: '常规体验与系统优化',
-  download_url: base + NEWEST_PACKAGE,
-  backup_download_url: base + NEWEST_PACKAGE,
-  release_notes: '✨ 新增：系统功能增强\n⚡ 优化：节点网络加速响应\n🐛 修复：部分已知偶发缺陷',
-  is_force: false,
-  is_published: false,
-})
+export function newForm(releases: readonly AppVersionRecord[], origin: string) {
+  const { version_code, version_name } = nextEntry(releases)
+  // A path opens on every device, each knows the server by an address of its own.
+  const download_url = isOnlyHere(origin) ? NEWEST_PACKAGE : origin + NEWEST_PACKAGE
+  return {
+    // An emptied field gives an empty text.
+    version_code: version_code as number | '',
+    version_name,
+    platform: 'android',
+    file_size: '5.0 MB',
+    title: '常规体验与系统优化',
+    download_url,
+    backup_download_url: download_url,
+    release_notes: '✨ 新增：系统功能增强\n⚡ 优化：节点网络加速响应\n🐛 修复：部分已知偶发缺陷',
+    is_force: false,
+    is_published: false,
+  }
+}
 
 export const formOf = (release: AppVersionRecord): ReleaseForm => ({
   version_code: release.version_code,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { parsePublishedVersion, pickLatestPublishedVersion } from '../../frame/published-version'
+import { newForm } from './release-form'
 import { filterReleases, formatVersionDate, packageAddress, type ReleaseFilters } from './release-list'
 import { nextEntry, nextPackage } from './release-numbers'
 
@@ -97,4 +98,11 @@ test.each([
   ['', ''],
 ])('%s opens %s', (url, address) => {
   expect(packageAddress(url, 'https://hehe.example')).toBe(address)
+})
+
+test.each([
+  ['https://hehe.example', 'https://hehe.example/download/禾禾记账.apk'],
+  ['http://localhost:8008', '/download/禾禾记账.apk'],
+])('a release entered at %s proposes %s', (origin, download_url) => {
+  expect(newForm([], origin)).toMatchObject({ download_url, backup_download_url: download_url })
 })

@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { addressForOthers } from '@/link/people/invitation'
 import { isOnlyHere } from '@/link/requests/addresses'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
@@ -7,8 +8,9 @@ import { packageAddress } from './release-list'
 
 /** The addresses by which other devices get a package. */
 export function usePackageLinks() {
-  const { answer: origin } = useAnswer(() => addressForOthers(location.origin))
-  const linkTo = (url: string) => packageAddress(url, origin.value ?? location.origin)
+  const { answer } = useAnswer(() => addressForOthers(location.origin))
+  const origin = computed(() => answer.value ?? location.origin)
+  const linkTo = (url: string) => packageAddress(url, origin.value)
 
   async function copyVersionUrl(url: string) {
     const link = linkTo(url)
@@ -19,5 +21,5 @@ export function usePackageLinks() {
     )
   }
 
-  return { linkTo, copyVersionUrl }
+  return { origin, linkTo, copyVersionUrl }
 }

@@ -1,6 +1,4 @@
 import { ref } from 'vue'
-import { addressForOthers } from '@/link/people/invitation'
-import { isOnlyHere } from '@/link/requests/addresses'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { kept } from '../../kept'
 import { formOf, newForm, type ReleaseForm } from './release-form'
@@ -18,11 +16,8 @@ export const useReleaseForm = kept(() => {
     showVersionModal.value = true
   }
 
-  async function openCreateVersionModal(releases: readonly AppVersionRecord[]) {
-    const base = await addressForOthers(location.origin)
-    open(newForm(releases, isOnlyHere(base) ? '' : base))
-  }
-
+  const openCreateVersionModal = (releases: readonly AppVersionRecord[], origin: string) =>
+    open(newForm(releases, origin))
   const openEditVersionModal = (release: AppVersionRecord) => open(formOf(release), release.id)
 
   return { showVersionModal, editingVersionId, versionForm, openCreateVersionModal, openEditVersionModal }
