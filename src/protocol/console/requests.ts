@@ -1,7 +1,9 @@
+import type { Outcome } from '../records'
 import type { Done } from '../requests'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
@@ -18,4 +20,12 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Messages.
+  'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
+  'POST /api/admin/push-notifications': { once: true; body: NewMessage; answer: Outcome }
+  'POST /api/admin/push-notifications/upload-image': { body: FormData; answer: { url: string } }
+  'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
+  'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
+  'DELETE /api/admin/push-notifications/:id': { answer: Done }
 }
