@@ -5,6 +5,7 @@ import type { App } from '../requests/serve'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { growthRoutes } from './growth/routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
@@ -31,5 +32,6 @@ function operatorRoutes(app: App, household: Household) {
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  growthRoutes(app, household)
   messageRoutes(app, household)
 }

@@ -28,6 +28,8 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],
+  ['GET /api/admin/invite-records', 'operator'],
+  ['GET /api/admin/download-logs', 'operator'],
   ['GET /api/admin/push-notifications', 'operator'],
   ['POST /api/admin/push-notifications', 'operator', MESSAGE],
   ['POST /api/admin/push-notifications/upload-image', 'operator', IMAGE],

@@ -42,7 +42,7 @@ function isWanted(user: User, { keyword = '', role, status = '1' }: PeopleQuesti
   return isRole && status === '1' && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
-const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
+export const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
   !name || nickname?.toLowerCase().includes(name) || findsPhone(phone, name, isUnlocked)
 
 export function* describePerson(

@@ -3,6 +3,15 @@ import type { Done } from '../requests'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type {
+  DownloadLogRow,
+  DownloadsQuestion,
+  DownloadStats,
+  GrowthPage,
+  InvitationsQuestion,
+  InviteRecord,
+  InviteStats,
+} from './growth'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
@@ -20,6 +29,16 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Invitations and downloads.
+  'GET /api/admin/invite-records': {
+    query: InvitationsQuestion
+    answer: GrowthPage<InviteRecord, InviteStats>
+  }
+  'GET /api/admin/download-logs': {
+    query: DownloadsQuestion
+    answer: GrowthPage<DownloadLogRow, DownloadStats>
+  }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
