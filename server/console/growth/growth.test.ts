@@ -8,14 +8,16 @@ import { listInvitations } from './invitations'
 
 vi.useFakeTimers({ toFake: ['Date'] })
 
-/** Mama has an account, and a code to invite by. Times are those of the last hour before midnight in China. */
+/** After eleven in the evening, in China. */
+const wait = (minute: number) => vi.setSystemTime(Date.parse('2027-01-01T15:00:00Z') + minute * 60_000)
+
+/** Mama has an account, and a code to invite by. */
 function openHousehold() {
   const { database, book } = bookWith('CNY', [])
   const mama = database.get<{ id: string; code: string }>(
     'SELECT id, invite_code AS code FROM users WHERE id = ?',
     book.user_id,
   )!
-  const wait = (minute: number) => vi.setSystemTime(Date.parse('2027-01-01T15:00:00Z') + minute * 60_000)
 
   function download(minute: number, network: string, more: { userId?: string; code?: string } = {}) {
     wait(minute)

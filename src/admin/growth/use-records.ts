@@ -1,0 +1,51 @@
+import { computed, shallowRef } from 'vue'
+import type { GrowthPage } from '@/protocol/console/growth'
+import { useGuarded } from '../privacy/use-guarded'
+import { useLasting } from '../privacy/use-lasting'
+
+/** What is looked for. An empty choice means all. */
+interface Filters<Choice extends string> {
+  search: string
+  choice: Choice | ''
+}
+
+interface Question<Choice extends string> {
+  page: number
+  search?: string
+  choice?: Choice
+}
+
+/**
+ * The invitations or the downloads, page by page. What is typed counts once it is searched for. The page that is named is
+ * always the one that is shown, also when the next one could not be read.
+ */
+export function useRecords<Choice extends string, Row, Stats>(
+  filters: Filters<Choice>,
+  request: (question: Question<Choice>, signal: AbortSignal) => Promise<GrowthPage<Row, Stats>>,
+) {
+  const question = shallowRef<Question<Choice>>({ page: 1 })
+
+  function load(page = 1) {
+    const { search, choice } = filters
+    question.value = { page, search: search.trim() || undefined, choice: choice || undefined }
+  }
+
+  function reset() {
+    Object.assign(filters, { search: '', choice: '' })
+    load()
+  }
+
+  load()
+  const { answer, busy, failure, again } = useGuarded((signal) => request(question.value, signal))
+
+  return {
+    filters,
+    isFiltered: computed(() => Boolean(filters.search || filters.choice)),
+    shown: useLasting(answer),
+    busy,
+    failure,
+    again,
+    load,
+    reset,
+  }
+}
