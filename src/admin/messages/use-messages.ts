@@ -15,6 +15,8 @@ import { useLasting } from '../privacy/use-lasting'
 
 const ROOT = '/api/admin/push-notifications'
 
+const PAGE_SIZE = 15
+
 const EVERYTHING = {
   search: '',
   status: '' as MessageStatus | '',
@@ -33,6 +35,7 @@ export function useMessages() {
   function loadPushNotifications(page = 1) {
     question.value = {
       page,
+      size: PAGE_SIZE,
       search: filters.search.trim() || undefined,
       status: filters.status || undefined,
       category: filters.category || undefined,
