@@ -1,6 +1,6 @@
-import { readPage } from '@/ledger/search/search-query'
 import type { Database } from '../../database/database'
 import type { User } from '../../people/users'
+import { pageOf } from '../../requests/pages'
 import { isCalled } from '../people/find-people'
 
 const USUAL_PAGE_SIZE = 10
@@ -24,13 +24,11 @@ export function findRows<Row>(
   const values = { ...filters, typed, people: JSON.stringify(people.map(({ id }) => id)) }
 
   const { total } = database.get<{ total: number }>(`SELECT count(*) AS total FROM (${query})`, values)!
-  const { page: asked, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...question })
-  const total_pages = Math.max(1, Math.ceil(total / page_size))
-  const page = Math.min(asked, total_pages)
-  const limits = { page_size, skipped: (page - 1) * page_size }
-  const rows = database.all<Row>(`${query} ORDER BY ${newest} LIMIT @page_size OFFSET @skipped`, {
+  const { page, total_pages, page_size, start } = pageOf(total, { page_size: USUAL_PAGE_SIZE, ...question })
+  const rows = database.all<Row>(`${query} ORDER BY ${newest} LIMIT @page_size OFFSET @start`, {
     ...values,
-    ...limits,
+    page_size,
+    start,
   })
   return { rows, total, page, total_pages }
 }
