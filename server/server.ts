@@ -48,6 +48,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
+import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -126,6 +127,7 @@ export function createApp(
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
   imageRoute(app, household)
+  openSkinRoutes(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
@@ -144,6 +146,7 @@ export function createApp(
     passkeyRoutes(people, household)
     encryptedRoutes(people, household)
 
+    people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
       acceptForms(books)

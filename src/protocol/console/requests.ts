@@ -14,6 +14,7 @@ import type {
 } from './growth'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -47,4 +48,8 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
+
+  // Skins that people have made.
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 }
