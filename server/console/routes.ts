@@ -2,6 +2,7 @@ import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinLibraryRoutes } from '../skins/library-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
@@ -32,6 +33,7 @@ function operatorRoutes(app: App, household: Household) {
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
   skinReviewRoutes(app, household)
+  skinLibraryRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   growthRoutes(app, household)

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import { skinDigest } from '@/ledger/skins/package/digest'
 import type { SkinAsset, SkinPackage } from '@/ledger/skins/package/skin-package'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
@@ -8,6 +7,7 @@ import type { CloudSkinVersion, PublishedSkin, SkinWorkState } from '@/protocol/
 import type { Database } from '../database/database'
 import { isOperator, type User } from '../people/users'
 import { Refusal } from '../requests/refusal'
+import { takeOff } from './worn'
 
 // The skins that people have made, version by version.
 
@@ -132,10 +132,7 @@ export function changeState(database: Database, id: string, step: Step, authorId
   if (!from.includes(version.state)) throw new Refusal(409, '作品的状态已经变化，请刷新后再试')
   database.run('UPDATE skin_versions SET state = ? WHERE id = ?', to, id)
   if (to === 'withdrawn') database.run('UPDATE skin_versions SET package = NULL WHERE id = ?', id)
-  if (to === 'withdrawn' || to === 'disabled') {
-    const takeOff = `UPDATE user_preferences SET value = ? WHERE name = 'skin_theme' AND value = ?`
-    database.run(takeOff, JSON.stringify(DEFAULT_SKIN), JSON.stringify(id))
-  }
+  if (to === 'withdrawn' || to === 'disabled') takeOff(database, id)
   return version
 }
 

@@ -15,6 +15,7 @@ import type {
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
+import type { AdminSkinRecord, HoldersQuestion, SkinGrant, SkinSwitch, SkinUsageDetail } from './skins'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -49,7 +50,12 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
 
-  // Skins that people have made.
+  // Skins: who has which, and what people have made.
+  'GET /api/admin/skins': { answer: { data: AdminSkinRecord[] } }
+  'PATCH /api/admin/skins/:id/status': { body: SkinSwitch; answer: Done }
+  'GET /api/admin/skins/:id/stats': { query: HoldersQuestion; answer: SkinUsageDetail }
+  'POST /api/admin/skins/:id/grant': { body: SkinGrant; answer: Outcome }
+  'POST /api/admin/skins/ownership/:id/revoke': { answer: Done }
   'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
   'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 }
