@@ -7,6 +7,7 @@ import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { accountRoutes } from './people/account-routes'
 import { growthRoutes } from './growth/routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
@@ -36,6 +37,7 @@ function operatorRoutes(app: App, household: Household) {
   skinLibraryRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  accountRoutes(app, household)
   growthRoutes(app, household)
   messageRoutes(app, household)
 }

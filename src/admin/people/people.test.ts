@@ -61,6 +61,7 @@ const dashboard = {
 }
 
 const Console = defineComponent(() => {
+  provideBooks()
   const { place, openings } = useNavigation()
   place.value = { page: 'users' }
   provideBooks()
