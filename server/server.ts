@@ -126,8 +126,8 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
-  imageRoute(app, household)
   openSkinRoutes(app, household)
+  imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))

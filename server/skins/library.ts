@@ -55,12 +55,12 @@ export function listHolders(
 ): SkinUsageDetail {
   const wearers = readWorn(database).filter((worn) => worn.skin === skin.id)
   const holders = database.all<SkinOwnershipRow>(
-    `SELECT owned_skins.id AS ownership_id, users.id AS user_id, coalesce(nickname, '') AS nickname,
+    `SELECT owned_skins.id AS ownership_id, people.id AS user_id, coalesce(nickname, '') AS nickname,
        phone AS username, coalesce(obtain_type, 'FREE') AS obtain_type, coalesce(reason, '') AS grant_reason,
-       users.id IN (SELECT value FROM json_each(@wearers)) AS is_wearing
-     FROM users LEFT JOIN owned_skins ON user_id = users.id AND skin = @skin
+       people.id IN (SELECT value FROM json_each(@wearers)) AS is_wearing
+     FROM people LEFT JOIN owned_skins ON user_id = people.id AND skin = @skin
      WHERE ownership_id IS NOT NULL OR is_wearing
-     ORDER BY is_wearing DESC, users.created_at, users.id`,
+     ORDER BY is_wearing DESC, people.created_at, people.id`,
     { skin: skin.id, wearers: JSON.stringify(wearers.map(({ user_id }) => user_id)) },
   )
   const { total, page, total_pages, start, page_size } = pageOf(holders.length, question)
@@ -82,7 +82,8 @@ export function listHolders(
 export function grantSkin(database: Database, skin: AdminSkinRecord, { user_identifier, reason }: SkinGrant) {
   const typed = user_identifier.trim()
   const person =
-    findUserByName(database, readName(typed)) ?? database.get<User>('SELECT * FROM users WHERE id = ?', typed)
+    findUserByName(database, readName(typed)) ??
+    database.get<User>('SELECT * FROM people WHERE id = ?', typed)
   if (!person) throw new Refusal(404, '没有找到这位用户，请核对 UID、手机号或用户名')
   if (!skin.is_exclusive && !skin.points_price) throw new Refusal(409, '这款装扮人人可用，不用授权')
   if (!skinsOf(database, person.id).has(skin.id)) {
@@ -94,7 +95,7 @@ export function grantSkin(database: Database, skin: AdminSkinRecord, { user_iden
 /** Takes a skin back from somebody. What they paid for it is not returned. */
 export function revokeSkin(database: Database, ownership: string) {
   const held = database.get<{ skin: string; user_id: string; phone: string }>(
-    'SELECT skin, user_id, phone FROM owned_skins JOIN users ON users.id = user_id WHERE owned_skins.id = ?',
+    'SELECT skin, user_id, phone FROM owned_skins JOIN people ON people.id = user_id WHERE owned_skins.id = ?',
     ownership,
   )
   if (!held) throw new Refusal(404, '这份授权已经不在了')

@@ -7,7 +7,7 @@ export const readWorn = (database: Database) =>
   database
     .all<{ user_id: string; choice: string | null }>(
       `SELECT id AS user_id, value ->> '$' AS choice
-       FROM users LEFT JOIN user_preferences ON user_id = id AND name = 'skin_theme'`,
+       FROM people LEFT JOIN user_preferences ON user_id = id AND name = 'skin_theme'`,
     )
     .map(({ user_id, choice }) => ({ user_id, skin: wornBy(choice) }))
 

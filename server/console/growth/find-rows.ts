@@ -20,7 +20,9 @@ export function findRows<Row>(
   isUnlocked: boolean,
 ) {
   const typed = (question.search ?? '').trim().toLowerCase()
-  const people = database.all<User>('SELECT * FROM users').filter((user) => isCalled(user, typed, isUnlocked))
+  const people = database
+    .all<User>('SELECT * FROM people')
+    .filter((user) => isCalled(user, typed, isUnlocked))
   const values = { ...filters, typed, people: JSON.stringify(people.map(({ id }) => id)) }
 
   const { total } = database.get<{ total: number }>(`SELECT count(*) AS total FROM (${query})`, values)!

@@ -9,20 +9,20 @@ import { findRows, share } from './find-rows'
 /** Who opened an account by somebody's code, and the downloads by one of those who had no account. */
 const INVITATIONS = `(
   SELECT 'REGISTERED' AS status, id, created_at, invited_by, id AS guest, '' AS ip_address
-  FROM users WHERE invited_by IS NOT NULL
+  FROM people WHERE invited_by IN (SELECT id FROM people)
   UNION ALL
-  SELECT 'DOWNLOADED', cast(downloads.id AS TEXT), downloads.created_at, users.id, NULL, ip_address
-  FROM downloads JOIN users USING (invite_code) WHERE user_id IS NULL
+  SELECT 'DOWNLOADED', cast(downloads.id AS TEXT), downloads.created_at, people.id, NULL, ip_address
+  FROM downloads JOIN people USING (invite_code) WHERE user_id IS NULL
 )`
 
 const FOUND = `
-  SELECT found.id, status, found.created_at, inviter.invite_code,
+  SELECT found.id, found.status, found.created_at, inviter.invite_code,
     coalesce(inviter.nickname, '') AS inviter_nickname, inviter.phone AS inviter_username,
     iif(guest IS NULL, '${VISITOR}', coalesce(guests.nickname, '')) AS invitee_nickname,
     coalesce(guests.phone, ip_address) AS invitee_username
   FROM ${INVITATIONS} AS found
-    JOIN users AS inviter ON inviter.id = found.invited_by LEFT JOIN users AS guests ON guests.id = guest
-  WHERE status = coalesce(@status, status) AND (
+    JOIN people AS inviter ON inviter.id = found.invited_by LEFT JOIN people AS guests ON guests.id = guest
+  WHERE found.status = coalesce(@status, found.status) AND (
     inviter.id IN (SELECT value FROM json_each(@people)) OR guest IN (SELECT value FROM json_each(@people))
     OR instr(lower(inviter.invite_code), @typed) OR instr(ip_address, @typed))`
 
@@ -57,7 +57,7 @@ function readStats(database: Database): InviteStats {
     Record<'registered' | 'records' | 'downloads', number>
   >(
     `SELECT count(*) FILTER (WHERE status = 'REGISTERED') AS registered, count(*) AS records,
-       (SELECT count(*) FROM downloads JOIN users USING (invite_code)) AS downloads
+       (SELECT count(*) FROM downloads JOIN people USING (invite_code)) AS downloads
      FROM ${INVITATIONS}`,
   )!
   return {

@@ -1,4 +1,5 @@
 import { proxyRefs } from 'vue'
+import { Failure } from '@/base/failure'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import { hasStoredUser } from '@/link/login/credentials'
@@ -19,9 +20,10 @@ export type Works = ReturnType<typeof useWorks>
 /** The skins that an author keeps on the server, version by version, and what can be done with them. */
 export function useWorks(studio: Studio) {
   const isSignedIn = live(hasStoredUser)
-  const { answer, failure, again } = useAnswer(
-    (signal) => (isSignedIn.value ? ask('GET /api/skin-studio/packages', {}, FAILED, { signal }) : undefined),
-    '云端暂不可用，本机已安装的皮肤仍可使用。',
+  const { answer, failure, again } = useAnswer((signal) =>
+    isSignedIn.value
+      ? ask('GET /api/skin-studio/packages', {}, FAILED, { signal }).catch(explain)
+      : undefined,
   )
 
   const upload = (skin: SkinPackage) =>
@@ -56,4 +58,8 @@ export function useWorks(studio: Studio) {
 export async function fetchPackage(id: string): Promise<SkinPackage> {
   const { data } = await ask('GET /api/skin-studio/packages/:id', { id }, FAILED)
   return validateSkinPackage(data.package, decodePicture)
+}
+
+function explain(cause: unknown): never {
+  throw new Failure('云端暂不可用，本机已安装的皮肤仍可使用。', { cause })
 }
