@@ -73,6 +73,7 @@ export function useNewRecord() {
   }
 
   return {
+    showCreateTxModal,
     busy,
     newTxType,
     newTxAmount,
