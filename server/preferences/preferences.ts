@@ -1,8 +1,8 @@
 import { isSkinChosen } from '@/ledger/skins/catalogue'
 import type { UserPreferences } from '@/protocol/preferences'
 import type { Database } from '../database/database'
+import { wearableSkin } from '../people/wearable-skin'
 import { Refusal } from '../requests/refusal'
-import { wearableSkin } from '../skins/wearable-skin'
 
 /** What a person chooses for themselves, whatever book is open. Anything else is chosen for a book. */
 const OF_THE_PERSON: (keyof UserPreferences)[] = [

@@ -10,11 +10,11 @@ import type {
 import type { Database } from '../database/database'
 import { giveSkin, requireSkin, skinsOf } from '../people/skins'
 import { findUserByName, readName, type User } from '../people/users'
+import { readWorn, skinsOff, takeOff } from '../people/worn-skins'
 import { guardPhone } from '../requests/masks'
 import { pageOf } from '../requests/pages'
 import { Refusal } from '../requests/refusal'
 import { publicSkins } from './versions'
-import { readWorn, skinsOff, takeOff } from './worn'
 
 /** The built-in skins and the public works of people, also those that are switched off. */
 export function listLibrary(database: Database): AdminSkinRecord[] {

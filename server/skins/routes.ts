@@ -4,11 +4,11 @@ import { SkinsQuestion } from '@/protocol/skins'
 import type { Household } from '../household'
 import { bookPoints, pointsOf } from '../people/points'
 import { giveSkin, requireSkin, skinsOf } from '../people/skins'
+import { assertOn, skinsOff } from '../people/worn-skins'
 import { chooseSkin } from '../preferences/preferences'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { publicSkins } from './versions'
-import { assertOn, skinsOff } from './worn'
 
 const PAGE = 50
 

@@ -4,8 +4,9 @@ import { OFFICIAL_SKIN_PACKS } from '@/ledger/skins/packs/official-packs'
 import { writeStarterZip } from '@/ledger/skins/packs/starter-package'
 import { SkinUpload } from '@/protocol/skins'
 import type { Household } from '../household'
+import { assertVisible } from '../people/wearable-skin'
 import { serve, type App } from '../requests/serve'
-import { addVersion, assertVisible, changeState, publicPicture, readPackage, versionsOf } from './versions'
+import { addVersion, changeState, publicPicture, readPackage, versionsOf } from './versions'
 
 /** For everybody: pictures and downloads are asked for without a login. */
 export function openSkinRoutes(app: App, { database }: Household) {

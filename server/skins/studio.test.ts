@@ -17,7 +17,8 @@ const WORKS = '/api/skin-studio/packages'
 
 let number = 0
 /** Something that nobody has uploaded yet. */
-const freshPackage = (changes = {}) => testPackage({ manifest: { id: `work-${++number}` }, ...changes })
+const freshPackage = ({ manifest, ...others }: Parameters<typeof testPackage>[0] = {}) =>
+  testPackage({ manifest: { id: `work-${++number}`, ...manifest }, ...others })
 
 async function upload(person: Person, skin: unknown = freshPackage()): Promise<string> {
   return (await person.post(WORKS, skin)).body.data.id
@@ -87,10 +88,11 @@ test("nobody submits or withdraws another one's work", async () => {
   expect((await reader.delete(`${WORKS}/${id}`)).status).toBe(404)
 })
 
+const wornBy = async ({ get, bookId }: Person) =>
+  (await get(`/api/preferences?book_id=${bookId}`)).body.skin_theme
+
 test.each<Step>(['withdraw', 'disable'])('%s: whoever wears the skin gets the default one', async (step) => {
   const id = await bringTo('approved')
-  const wornBy = async ({ get, bookId }: Person) =>
-    (await get(`/api/preferences?book_id=${bookId}`)).body.skin_theme
   await reader.post(`/api/skins/${id}/apply`)
   await author.post('/api/skins/cherry/apply')
   expect(await wornBy(reader)).toBe(id)
@@ -178,14 +180,15 @@ test('the gallery shows public works with their pictures, which can do nothing',
   expect(Buffer.from(await shown.arrayBuffer()).toString('latin1')).toBe(png(2, 2))
 })
 
+const find = async (query: string) => {
+  const { body } = await operator.get(`/api/admin/skin-studio/packages?${query}`)
+  return [body.data.map(({ id }: { id: string }) => id), body.total, body.total_pages]
+}
+
 test('operators find works by state and name, those that wait first, and their author reads why', async () => {
-  const named = (name: string) => testPackage({ manifest: { id: `work-${++number}`, name } })
-  const [first, second] = [await upload(author, named('Wool 一')), await upload(author, named('wool 二'))]
+  const first = await upload(author, freshPackage({ manifest: { name: 'Wool 一' } }))
+  const second = await upload(author, freshPackage({ manifest: { name: 'wool 二' } }))
   await STEPS.submit(first)
-  const find = async (query: string) => {
-    const { body } = await operator.get(`/api/admin/skin-studio/packages?${query}`)
-    return [body.data.map(({ id }: { id: string }) => id), body.total, body.total_pages]
-  }
   expect(await find('state=all&keyword=WOOL')).toEqual([[first, second], 2, 1])
   expect(await find('state=all&keyword=wool&page=2&page_size=1')).toEqual([[second], 2, 2])
   expect(await find('state=pending&keyword=wool')).toEqual([[first], 1, 1])

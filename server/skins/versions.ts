@@ -5,9 +5,8 @@ import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
 import type { CloudSkinVersion, PublishedSkin, SkinWorkState } from '@/protocol/skins'
 import type { Database } from '../database/database'
-import { isOperator, type User } from '../people/users'
+import { takeOff } from '../people/worn-skins'
 import { Refusal } from '../requests/refusal'
-import { takeOff } from './worn'
 
 // The skins that people have made, version by version.
 
@@ -96,22 +95,6 @@ export const versionsOf = (database: Database, userId: string) =>
     `SELECT ${LISTED} FROM skin_versions WHERE user_id = ? ORDER BY number DESC`,
     userId,
   )
-
-/**
- * Whether somebody may look at a version and wear it: everybody if it is public, its author and the operators also before.
- * What was withdrawn or taken down is there for nobody.
- */
-export function assertVisible(database: Database, userId: string, id: string) {
-  const version = database.get<{ state: SkinWorkState; author: string } & Pick<User, 'role'>>(
-    `SELECT state, user_id AS author, role FROM skin_versions JOIN users ON users.id = ?
-     WHERE skin_versions.id = ?`,
-    userId,
-    id,
-  )
-  const isInsider = version && (version.author === userId || isOperator(version))
-  const isVisible = version?.state === 'approved' || (isInsider && STEPS.disable.from.includes(version.state))
-  if (!isVisible) throw new Refusal(404, '没有找到这款装扮，作者可能已撤回，或已被下架')
-}
 
 export function readPackage(database: Database, id: string): PublishedSkin {
   const { digest, skin } = database.get<{ digest: string; skin: string }>(
