@@ -24,12 +24,15 @@ export function listLibrary(database: Database): AdminSkinRecord[] {
   const count = (rows: typeof owned, id: string) =>
     new Set(rows.filter(({ skin }) => skin === id).map(({ user_id }) => user_id)).size
   const skins = [...builtinSkins.map((skin) => skinRow(skin)), ...publicSkins(database, '')]
-  return skins.map(({ is_owned: _, ...skin }) => ({
-    ...skin,
-    is_enabled: off.has(skin.id) ? 0 : 1,
-    total_wearers: count(worn, skin.id),
-    total_granted: count([...worn, ...owned], skin.id),
-  }))
+  return skins.map((skin) => {
+    const { is_owned: _, ...shown } = skin
+    return {
+      ...shown,
+      is_enabled: off.has(skin.id) ? 0 : 1,
+      total_wearers: count(worn, skin.id),
+      total_granted: count([...worn, ...owned], skin.id),
+    }
+  })
 }
 
 export function findInLibrary(database: Database, id: string): AdminSkinRecord {
