@@ -102,6 +102,18 @@ test.each<Step>(['withdraw', 'disable'])('%s: whoever wears the skin gets the de
   expect(await wornBy(author)).toBe('cherry')
 })
 
+test('the skins of somebody who is deleted go with them', async () => {
+  const leaver = await household.register()
+  const id = await upload(leaver)
+  await leaver.post(`${WORKS}/${id}/submit`)
+  await STEPS.approve(id)
+  await reader.post(`/api/skins/${id}/apply`)
+  expect(await wornBy(reader)).toBe(id)
+  const removal = `/api/admin/users/${leaver.user.id}?confirm_text=confirm&purge=true`
+  await household.call('DELETE', removal, undefined, operator.headers)
+  expect(await wornBy(reader)).toBe('amber_gold')
+})
+
 test('a version holds what it once held, and comes back only by a new review', async () => {
   const skin = freshPackage()
   const id = await upload(author, skin)

@@ -53,8 +53,7 @@ export async function addVersion(
       const renew = `UPDATE skin_versions SET state = 'private', package = ? WHERE id = ?`
       database.run(renew, JSON.stringify(skin), known.id)
     }
-    const { digest: _, ...listed } = readKnown()!
-    return listed
+    return readKnown()!
   })
 }
 
@@ -104,7 +103,7 @@ export function readPackage(database: Database, id: string): PublishedSkin {
   return { id, digest, package: JSON.parse(skin) }
 }
 
-/** Takes a version a step further. What is gone with it nobody wears any longer: call it within a transaction. */
+/** Takes a version a step further: call it within a transaction. */
 export function changeState(database: Database, id: string, step: Step, authorId?: string): CloudSkinVersion {
   const version = database.get<CloudSkinVersion & { user_id: string }>(
     `SELECT ${LISTED}, user_id FROM skin_versions WHERE id = ?`,
@@ -113,10 +112,20 @@ export function changeState(database: Database, id: string, step: Step, authorId
   if (!version || (authorId && version.user_id !== authorId)) throw new Refusal(404, '没有找到这个作品')
   const { from, to } = STEPS[step]
   if (!from.includes(version.state)) throw new Refusal(409, '作品的状态已经变化，请刷新后再试')
-  database.run('UPDATE skin_versions SET state = ? WHERE id = ?', to, id)
-  if (to === 'withdrawn') database.run('UPDATE skin_versions SET package = NULL WHERE id = ?', id)
-  if (to === 'withdrawn' || to === 'disabled') takeOff(database, id)
+  setState(database, id, to)
   return version
+}
+
+/** The skins of somebody who is deleted go with them. */
+export function withdrawAll(database: Database, authorId: string) {
+  for (const { id } of versionsOf(database, authorId)) setState(database, id, 'withdrawn')
+}
+
+/** What is gone nobody wears any longer. */
+function setState(database: Database, id: string, state: SkinWorkState) {
+  database.run('UPDATE skin_versions SET state = ? WHERE id = ?', state, id)
+  if (state === 'withdrawn') database.run('UPDATE skin_versions SET package = NULL WHERE id = ?', id)
+  if (state === 'withdrawn' || state === 'disabled') takeOff(database, id)
 }
 
 /** The public ones as the gallery shows them. They are free. */
