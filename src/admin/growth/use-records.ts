@@ -1,7 +1,9 @@
-import { computed, shallowRef } from 'vue'
+import { computed, proxyRefs, shallowRef } from 'vue'
 import type { GrowthPage } from '@/protocol/console/growth'
 import { useGuarded } from '../privacy/use-guarded'
 import { useLasting } from '../privacy/use-lasting'
+
+export type Records<Choice extends string> = ReturnType<typeof useRecords<Choice, unknown, unknown>>
 
 /** What is looked for. An empty choice means all. */
 interface Filters<Choice extends string> {
@@ -38,7 +40,7 @@ export function useRecords<Choice extends string, Row, Stats>(
   load()
   const { answer, busy, failure, again } = useGuarded((signal) => request(question.value, signal))
 
-  return {
+  return proxyRefs({
     filters,
     isFiltered: computed(() => Boolean(filters.search || filters.choice)),
     shown: useLasting(answer),
@@ -47,5 +49,5 @@ export function useRecords<Choice extends string, Row, Stats>(
     again,
     load,
     reset,
-  }
+  })
 }
