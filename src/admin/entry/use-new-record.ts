@@ -42,7 +42,6 @@ export function useNewRecord() {
     if (entryCatalogLoading.value) return
     if (!(Number(newTxAmount.value) > 0)) return showAppAlert('请输入正确的记账金额', '提示', '⚠️')
     await attempt('记账失败', async () => {
-      const name = book.value?.name
       await createTransaction({
         expected_book_id: book.value?.id,
         type: newTxType.value,
@@ -55,19 +54,15 @@ export function useNewRecord() {
         account_name: account.value?.name,
         notes: newTxNotes.value.trim() || undefined,
       })
+      const own = `您自己的账本「${book.value?.name}」`
       showCreateTxModal.value = false
       newTxAmount.value = ''
       newTxNotes.value = ''
       // Nobody may open the console in this browser again.
-      if (await syncNow())
-        void showAppAlert(`后台记账入账成功！已记入您自己的账本「${name}」。`, '记账成功', '🎉')
+      if (await syncNow()) void showAppAlert(`后台记账入账成功！已记入${own}。`, '记账成功', '🎉')
       else {
-        const advice = '还没有送到服务器。请先不要关闭后台，联网后会自动补传。'
-        void showAppAlert(
-          `这一笔已记入您自己的账本「${name}」，但只存在这个浏览器里，${advice}`,
-          '尚未同步',
-          '⏳',
-        )
+        const advice = '它还存在这个浏览器里，没有送到服务器。请先不要关闭后台，联网后会自动补传。'
+        void showAppAlert(`这一笔已记入${own}。${advice}`, '尚未同步', '⏳')
       }
     })
   }
