@@ -69,6 +69,10 @@ test('what is typed is looked for once it is sent, a state at once, and both can
   await vi.waitFor(() =>
     expect(sent.at(-1)!.query).toEqual({ page: '1', search: 'mama', status: 'registered' }),
   )
+  await vi.waitFor(() => expect(page.find('[aria-busy=true]').exists()).toBe(false))
+  await page.find('input').setValue('papa')
+  await press('下一页')
+  await vi.waitFor(() => expect(sent.at(-1)!.query).toMatchObject({ page: '2', search: 'mama' }))
   await press('重置')
   await vi.waitFor(() => expect(sent.at(-1)!.query).toEqual({ page: '1' }))
 })

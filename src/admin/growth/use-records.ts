@@ -27,10 +27,12 @@ export function useRecords<Choice extends string, Row, Stats>(
 ) {
   const question = shallowRef<Question<Choice>>({ page: 1 })
 
-  function load(page = 1) {
+  function load() {
     const { search, choice } = filters
-    question.value = { page, search: search.trim() || undefined, choice: choice || undefined }
+    question.value = { page: 1, search: search.trim() || undefined, choice: choice || undefined }
   }
+
+  const turnTo = (page: number) => (question.value = { ...question.value, page })
 
   function reset() {
     Object.assign(filters, { search: '', choice: '' })
@@ -48,6 +50,7 @@ export function useRecords<Choice extends string, Row, Stats>(
     failure,
     again,
     load,
+    turnTo,
     reset,
   })
 }
