@@ -2,9 +2,11 @@ import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { accountRoutes } from './people/account-routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { secondFactorRoutes } from './second-factor-routes'
@@ -33,7 +35,9 @@ function operatorRoutes(app: App, household: Household) {
   secondFactorRoutes(app, household)
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  accountRoutes(app, household)
   messageRoutes(app, household)
 }

@@ -1,11 +1,21 @@
 import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type {
+  AccountRemoval,
+  AccountState,
+  NewAccount,
+  NewSubAccount,
+  PasswordReset,
+  PointsAdjusted,
+  PointsAdjustment,
+} from './accounts'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -31,6 +41,18 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Accounts.
+  'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
+  'POST /api/admin/sub-accounts': { body: NewSubAccount; answer: Done }
+  'POST /api/admin/users/:user/status': { body: AccountState; answer: Done }
+  'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
+  'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
+  'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
+
+  // Skins that people have made.
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
