@@ -26,6 +26,7 @@ import { tagRoutes } from './metadata/tag-routes'
 import { imageRoute } from './notices/images'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
+import { webEntryPage } from './page/web-entry-page'
 import { createPasswordTrials } from './people/password-trials'
 import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
@@ -181,6 +182,7 @@ export function createApp(
     })
   })
 
+  webEntryPage(app, household)
   pageFiles(app, pageFolder)
   return app
 }

@@ -11,8 +11,10 @@ import { accountRoutes } from './people/account-routes'
 import { growthRoutes } from './growth/routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
+import { secondFactorRoutes } from './second-factor-routes'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
+import { webEntryRoutes } from './web-entry-routes'
 
 export function consoleRoutes(app: App, household: Household) {
   entranceRoutes(app, household)
@@ -32,6 +34,8 @@ function operatorRoutes(app: App, household: Household) {
   requireOperator(app, household.database, unlocks)
   acceptForms(app)
   unlockRoutes(app, household, unlocks)
+  secondFactorRoutes(app, household)
+  webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   skinReviewRoutes(app, household)
   skinLibraryRoutes(app, household)

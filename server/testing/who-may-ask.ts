@@ -108,6 +108,8 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['POST /entrance-secret-key', 'nothing'],
   ['GET /admin-console/', 'nothing'],
   ['POST /admin-console/exit', 'nothing'],
+  ['GET /ledger/:id', 'nothing'],
+  ['GET /ledger/:id/', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
   ['GET /api/notifications/images/:name', 'nothing'],

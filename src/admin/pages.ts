@@ -1,14 +1,17 @@
 import {
   ChartNoAxesColumn,
+  Database,
   Download,
   Gift,
   Megaphone,
   Palette,
   ReceiptText,
+  Settings,
+  ShieldCheck,
   Users,
   type LucideIcon,
 } from '@lucide/vue'
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import DownloadsPage from './growth/DownloadsPage.vue'
@@ -16,23 +19,52 @@ import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
+import { useTwoFactorBadge } from './settings/security/use-two-factor'
+import { settingsPage } from './settings/settings-page'
 
 interface Page {
   screen: Component
   /** Where it stands, for the header. */
   breadcrumb: string
   /** How the sidebar leads to it. Other pages are reached from those of their tab. */
-  entry?: { name: string; icon: LucideIcon; section?: SectionName; badge?: string }
+  entry?: {
+    name: string
+    icon: LucideIcon
+    section?: SectionName
+    badge?: Badge | (() => Ref<Badge | undefined>)
+  }
+  /** How the hub of the settings leads to it. */
+  tile?: { name: string; note: string }
   /** How the footer calls it, if it leads there. */
   link?: string
   /** In whose tab it stands, where it has none of its own. */
   tab?: string
+  /** It leads to the others of its tab. */
+  isHub?: boolean
   /** It is about one person. Links name them as `user_id`. */
   ofPerson?: boolean
 }
 
-/** What stands together in the sidebar, under a heading that folds it. */
-export const SECTIONS = { growth: '运营增长' }
+/** What stands beside the name of a page. One that tells a state is there only once the state is known. */
+export type Badge = string | { short: string; inHub: string; tone?: string; title?: string }
+
+interface Section {
+  name: string
+  icon?: LucideIcon
+  title?: string
+}
+
+const section = (row: Section) => row
+
+/** What stands together in the sidebar, under a heading that folds it. In a narrow sidebar only its icon is left. */
+export const SECTIONS = {
+  growth: section({ name: '运营增长' }),
+  settings: section({
+    name: '系统设置',
+    icon: Settings,
+    title: '系统设置 (分发构建 / AI智脑 / 短信服务 / 2FA安全 / 数据库)',
+  }),
+}
 
 export type SectionName = keyof typeof SECTIONS
 
@@ -44,7 +76,9 @@ const page = (row: Page) => row
  *
  * A page lives while it is open. Its composable asks the server by `useGuarded`, which asks anew whenever the operator has
  * unlocked or locked what is masked. What was chosen or typed there outlives the page if it is `kept`. Another page opens by
- * `switchTab` of `useNavigation`.
+ * `switchTab` of `useNavigation`. What a page shares with its badge, or with another, is `shared`.
+ *
+ * Those of the settings are loaded when they are opened. Each has an `entry` for the sidebar and a `tile` for the hub.
  */
 export const PAGES = {
   cockpit: page({
@@ -89,6 +123,27 @@ export const PAGES = {
     screen: defineAsyncComponent(() => import('./skins/SkinsPage.vue')),
     breadcrumb: '运营增长 / 个性装扮管理',
     entry: { name: '个性装扮管理', icon: Palette, section: 'growth', badge: '装扮' },
+  }),
+  hub: page({
+    screen: settingsPage(() => import('./settings/SettingsHub.vue')),
+    breadcrumb: '系统设置中心',
+    tab: 'settings',
+    isHub: true,
+  }),
+  security: page({
+    screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),
+    breadcrumb: '系统设置 / 安全与 2FA 核验',
+    tab: 'settings',
+    entry: { name: '安全与 2FA 核验', icon: ShieldCheck, section: 'settings', badge: useTwoFactorBadge },
+    tile: { name: '安全与 2FA 二次验证', note: 'TOTP 动态令牌二次验证与安全锁' },
+  }),
+  system: page({
+    screen: settingsPage(() => import('./settings/system/SystemPage.vue')),
+    breadcrumb: '系统设置 / 系统与数据库状态',
+    tab: 'settings',
+    entry: { name: '系统与数据库状态', icon: Database, section: 'settings', badge: 'SQLite' },
+    tile: { name: '系统与数据库健康', note: '物理数据库占用、守护进程与隐秘访问' },
+    link: '系统运维',
   }),
 }
 

@@ -11,7 +11,7 @@ import type {
 } from './accounts'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
-import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type {
   DownloadLogRow,
   DownloadsQuestion,
@@ -23,6 +23,7 @@ import type {
 } from './growth'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { AdminSkinRecord, HoldersQuestion, SkinGrant, SkinSwitch, SkinUsageDetail } from './skins'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
@@ -34,8 +35,18 @@ export interface ForOperators {
   'POST /api/admin/auth/unlock-privacy': { body: UnlockRequest; answer: { data: Unlocked } }
   'POST /api/admin/auth/lock-privacy': { answer: Done }
 
+  // How they and others sign in.
+  'GET /api/admin/2fa/status': { answer: { data: { enabled: boolean } } }
+  'POST /api/admin/2fa/setup': { answer: { data: NewSecondFactor } }
+  'POST /api/admin/2fa/toggle': { body: SecondFactorChange; answer: Done }
+  'GET /api/admin/system/web-entry': { answer: WebEntry }
+  'POST /api/admin/system/web-entry': { answer: WebEntry }
+
   // Figures, records and people.
-  'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
+  'GET /api/admin/cockpit': {
+    query: CockpitQuestion
+    answer: { data: CockpitReport & { metrics: ServerFacts } }
+  }
   'GET /api/admin/books': { query: AdminBooksQuestion; answer: { data: AdminBookSummary[] } }
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
