@@ -3,11 +3,13 @@ import { messageRoutes } from '../notices/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinLibraryRoutes } from '../skins/library-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { accountRoutes } from './people/account-routes'
+import { growthRoutes } from './growth/routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { secondFactorRoutes } from './second-factor-routes'
@@ -37,9 +39,11 @@ function operatorRoutes(app: App, household: Household) {
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   skinReviewRoutes(app, household)
+  skinLibraryRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
+  growthRoutes(app, household)
   messageRoutes(app, household)
   archiveRoutes(app, household)
 }

@@ -1,4 +1,4 @@
-import { formatChinaTime, formatLocalDate, validateDate } from '@/ledger/calendar'
+import { formatChinaMinute, formatLocalDate, validateDate } from '@/ledger/calendar'
 import { MAKEUP_POINTS, WEEK_REWARDS } from '@/ledger/check-ins'
 import { monthOf } from '@/ledger/dates'
 import {
@@ -94,7 +94,7 @@ export function pointsRoutes(app: App, { database, model }: Household) {
     const items = entries.map(({ id, reason, amount, created_at }) => ({
       id,
       description: reason,
-      created_at: `${formatLocalDate(created_at)} ${formatChinaTime(created_at).slice(0, 5)}`,
+      created_at: formatChinaMinute(created_at),
       change_amount: amount,
     }))
     const { total } = database.get<{ total: number }>(`SELECT count(*) AS total ${ofUser}`, user.id)!

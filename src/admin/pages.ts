@@ -1,6 +1,8 @@
 import {
   ChartNoAxesColumn,
   Database,
+  Download,
+  Gift,
   Megaphone,
   Palette,
   ReceiptText,
@@ -14,6 +16,8 @@ import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import { useReleaseBadge } from './frame/use-latest-release'
+import DownloadsPage from './growth/DownloadsPage.vue'
+import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
@@ -97,6 +101,18 @@ export const PAGES = {
     breadcrumb: '财务流水',
     entry: { name: '财务流水', icon: ReceiptText },
     link: '财务流水',
+  }),
+  invites: page({
+    screen: InvitationsPage,
+    breadcrumb: '运营增长 / 邀请裂变与推广',
+    entry: { name: '邀请裂变与推广', icon: Gift, section: 'growth', badge: '裂变' },
+    link: '邀请裂变',
+  }),
+  downloads: page({
+    screen: DownloadsPage,
+    breadcrumb: '运营增长 / 多端安装包下载',
+    entry: { name: '多端安装包下载', icon: Download, section: 'growth', badge: '热度' },
+    link: '多端下载',
   }),
   notifications: page({
     screen: MessagesPage,

@@ -13,11 +13,21 @@ import type {
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
+import type {
+  DownloadLogRow,
+  DownloadsQuestion,
+  DownloadStats,
+  GrowthPage,
+  InvitationsQuestion,
+  InviteRecord,
+  InviteStats,
+} from './growth'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
+import type { AdminSkinRecord, HoldersQuestion, SkinGrant, SkinSwitch, SkinUsageDetail } from './skins'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -52,9 +62,15 @@ export interface ForOperators {
   'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
   'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
 
-  // Skins that people have made.
-  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
-  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
+  // Invitations and downloads.
+  'GET /api/admin/invite-records': {
+    query: InvitationsQuestion
+    answer: GrowthPage<InviteRecord, InviteStats>
+  }
+  'GET /api/admin/download-logs': {
+    query: DownloadsQuestion
+    answer: GrowthPage<DownloadLogRow, DownloadStats>
+  }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
@@ -63,6 +79,15 @@ export interface ForOperators {
   'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
   'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
   'DELETE /api/admin/push-notifications/:id': { answer: Done }
+
+  // Skins: who has which, and what people have made.
+  'GET /api/admin/skins': { answer: { data: AdminSkinRecord[] } }
+  'PATCH /api/admin/skins/:id/status': { body: SkinSwitch; answer: Done }
+  'GET /api/admin/skins/:id/stats': { query: HoldersQuestion; answer: SkinUsageDetail }
+  'POST /api/admin/skins/:id/grant': { body: SkinGrant; answer: Outcome }
+  'POST /api/admin/skins/ownership/:id/revoke': { answer: Done }
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 
   // Releases, and the packages that phones install.
   'GET /api/admin/versions': { answer: AppVersionRecord[] }
