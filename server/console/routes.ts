@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -28,4 +29,5 @@ function operatorRoutes(app: App, household: Household) {
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  aiRoutes(app, household)
 }

@@ -42,7 +42,8 @@ function isWanted(user: User, { keyword = '', role, status = '1' }: PeopleQuesti
   return isRole && status === '1' && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
-function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
+/** Takes a name in small letters. */
+export function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
   if (!name || nickname?.toLowerCase().includes(name)) return true
   // Whoever sees only a part of a number must not find the rest by trying.
   const isMasked = guardPhone(phone, isUnlocked) !== phone

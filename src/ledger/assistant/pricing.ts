@@ -31,7 +31,7 @@ export interface Tokens {
   output_tokens: number
 }
 
-function isOffPeak(moment = new Date()): boolean {
+export function isOffPeak(moment = new Date()): boolean {
   const time = formatChinaTime(moment)
   return time >= '00:30' && time < '08:30'
 }
