@@ -23,8 +23,10 @@ import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
+import { imageRoute } from './notices/images'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
+import { webEntryPage } from './page/web-entry-page'
 import { createPasswordTrials } from './people/password-trials'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
@@ -126,6 +128,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))
@@ -174,6 +177,7 @@ export function createApp(
     })
   })
 
+  webEntryPage(app, household)
   pageFiles(app, pageFolder)
   return app
 }

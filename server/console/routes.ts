@@ -1,4 +1,6 @@
 import type { Household } from '../household'
+import { messageRoutes } from '../notices/operator-routes'
+import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
@@ -6,8 +8,10 @@ import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
+import { secondFactorRoutes } from './second-factor-routes'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
+import { webEntryRoutes } from './web-entry-routes'
 
 export function consoleRoutes(app: App, household: Household) {
   entranceRoutes(app, household)
@@ -25,9 +29,13 @@ export function consoleRoutes(app: App, household: Household) {
 function operatorRoutes(app: App, household: Household) {
   const unlocks = createUnlocks()
   requireOperator(app, household.database, unlocks)
+  acceptForms(app)
   unlockRoutes(app, household, unlocks)
+  secondFactorRoutes(app, household)
+  webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   aiRoutes(app, household)
+  messageRoutes(app, household)
 }

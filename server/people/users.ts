@@ -32,6 +32,9 @@ export function findUserByName(database: Database, name: string): User | undefin
   return database.get('SELECT * FROM users WHERE phone = ?', name)
 }
 
+export const countUsers = (database: Database) =>
+  database.get<{ count: number }>('SELECT count(*) AS count FROM users')!.count
+
 export function addUser(
   database: Database,
   person: { phone: string; password: string; role?: string; invitedBy?: string },

@@ -18,6 +18,7 @@ import { findHome, openLogin, rememberHome } from '../people/logins'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
 import { hasSecondFactor, spendCode } from '../people/second-factors'
 import { addUser, describeUser, findUserByName, isOperator, readName, type User } from '../people/users'
+import { isWebEntry } from '../people/web-entry'
 import { createHalfLogins } from './half-logins'
 
 /** However busy they are: nobody finds a console that was left open yesterday. */
@@ -54,6 +55,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
 
   serve(app, 'POST /api/auth/login', { takes: PasswordLogin }, async (request) => {
     const { body, ip, headers } = request
+    comesByWebEntry(request)
     const name = readName(body.username)
     const user = findUserByName(database, name)
     // Whoever guesses at a number from elsewhere must not keep its owner out at home.
@@ -75,6 +77,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
 
   serve(app, 'POST /api/auth/2fa-verify', { takes: SecondFactorLogin }, async (request) => {
     const { temp_token, code } = request.body
+    comesByWebEntry(request)
     const user = halfLogins.find(temp_token)
     // Whoever has a new password since then knows why.
     if (!user || findUserByName(database, user.phone)?.password !== user.password) {
@@ -100,11 +103,21 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     throw new Refusal(400, '本机服务器不支持微信登录，请使用密码登录')
   })
 
+  /** Refuses whoever comes by a private address of old. */
+  function comesByWebEntry({ headers }: Sender): boolean {
+    const id = headers['x-coinquill-web-entry']
+    if (id === undefined) return false
+    if (!isWebEntry(database, String(id))) throw new Refusal(403, 'Web 入口已更换，请向管理员索取新链接')
+    return true
+  }
+
   function signIn(user: User, request: Sender): LoginResponse {
+    // The address may have been renewed while the password was checked.
+    const byWebEntry = comesByWebEntry(request)
     rememberHome(database, user.id, request.ip)
     note(user, request, '登录')
     const endsAt = isOperator(user) ? Date.now() + OPERATORS_LOGIN : undefined
-    return { token: openLogin(database, user.id, endsAt), user: describeUser(user) }
+    return { token: openLogin(database, user.id, { endsAt, byWebEntry }), user: describeUser(user) }
   }
 
   /** The family comes and goes unwatched. */

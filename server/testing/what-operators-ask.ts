@@ -11,6 +11,21 @@ const PROVIDER = {
   enabled: true,
 }
 
+const IMAGE = new FormData()
+IMAGE.set('file', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
+
+const MESSAGE = {
+  title: '月底了',
+  content: '看看账单',
+  category: 'REMINDER',
+  target_type: 'ALL',
+  scheduled_at: null,
+  reward_type: 'NONE',
+  reward_points: 0,
+  reward_ai_points: 0,
+  reward_expire_days: 7,
+}
+
 /**
  * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
@@ -19,6 +34,11 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/auth/privacy-status', 'operator'],
   ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
   ['POST /api/admin/auth/lock-privacy', 'operator'],
+  ['GET /api/admin/2fa/status', 'operator'],
+  ['POST /api/admin/2fa/setup', 'unlocked'],
+  ['POST /api/admin/2fa/toggle', 'unlocked', { enabled: false }],
+  ['GET /api/admin/system/web-entry', 'operator'],
+  ['POST /api/admin/system/web-entry', 'operator'],
   ['GET /api/admin/cockpit?time_range=all', 'operator'],
   ['GET /api/admin/books', 'operator'],
   ['GET /api/admin/transactions?keyword=note', 'operator'],
@@ -42,4 +62,10 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/v1/admin/ai/pricing-rules', 'operator', DEFAULT_AI_PRICING_RULES],
   ['GET /api/v1/admin/ai/prompts', 'operator'],
   ['POST /api/v1/admin/ai/prompts', 'operator', { system_prompt: '' }],
+  ['GET /api/admin/push-notifications', 'operator'],
+  ['POST /api/admin/push-notifications', 'operator', MESSAGE],
+  ['POST /api/admin/push-notifications/upload-image', 'operator', IMAGE],
+  ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
+  ['POST /api/admin/push-notifications/:id/resend', 'operator'],
+  ['DELETE /api/admin/push-notifications/:id', 'operator'],
 ]

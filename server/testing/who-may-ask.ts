@@ -95,8 +95,11 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /entrance-secret-key', 'nothing'],
   ['GET /admin-console/', 'nothing'],
   ['POST /admin-console/exit', 'nothing'],
+  ['GET /ledger/:id', 'nothing'],
+  ['GET /ledger/:id/', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
+  ['GET /api/notifications/images/:name', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
   ['POST /api/auth/register', 'nothing'],
   ['POST /api/auth/login', 'nothing'],

@@ -1,21 +1,67 @@
-import { ChartNoAxesColumn, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
-import type { Component } from 'vue'
+import {
+  ChartNoAxesColumn,
+  Database,
+  Megaphone,
+  ReceiptText,
+  Settings,
+  ShieldCheck,
+  Users,
+  type LucideIcon,
+} from '@lucide/vue'
+import type { Component, Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
+import { useTwoFactorBadge } from './settings/security/use-two-factor'
+import { settingsPage } from './settings/settings-page'
 
 interface Page {
   screen: Component
   /** Where it stands, for the header. */
   breadcrumb: string
-  /** How the sidebar and the footer lead to it. Other pages are reached from those of their tab. */
-  entry?: { name: string; icon: LucideIcon }
+  /** How the sidebar leads to it. Other pages are reached from those of their tab. */
+  entry?: {
+    name: string
+    icon: LucideIcon
+    section?: SectionName
+    badge?: Badge | (() => Ref<Badge | undefined>)
+  }
+  /** How the hub of the settings leads to it. */
+  tile?: { name: string; note: string }
+  /** How the footer calls it, if it leads there. */
+  link?: string
   /** In whose tab it stands, where it has none of its own. */
   tab?: string
+  /** It leads to the others of its tab. */
+  isHub?: boolean
   /** It is about one person. Links name them as `user_id`. */
   ofPerson?: boolean
 }
+
+/** What stands beside the name of a page. One that tells a state is there only once the state is known. */
+export type Badge = string | { short: string; inHub: string; tone?: string; title?: string }
+
+interface Section {
+  name: string
+  icon?: LucideIcon
+  title?: string
+}
+
+const section = (row: Section) => row
+
+/** What stands together in the sidebar, under a heading that folds it. In a narrow sidebar only its icon is left. */
+export const SECTIONS = {
+  growth: section({ name: '运营增长' }),
+  settings: section({
+    name: '系统设置',
+    icon: Settings,
+    title: '系统设置 (分发构建 / AI智脑 / 短信服务 / 2FA安全 / 数据库)',
+  }),
+}
+
+export type SectionName = keyof typeof SECTIONS
 
 const page = (row: Page) => row
 
@@ -25,31 +71,57 @@ const page = (row: Page) => row
  *
  * A page lives while it is open. Its composable asks the server by `useGuarded`, which asks anew whenever the operator has
  * unlocked or locked what is masked. What was chosen or typed there outlives the page if it is `kept`. Another page opens by
- * `switchTab` of `useNavigation`.
+ * `switchTab` of `useNavigation`. What a page shares with its badge, or with another, is `shared`.
+ *
+ * Those of the settings are loaded when they are opened. Each has an `entry` for the sidebar and a `tile` for the hub.
  */
 export const PAGES = {
   cockpit: page({
     screen: CockpitPage,
     breadcrumb: '监控大盘',
     entry: { name: '监控大盘', icon: ChartNoAxesColumn },
+    link: '监控大盘',
   }),
   users: page({
     screen: UsersPage,
     breadcrumb: '用户管理 / 用户检索与账号',
     entry: { name: '用户管理', icon: Users },
+    link: '用户管理',
   }),
   detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
   audit: page({
     screen: AuditPage,
     breadcrumb: '财务流水',
     entry: { name: '财务流水', icon: ReceiptText },
+    link: '财务流水',
+  }),
+  notifications: page({
+    screen: MessagesPage,
+    breadcrumb: '运营增长 / 消息推送中枢',
+    entry: { name: '消息推送中枢', icon: Megaphone, section: 'growth', badge: '通知' },
+    link: '消息推送',
+  }),
+  hub: page({
+    screen: settingsPage(() => import('./settings/SettingsHub.vue')),
+    breadcrumb: '系统设置中心',
+    tab: 'settings',
+    isHub: true,
+  }),
+  security: page({
+    screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),
+    breadcrumb: '系统设置 / 安全与 2FA 核验',
+    tab: 'settings',
+    entry: { name: '安全与 2FA 核验', icon: ShieldCheck, section: 'settings', badge: useTwoFactorBadge },
+    tile: { name: '安全与 2FA 二次验证', note: 'TOTP 动态令牌二次验证与安全锁' },
+  }),
+  system: page({
+    screen: settingsPage(() => import('./settings/system/SystemPage.vue')),
+    breadcrumb: '系统设置 / 系统与数据库状态',
+    tab: 'settings',
+    entry: { name: '系统与数据库状态', icon: Database, section: 'settings', badge: 'SQLite' },
+    tile: { name: '系统与数据库健康', note: '物理数据库占用、守护进程与隐秘访问' },
+    link: '系统运维',
   }),
 }
 
 export type PageName = keyof typeof PAGES
-
-/** Those that sidebar and footer lead to. */
-export const ENTRIES = (Object.keys(PAGES) as PageName[]).flatMap((name) => {
-  const { entry } = PAGES[name]
-  return entry ? { ...entry, page: name } : []
-})

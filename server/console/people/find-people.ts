@@ -9,7 +9,7 @@ import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
 import { pointsOf } from '../../people/points'
 import { isOperator, type User } from '../../people/users'
-import { guardFigure, guardPhone } from '../../requests/masks'
+import { findsPhone, guardFigure, guardPhone } from '../../requests/masks'
 
 const USUAL_PAGE_SIZE = 10
 
@@ -43,12 +43,8 @@ function isWanted(user: User, { keyword = '', role, status = '1' }: PeopleQuesti
 }
 
 /** Takes a name in small letters. */
-export function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
-  if (!name || nickname?.toLowerCase().includes(name)) return true
-  // Whoever sees only a part of a number must not find the rest by trying.
-  const isMasked = guardPhone(phone, isUnlocked) !== phone
-  return isMasked ? phone === name : phone.includes(name)
-}
+export const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
+  !name || nickname?.toLowerCase().includes(name) || findsPhone(phone, name, isUnlocked)
 
 export function* describePerson(
   database: Database,

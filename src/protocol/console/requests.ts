@@ -1,3 +1,4 @@
+import type { Outcome } from '../records'
 import type { Done } from '../requests'
 import type {
   AIAuditPage,
@@ -22,7 +23,9 @@ import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -31,6 +34,13 @@ export interface ForOperators {
   'GET /api/admin/auth/privacy-status': { answer: { data: PrivacyStatus } }
   'POST /api/admin/auth/unlock-privacy': { body: UnlockRequest; answer: { data: Unlocked } }
   'POST /api/admin/auth/lock-privacy': { answer: Done }
+
+  // How they and others sign in.
+  'GET /api/admin/2fa/status': { answer: { data: { enabled: boolean } } }
+  'POST /api/admin/2fa/setup': { answer: { data: NewSecondFactor } }
+  'POST /api/admin/2fa/toggle': { body: SecondFactorChange; answer: Done }
+  'GET /api/admin/system/web-entry': { answer: WebEntry }
+  'POST /api/admin/system/web-entry': { answer: WebEntry }
 
   // Figures, records and people.
   'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
@@ -57,4 +67,12 @@ export interface ForOperators {
   'POST /api/v1/admin/ai/pricing-rules': { body: AIPricingRules; answer: Done }
   'GET /api/v1/admin/ai/prompts': { answer: AIPromptConfig }
   'POST /api/v1/admin/ai/prompts': { body: AIPromptChange; answer: Done }
+
+  // Messages.
+  'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
+  'POST /api/admin/push-notifications': { once: true; body: NewMessage; answer: Outcome }
+  'POST /api/admin/push-notifications/upload-image': { body: FormData; answer: { url: string } }
+  'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
+  'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
+  'DELETE /api/admin/push-notifications/:id': { answer: Done }
 }
