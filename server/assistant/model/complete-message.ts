@@ -46,9 +46,9 @@ export async function completeMessage(
     },
     signal,
   )
-  let text = ''
-  for await (const part of readText(body)) text += part
-  const { content: blocks, usage } = parse(text, isMessage)
+  let told = ''
+  for await (const part of readText(body)) told += part
+  const { content: blocks, usage } = parse(told, isMessage)
   const content = blocks.map(({ type, text = '' }) => (type === 'text' ? text : '')).join('')
   onText?.(() => content)
   const calls = blocks.filter(({ type }) => type === 'tool_use')

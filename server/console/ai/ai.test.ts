@@ -202,7 +202,7 @@ test('everybody is answered and asked as operators have written it', async () =>
   const refused = [
     { system_prompt: '长'.repeat(2001) },
     { system_prompt: '', quick_chips: [{ ...chip, prompt: ' ' }] },
-    { system_prompt: '', quick_chips: Array(13).fill(chip) },
+    { system_prompt: '', quick_chips: Array.from({ length: 13 }, () => chip) },
   ]
   for (const prompts of refused) expect((await send('POST', '/prompts', prompts)).status).toBe(422)
   await send('POST', '/prompts', { system_prompt: '像 {{mood}} 一样说 {{currency}}', quick_chips: [chip] })
