@@ -13,6 +13,7 @@ import { Refusal } from '../requests/refusal'
 import { sendDue } from './send-due'
 
 const USUAL_PAGE_SIZE = 15
+const CHOSEN = ['status', 'category', 'target_type'] as const
 
 /** What a message says, to whom, and with which gift. */
 const CONTENT = `title, content, category, target_type, target_user_phone, action_url, cover_image_url,
@@ -55,12 +56,10 @@ function isWanted(
   isUnlocked: boolean,
 ): boolean {
   const text = search.trim().toLowerCase()
+  const isSaid = [title, content].some((part) => part.toLowerCase().includes(text))
   return (
-    (['status', 'category', 'target_type'] as const).every(
-      (key) => !wanted[key] || wanted[key] === task[key],
-    ) &&
-    ([title, content].some((part) => part.toLowerCase().includes(text)) ||
-      findsPhone(target_user_phone, text, isUnlocked))
+    CHOSEN.every((key) => !wanted[key] || wanted[key] === task[key]) &&
+    (isSaid || findsPhone(target_user_phone, text, isUnlocked))
   )
 }
 

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { checkAppVersion } from '@/link/releases/releases'
-import { APP_DEFAULT_VERSION_CODE, APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
+import { APP_DEFAULT_VERSION_CODE, APP_DEFAULT_VERSION_NAME } from '@/base/release'
 import { useAnswer } from '@/ui/use-answer'
 
 /** The newest release that people are offered on any platform; until one is known, the release of this page. */

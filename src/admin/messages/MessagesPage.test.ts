@@ -64,6 +64,11 @@ const find = (name: string) =>
       button.textContent.includes(name) || button.ariaLabel?.includes(name) || button.title === name,
   )!
 
+function type(field: HTMLInputElement | HTMLTextAreaElement, text: string) {
+  field.value = text
+  field.dispatchEvent(new Event('input'))
+}
+
 async function press(name: string) {
   find(name).click()
   await page.vm.$nextTick()
@@ -101,8 +106,7 @@ test('a page that can not be read is not named, and the last page stays one that
 test('marks come around what is selected, and a picture to the end if it comes during the preview', async () => {
   await press('新建推送任务')
   const field = document.querySelector('textarea')!
-  field.value = '来看看账单'
-  field.dispatchEvent(new Event('input'))
+  type(field, '来看看账单')
   field.setSelectionRange(3, 5)
   await press('加粗文字 (**内容**)')
   expect(field.value).toBe('来看看**账单**')
@@ -129,10 +133,6 @@ test('marks come around what is selected, and a picture to the end if it comes d
 test('a refused message stays as it was written, also when a key would close the dialog', async () => {
   sent = answerRequests({ [`GET ${ROOT}`]: list, [`POST ${ROOT}`]: refusal(422, { detail: '预约时间无效' }) })
   await press('新建推送任务')
-  const type = (field: HTMLInputElement | HTMLTextAreaElement, text: string) => {
-    field.value = text
-    field.dispatchEvent(new Event('input'))
-  }
   const dialog = document.querySelector<HTMLElement>('[role=dialog]')!
   type(dialog.querySelector('input')!, '一月过半')
   await press('立即执行推送')

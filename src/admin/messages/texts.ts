@@ -29,5 +29,5 @@ export function extrasOf(task: PushNotificationTask): string[] {
     hasGift && task.reward_ai_points && `🤖 算力 +${task.reward_ai_points}`,
     hasGift && task.reward_expire_days && `${task.reward_expire_days}天有效`,
     task.action_url && `🔗 ${task.action_url}`,
-  ].filter((extra) => typeof extra === 'string' && extra !== '') as string[]
+  ].filter((extra): extra is string => Boolean(extra))
 }

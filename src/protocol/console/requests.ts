@@ -22,7 +22,7 @@ import type {
 import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
-import type { CockpitQuestion, CockpitReport } from './cockpit'
+import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
@@ -43,7 +43,10 @@ export interface ForOperators {
   'POST /api/admin/system/web-entry': { answer: WebEntry }
 
   // Figures, records and people.
-  'GET /api/admin/cockpit': { query: CockpitQuestion; answer: { data: CockpitReport } }
+  'GET /api/admin/cockpit': {
+    query: CockpitQuestion
+    answer: { data: CockpitReport & { metrics: ServerFacts } }
+  }
   'GET /api/admin/books': { query: AdminBooksQuestion; answer: { data: AdminBookSummary[] } }
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
