@@ -2,6 +2,7 @@ import type { KillSwitch } from './assistant/model/kill-switch'
 import type { Model } from './assistant/model/model'
 import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
+import type { Pasts } from './journal/pasts'
 import type { PasswordTrials } from './people/password-trials'
 import type { VaultTokens } from './vault/tokens'
 
@@ -10,6 +11,7 @@ export interface Household {
   database: Database
   trials: PasswordTrials
   vaults: VaultTokens
+  pasts: Pasts
   log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean

@@ -17,6 +17,7 @@ import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { encryptedRoutes } from './encrypted/routes'
 import type { Household } from './household'
+import { createPasts } from './journal/pasts'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
@@ -28,6 +29,7 @@ import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { webEntryPage } from './page/web-entry-page'
 import { createPasswordTrials } from './people/password-trials'
+import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
@@ -119,6 +121,7 @@ export function createApp(
     database,
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
+    pasts: createPasts(database),
     log: openOperatorLog(database),
     takesNewcomers,
     publicUrl,
@@ -165,6 +168,7 @@ export function createApp(
       metadataRoutes(books, household)
       adjustmentLogRoutes(books, household)
       syncRoutes(books, household)
+      pastRoutes(books, household)
       recordRoutes(books, household)
       importRoutes(books, household)
       assetRoutes(books, household)

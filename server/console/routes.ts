@@ -6,6 +6,7 @@ import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { accountRoutes } from './people/account-routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { secondFactorRoutes } from './second-factor-routes'
@@ -36,6 +37,7 @@ function operatorRoutes(app: App, household: Household) {
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  accountRoutes(app, household)
   aiRoutes(app, household)
   messageRoutes(app, household)
 }

@@ -47,6 +47,18 @@ function countedBalance() {
   }
 }
 
+/** As a device holds it that has seen a change which the server lost. */
+const HELD = {
+  id: 'ours',
+  book_id: 'ours',
+  version: 2,
+  type: 'EXPENSE',
+  amount: '5.00',
+  currency: 'CNY',
+  trans_date: '2026-05-02',
+  account_id: 'ours',
+}
+
 const RECEIPT = new FormData()
 RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
@@ -83,7 +95,7 @@ const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_u
  * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
  * belongs to nobody is named: `:id=cherry`. Last comes the status of a request that never succeeds.
  */
-export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: number][] = [
+export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, status?: number][] = [
   ['GET /*', 'nothing'],
   ['GET /api/health', 'nothing'],
   ['GET /api/system/health', 'nothing'],
@@ -260,6 +272,14 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /api/sync/recovery-snapshot', 'view', { transaction_ids: ['ours'] }],
   ['POST /api/sync/mutation-status', 'view', EVENTS],
   ['POST /api/sync/cancel-mutations', 'view', EVENTS],
+  ['GET /api/sync/past?known=lost', 'view'],
+  [
+    'POST /api/sync/past/entries',
+    ['add', 'edit'],
+    { category: [{ id: 'new', data: { name: '夜宵', type: 'EXPENSE' } }], account: [] },
+  ],
+  ['POST /api/sync/past/wanted', 'view', { records: [HELD] }],
+  ['POST /api/sync/past/records', ['add', 'edit'], { records: [HELD] }],
   ...PUSHED.flatMap((pushed): [string, Need, object][] =>
     ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'].map((request) => [
       request,

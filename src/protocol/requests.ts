@@ -88,6 +88,7 @@ import type {
   ReceiptJob,
   ReceiptPatch,
 } from './picture-drafts'
+import type { HeldEntries, HeldRecords, PastAnswer, PastQuestion, WantedRecords } from './past'
 import type {
   AdReward,
   PointsCenterInfo,
@@ -373,6 +374,12 @@ export interface InBooks {
   'POST /api/sync/mutation-status': { body: MutationQuestion; answer: MutationStatusReply }
   'POST /api/sync/cancel-mutations': { body: MutationQuestion; answer: MutationStatusReply }
   'POST /api/sync/recovery-snapshot': { body: RecoveryQuestion; answer: { data: RecoverySnapshot } }
+
+  // What a server that came back from an older backup has lost.
+  'GET /api/sync/past': { query: PastQuestion; answer: PastAnswer }
+  'POST /api/sync/past/entries': { body: HeldEntries; answer: Done }
+  'POST /api/sync/past/wanted': { body: HeldRecords; answer: WantedRecords }
+  'POST /api/sync/past/records': { body: HeldRecords; answer: Done }
 }
 
 /** There is nothing to tell but that it was done. */

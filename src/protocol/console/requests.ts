@@ -1,5 +1,15 @@
+import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type {
+  AccountRemoval,
+  AccountState,
+  NewAccount,
+  NewSubAccount,
+  PasswordReset,
+  PointsAdjusted,
+  PointsAdjustment,
+} from './accounts'
 import type {
   AIAuditPage,
   AIAuditQuestion,
@@ -19,7 +29,6 @@ import type {
   NewAIKey,
   NewAIProvider,
 } from './ai'
-import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
@@ -51,6 +60,14 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Accounts.
+  'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
+  'POST /api/admin/sub-accounts': { body: NewSubAccount; answer: Done }
+  'POST /api/admin/users/:user/status': { body: AccountState; answer: Done }
+  'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
+  'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
+  'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
 
   // Models, what they are asked for, and what that costs.
   'GET /api/v1/admin/ai/providers': { answer: AIProviderConfig[] }
