@@ -38,10 +38,10 @@ export async function completeMessage(
       max_tokens: MOST_TOKENS,
       system: messages.flatMap(({ role, content }) => (role === 'system' ? content : [])).join('\n\n'),
       messages: turnsOf(messages),
-      tools: tools.map((tool) => ({
-        name: tool.name,
-        description: tool.description,
-        input_schema: tool.parameters,
+      tools: tools.map(({ name: tool, description, parameters }) => ({
+        name: tool,
+        description,
+        input_schema: parameters,
       })),
     },
     signal,

@@ -57,7 +57,7 @@ export function changeProvider(database: Database, id: string, patch: AIProvider
 const columnsOf = (fields: Omit<NewAIProvider, 'api_key'>) => ({
   name: fields.name.trim(),
   provider_type: fields.provider_type,
-  base_url: fields.base_url.trim().replace(/\/+$/, ''),
+  base_url: fields.base_url.replace(/\/+$/, ''),
   model: fields.model.trim(),
   capabilities: JSON.stringify(fields.capabilities),
   enabled: Number(fields.enabled),

@@ -15,9 +15,9 @@ const FIELDS = {
   name: text('请填写 200 字以内的 Provider 名称'),
   provider_type: Type.Enum([...PROVIDER_TYPES], { otherwise: '协议适配器类型无效' }),
   base_url: Type.String({
-    pattern: '^https?://[^/\\s]',
+    pattern: '^https?://[^/?#@\\s]+(/[^?#\\s]*)?$',
     maxLength: 1000,
-    otherwise: '端点地址要以 http:// 或 https:// 开头',
+    otherwise: '端点地址要以 http:// 或 https:// 开头，也不能带账号或参数',
   }),
   /** Without one, the service knows its model by the name. */
   model: Type.String({ maxLength: 200, otherwise: '模型名称最多 200 字' }),

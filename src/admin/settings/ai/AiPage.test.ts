@@ -79,6 +79,9 @@ const field = <Kind extends HTMLInputElement | HTMLTextAreaElement>(label: strin
     .find((one) => one.text().includes(label))!
     .find<Kind>('input, textarea')
 const tells = (title: string) => vi.waitFor(() => expect(globalDialog.title).toBe(title))
+const dialog = () => document.querySelector('[role=dialog]')!
+const submit = () => dialog().querySelector('form')!.dispatchEvent(new Event('submit'))
+const promptReads = () => sent.filter(({ path }) => path.endsWith('/prompts')).length
 const writes = () => sent.filter(({ method }) => method !== 'GET')
 
 test('whatever is pressed after a failed read, nothing is saved over what nobody has seen', async () => {
@@ -107,8 +110,7 @@ test('a test, a switch and news from the server leave what is being typed, and a
   await tells('连通性测试通过 ⚡')
   window.dispatchEvent(new Event('online'))
   await vi.waitFor(() => expect(page.text()).toContain('286ms'))
-  const reads = () => sent.filter(({ path }) => path.endsWith('/prompts')).length
-  await vi.waitFor(() => expect(reads()).toBe(2))
+  await vi.waitFor(() => expect(promptReads()).toBe(2))
   expect(field('系统角色').element.value).toBe('being typed')
 
   await vi.waitFor(() => expect(button('刷新大盘').attributes('disabled')).toBeUndefined())
@@ -135,6 +137,26 @@ test('points and margin follow each other at every key, and are saved as whole p
   expect(writes()[0]!.body.points_per_cny).toBe(13)
 })
 
+test('a provider is changed without its key, and a route begins with what suits it', async () => {
+  const saved = [`PATCH ${AI}/providers/one`, `PUT ${AI}/routes/receipt_vision`]
+  await open({ ...READS, ...Object.fromEntries(saved.map((write) => [write, PROVIDER])) })
+  await press('编辑')
+  const [name] = dialog().querySelectorAll<HTMLInputElement>('label input')
+  expect(name).toMatchObject({ value: 'deep thought', disabled: true })
+  expect(dialog().textContent).not.toContain('API Key')
+  submit()
+  await tells('成功')
+  expect(writes()[0]!.body).not.toHaveProperty('api_key')
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+
+  await page.find('[aria-label="配置模型路由：纸质小票视觉识别"]').trigger('click')
+  submit()
+  await tells('生效成功')
+  const model = 'deepseek-v4-flash-vision-exp'
+  const usual = { provider_id: 'one', model, priority: 100, timeout_ms: 45_000, max_attempts: 2 }
+  expect(writes()[1]!.body).toEqual({ routes: [usual] })
+})
+
 test('whoever is locked is asked to unlock before models are changed', async () => {
   setAdminPrivilegeToken()
   await open(READS)
@@ -143,7 +165,7 @@ test('whoever is locked is asked to unlock before models are changed', async () 
     await press(text)
     expect(privacy.show2FAUnlockModal.value, text).toBe(true)
   }
-  expect(document.querySelector('[role=dialog]')).toBeNull()
+  expect(dialog()).toBeNull()
   expect(writes()).toEqual([])
 })
 
