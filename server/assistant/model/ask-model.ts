@@ -13,7 +13,10 @@ export interface Call {
   cost_cny: number
 }
 
-/** Asks a model, as often as its route allows. Whatever comes of it, operators find each call with its cost, and none of its words. */
+/**
+ * Asks a model, as often as its route allows. Whatever comes of it, operators find each call with its cost, and none of its
+ * words.
+ */
 export async function askModel(
   database: Database,
   task: Task,
@@ -52,8 +55,8 @@ function keepCall(
 ): Call {
   const cost_cny = priceOf(database, { input_tokens, output_tokens })
   const { id } = database.get<{ id: number }>(
-    `INSERT INTO ai_calls (user_id, capability, provider_id, model, input_tokens, output_tokens, cost_cny, latency_ms, status, error_family,
-       created_at)
+    `INSERT INTO ai_calls (user_id, capability, provider_id, model, input_tokens, output_tokens, cost_cny, latency_ms,
+       status, error_family, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING id`,
     userId,
     capability,

@@ -29,7 +29,9 @@ export const screenshotWorker =
     const { today } = draft.request
     const { currency } = requireOwnersBook(database, draft)
     const told = await readByModel(models, draft, 'screenshot', cancelled)
-    const byModel = mergePayments(told?.pictures.map((lines) => readLines(lines, today, currency)) ?? [])
+    const lists = told?.pictures.map((lines) => readLines(lines, today, currency)) ?? []
+    // A picture in which it has found nothing would be left out without a word.
+    const byModel = lists.every(({ length }) => length) ? mergePayments(lists) : []
     const readOne = (picture: Buffer) =>
       read(picture, cancelled, (look) => readScreenshot(look, today, currency))
     const payments = byModel.length ? byModel : mergePayments(await readEach(database, draft, readOne))
