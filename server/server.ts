@@ -52,6 +52,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
+import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -131,6 +132,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  openSkinRoutes(app, household)
   imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
@@ -150,6 +152,7 @@ export function createApp(
     passkeyRoutes(people, household)
     encryptedRoutes(people, household)
 
+    people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
       acceptForms(books)

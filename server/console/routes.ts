@@ -2,6 +2,7 @@ import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
@@ -35,6 +36,7 @@ function operatorRoutes(app: App, household: Household) {
   secondFactorRoutes(app, household)
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)

@@ -2,6 +2,7 @@ import {
   ChartNoAxesColumn,
   Database,
   Megaphone,
+  Palette,
   ReceiptText,
   Settings,
   ShieldCheck,
@@ -9,7 +10,7 @@ import {
   Users,
   type LucideIcon,
 } from '@lucide/vue'
-import type { Component, Ref } from 'vue'
+import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
@@ -102,6 +103,12 @@ export const PAGES = {
     breadcrumb: '运营增长 / 消息推送中枢',
     entry: { name: '消息推送中枢', icon: Megaphone, section: 'growth', badge: '通知' },
     link: '消息推送',
+  }),
+  skins: page({
+    // Few operators make skins, and the studio is large.
+    screen: defineAsyncComponent(() => import('./skins/SkinsPage.vue')),
+    breadcrumb: '运营增长 / 个性装扮管理',
+    entry: { name: '个性装扮管理', icon: Palette, section: 'growth', badge: '装扮' },
   }),
   hub: page({
     screen: settingsPage(() => import('./settings/SettingsHub.vue')),
