@@ -8,6 +8,7 @@ import {
   ReceiptText,
   Settings,
   ShieldCheck,
+  Sparkles,
   Users,
   type LucideIcon,
 } from '@lucide/vue'
@@ -19,6 +20,7 @@ import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
+import { useAiBadge } from './settings/ai/use-ai-stats'
 import { useTwoFactorBadge } from './settings/security/use-two-factor'
 import { settingsPage } from './settings/settings-page'
 
@@ -129,6 +131,13 @@ export const PAGES = {
     breadcrumb: '系统设置中心',
     tab: 'settings',
     isHub: true,
+  }),
+  ai: page({
+    screen: settingsPage(() => import('./settings/ai/AiPage.vue')),
+    breadcrumb: '系统设置 / AI 智脑模型调度',
+    tab: 'settings',
+    entry: { name: 'AI 智脑模型调度', icon: Sparkles, section: 'settings', badge: useAiBadge },
+    tile: { name: 'AI 智脑中枢与模型调度', note: '5大模型厂商无缝切换与 Prompt 调优' },
   }),
   security: page({
     screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),
