@@ -3,7 +3,8 @@ import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { chatRoutes } from './assistant/chat/routes'
 import { draftRoutes } from './assistant/drafts/routes'
-import type { Model } from './assistant/model/choose-model'
+import { createKillSwitch } from './assistant/model/kill-switch'
+import type { Model } from './assistant/model/model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { captureRoutes } from './captures/routes'
@@ -129,6 +130,7 @@ export function createApp(
     publicUrl,
     ratesUrl,
     model,
+    killSwitch: createKillSwitch(database),
   }
   releaseRoutes(app, household)
   packageRoute(app, household)

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { addProvider } from '../assistant/model/providers'
 import { openJournal } from '../journal/journal'
 import { openLogin } from '../people/logins'
 import { addUser } from '../people/users'
@@ -39,6 +40,21 @@ openJournal(database, { id: 'ours', user_id: 'ours' }).write('transaction', 'CRE
   created_at: '2026-06-14',
   version: 1,
 })
+
+const provider = addProvider(database, {
+  name: 'small',
+  provider_type: 'ollama',
+  base_url: 'http://127.0.0.1:9',
+  model: '',
+  api_key: 'secret of ours',
+  capabilities: [],
+  enabled: true,
+})
+database.run(`UPDATE ai_providers SET id = 'ours' WHERE id = ?`, provider.id)
+database.run(
+  `INSERT INTO ai_calls (user_id, capability, model, input_tokens, output_tokens, cost_cny, latency_ms, status, created_at)
+   VALUES ('ours', 'insight_narration', 'small', 1, 1, 0, 5, 'SUCCESS', '2026-06-14')`,
+)
 
 // What operators tell people is no secret to them.
 database.run(`UPDATE notices SET title = 'news', target_user_phone = ? WHERE id = 'ours'`, PHONE)

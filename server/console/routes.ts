@@ -5,6 +5,7 @@ import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { skinLibraryRoutes } from '../skins/library-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
+import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -44,6 +45,7 @@ function operatorRoutes(app: App, household: Household) {
   peopleRoutes(app, household)
   accountRoutes(app, household)
   growthRoutes(app, household)
+  aiRoutes(app, household)
   messageRoutes(app, household)
   archiveRoutes(app, household)
 }

@@ -1,5 +1,16 @@
+import { DEFAULT_AI_PRICING_RULES } from '@/ledger/assistant/pricing'
 import type { OperatorNeed } from '../requests/serve'
 import { packageForm } from './package-form'
+
+const PROVIDER = {
+  name: 'small',
+  provider_type: 'ollama',
+  base_url: 'http://127.0.0.1:9',
+  model: '',
+  api_key: 'sk-noodles',
+  capabilities: [],
+  enabled: true,
+}
 
 const IMAGE = new FormData()
 IMAGE.set('file', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
@@ -71,6 +82,24 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ],
   ['GET /api/admin/invite-records', 'operator'],
   ['GET /api/admin/download-logs', 'operator'],
+
+  ['GET /api/v1/admin/ai/providers', 'operator'],
+  ['POST /api/v1/admin/ai/providers', 'unlocked', PROVIDER],
+  ['PATCH /api/v1/admin/ai/providers/:provider', 'unlocked', { enabled: false }],
+  ['DELETE /api/v1/admin/ai/providers/:provider', 'unlocked'],
+  ['POST /api/v1/admin/ai/providers/:provider/test', 'operator', {}],
+  ['POST /api/v1/admin/ai/providers/:provider/rotate-secret', 'unlocked', { api_key: 'sk-noodles' }],
+  ['GET /api/v1/admin/ai/routes', 'operator'],
+  ['PUT /api/v1/admin/ai/routes/:capability=insight_narration', 'unlocked', { routes: [] }],
+  ['GET /api/v1/admin/ai/usage', 'operator'],
+  ['GET /api/v1/admin/ai/logs', 'operator'],
+  ['POST /api/v1/admin/ai/kill-switch', 'operator', { enabled: true }],
+  ['GET /api/v1/admin/ai/stats', 'operator'],
+  ['POST /api/v1/admin/ai/rate-config', 'operator', { points_per_cny: 5000, profit_margin_pct: 100 }],
+  ['GET /api/v1/admin/ai/pricing-rules', 'operator'],
+  ['POST /api/v1/admin/ai/pricing-rules', 'operator', DEFAULT_AI_PRICING_RULES],
+  ['GET /api/v1/admin/ai/prompts', 'operator'],
+  ['POST /api/v1/admin/ai/prompts', 'operator', { system_prompt: '' }],
   ['GET /api/admin/push-notifications', 'operator'],
   ['POST /api/admin/push-notifications', 'operator', MESSAGE],
   ['POST /api/admin/push-notifications/upload-image', 'operator', IMAGE],

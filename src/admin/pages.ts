@@ -9,6 +9,7 @@ import {
   Rocket,
   Settings,
   ShieldCheck,
+  Sparkles,
   Users,
   type LucideIcon,
 } from '@lucide/vue'
@@ -21,6 +22,7 @@ import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
+import { useAiBadge } from './settings/ai/use-ai-stats'
 import { useTwoFactorBadge } from './settings/security/use-two-factor'
 import { settingsPage } from './settings/settings-page'
 
@@ -138,6 +140,13 @@ export const PAGES = {
     tab: 'settings',
     entry: { name: '客户端分发构建', icon: Rocket, section: 'settings', badge: useReleaseBadge },
     tile: { name: '客户端在线更新与分发', note: 'APK / Windows EXE 下载与热更灰度策略' },
+  }),
+  ai: page({
+    screen: settingsPage(() => import('./settings/ai/AiPage.vue')),
+    breadcrumb: '系统设置 / AI 智脑模型调度',
+    tab: 'settings',
+    entry: { name: 'AI 智脑模型调度', icon: Sparkles, section: 'settings', badge: useAiBadge },
+    tile: { name: 'AI 智脑中枢与模型调度', note: '5大模型厂商无缝切换与 Prompt 调优' },
   }),
   security: page({
     screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),

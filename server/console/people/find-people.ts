@@ -41,6 +41,7 @@ function isWanted(user: User, { keyword = '', role, status }: PeopleQuestion, is
   return isRole && isStatus && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
+/** Takes a name in small letters. */
 export const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
   !name || nickname?.toLowerCase().includes(name) || findsPhone(phone, name, isUnlocked)
 

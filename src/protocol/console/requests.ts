@@ -1,3 +1,4 @@
+import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { Outcome } from '../records'
 import type { AppVersionRecord } from '../releases'
 import type { Done } from '../requests'
@@ -10,6 +11,25 @@ import type {
   PointsAdjusted,
   PointsAdjustment,
 } from './accounts'
+import type {
+  AIAuditPage,
+  AIAuditQuestion,
+  AIKillSwitch,
+  AIPromptChange,
+  AIPromptConfig,
+  AIProviderConfig,
+  AIProviderPatch,
+  AIProviderTest,
+  AIProviderTested,
+  AIPricingRulesReport,
+  AIRateConfig,
+  AIRouteConfig,
+  AIRoutes,
+  AIStatsReport,
+  AIUsageRow,
+  NewAIKey,
+  NewAIProvider,
+} from './ai'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
@@ -71,6 +91,25 @@ export interface ForOperators {
     query: DownloadsQuestion
     answer: GrowthPage<DownloadLogRow, DownloadStats>
   }
+
+  // Models, what they are asked for, and what that costs.
+  'GET /api/v1/admin/ai/providers': { answer: AIProviderConfig[] }
+  'POST /api/v1/admin/ai/providers': { body: NewAIProvider; answer: AIProviderConfig }
+  'PATCH /api/v1/admin/ai/providers/:provider': { body: AIProviderPatch; answer: AIProviderConfig }
+  'DELETE /api/v1/admin/ai/providers/:provider': { answer: Done }
+  'POST /api/v1/admin/ai/providers/:provider/test': { body: AIProviderTest; answer: AIProviderTested }
+  'POST /api/v1/admin/ai/providers/:provider/rotate-secret': { body: NewAIKey; answer: AIProviderConfig }
+  'GET /api/v1/admin/ai/routes': { answer: { items: AIRouteConfig[] } }
+  'PUT /api/v1/admin/ai/routes/:capability': { body: AIRoutes; answer: Done }
+  'GET /api/v1/admin/ai/usage': { answer: { items: AIUsageRow[] } }
+  'GET /api/v1/admin/ai/logs': { query: AIAuditQuestion; answer: AIAuditPage }
+  'POST /api/v1/admin/ai/kill-switch': { body: AIKillSwitch; answer: Done }
+  'GET /api/v1/admin/ai/stats': { answer: AIStatsReport }
+  'POST /api/v1/admin/ai/rate-config': { body: AIRateConfig; answer: Done }
+  'GET /api/v1/admin/ai/pricing-rules': { answer: AIPricingRulesReport }
+  'POST /api/v1/admin/ai/pricing-rules': { body: AIPricingRules; answer: Done }
+  'GET /api/v1/admin/ai/prompts': { answer: AIPromptConfig }
+  'POST /api/v1/admin/ai/prompts': { body: AIPromptChange; answer: Done }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
