@@ -1,8 +1,10 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { tokenRoutes } from '../programs/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { skinLibraryRoutes } from '../skins/library-routes'
+import { smsRoutes } from '../sms/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
@@ -46,4 +48,6 @@ function operatorRoutes(app: App, household: Household) {
   growthRoutes(app, household)
   aiRoutes(app, household)
   messageRoutes(app, household)
+  smsRoutes(app, household)
+  tokenRoutes(app, household)
 }
