@@ -4,7 +4,9 @@ import { openJournal } from '../journal/journal'
 import { openLogin } from '../people/logins'
 import { addUser } from '../people/users'
 import { addressOf, openFamily } from '../testing/family'
-import { WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
+import { issueToken } from '../programs/access-tokens'
+import { saveGateway } from '../sms/gateway'
+import { SMS_BY_MOCK, WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
 import { givePass, renewLink } from './passes'
 
 // The real check takes long, on purpose.
@@ -61,6 +63,10 @@ database.run(`UPDATE notices SET title = 'news', target_user_phone = ? WHERE id 
 database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
 database.run(`UPDATE owned_skins SET reason = 'bought'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
+
+issueToken(database, 'ours', 'phone')
+database.run(`UPDATE access_tokens SET id = 'ours'`)
+saveGateway(database, { ...SMS_BY_MOCK, access_key_secret: 'secret of ours' })
 
 const operator = addUser(database, { phone: 'lin', password: 'noodles', role: 'admin' })
 const [cookie] = givePass(database, renewLink(database, operator.id))!.split(';')

@@ -1,9 +1,11 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { tokenRoutes } from '../programs/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { skinLibraryRoutes } from '../skins/library-routes'
+import { smsRoutes } from '../sms/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
@@ -47,5 +49,7 @@ function operatorRoutes(app: App, household: Household) {
   growthRoutes(app, household)
   aiRoutes(app, household)
   messageRoutes(app, household)
+  smsRoutes(app, household)
+  tokenRoutes(app, household)
   archiveRoutes(app, household)
 }

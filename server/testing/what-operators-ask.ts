@@ -40,6 +40,18 @@ const RELEASE = {
   is_published: 0,
 }
 
+export const SMS_BY_MOCK = {
+  enabled: true,
+  provider: 'mock' as const,
+  access_key_id: '',
+  access_key_secret: '',
+  sign_name: '',
+  template_code: '',
+  login_template_code: '',
+  webhook_url: '',
+  expire_seconds: 300,
+}
+
 /**
  * Every route for operators, what they need there, the body that a request needs to succeed, and the status that it gets if
  * that is not 200, as in `who-may-ask.ts`.
@@ -106,6 +118,12 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
   ['POST /api/admin/push-notifications/:id/resend', 'operator'],
   ['DELETE /api/admin/push-notifications/:id', 'operator'],
+  ['GET /api/admin/sms/config', 'operator'],
+  ['POST /api/admin/sms/config', 'unlocked', SMS_BY_MOCK],
+  ['POST /api/admin/sms/test', 'unlocked', { phone: '13800000001' }],
+  ['GET /api/admin/openapi/tokens', 'operator'],
+  ['POST /api/admin/openapi/tokens/:token/status', 'operator', { status: 0 }],
+  ['DELETE /api/admin/openapi/tokens/:token', 'operator'],
   ['GET /api/admin/versions', 'operator'],
   ['POST /api/admin/versions', 'unlocked', RELEASE],
   ['PUT /api/admin/versions/:id=1', 'unlocked', RELEASE],

@@ -3,7 +3,9 @@ import {
   Database,
   Download,
   Gift,
+  KeyRound,
   Megaphone,
+  MessageSquare,
   Palette,
   ReceiptText,
   Rocket,
@@ -25,6 +27,7 @@ import UsersPage from './people/UsersPage.vue'
 import { useAiBadge } from './settings/ai/use-ai-stats'
 import { useTwoFactorBadge } from './settings/security/use-two-factor'
 import { settingsPage } from './settings/settings-page'
+import { useSmsBadge } from './settings/sms/use-sms-gateway'
 
 interface Page {
   screen: Component
@@ -148,12 +151,31 @@ export const PAGES = {
     entry: { name: 'AI 智脑模型调度', icon: Sparkles, section: 'settings', badge: useAiBadge },
     tile: { name: 'AI 智脑中枢与模型调度', note: '5大模型厂商无缝切换与 Prompt 调优' },
   }),
+  sms: page({
+    screen: settingsPage(() => import('./settings/sms/SmsPage.vue')),
+    breadcrumb: '系统设置 / 短信服务网关',
+    tab: 'settings',
+    entry: { name: '短信服务网关', icon: MessageSquare, section: 'settings', badge: useSmsBadge },
+    tile: { name: '短信服务网关', note: '自定义 Webhook / 模拟测试短信网关' },
+  }),
   security: page({
     screen: settingsPage(() => import('./settings/security/SecurityPage.vue')),
     breadcrumb: '系统设置 / 安全与 2FA 核验',
     tab: 'settings',
     entry: { name: '安全与 2FA 核验', icon: ShieldCheck, section: 'settings', badge: useTwoFactorBadge },
     tile: { name: '安全与 2FA 二次验证', note: 'TOTP 动态令牌二次验证与安全锁' },
+  }),
+  openapi: page({
+    screen: settingsPage(() => import('./settings/access-tokens/AccessTokensPage.vue')),
+    breadcrumb: '系统设置 / OpenAPI 与 PAT 审计',
+    tab: 'settings',
+    entry: {
+      name: 'OpenAPI 与 PAT 令牌',
+      icon: KeyRound,
+      section: 'settings',
+      badge: { short: '开放', inHub: '开放生态' },
+    },
+    tile: { name: 'OpenAPI 与 PAT 令牌', note: '个人访问令牌审计、多端一键记账流控' },
   }),
   system: page({
     screen: settingsPage(() => import('./settings/system/SystemPage.vue')),

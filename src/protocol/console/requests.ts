@@ -2,6 +2,7 @@ import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { Outcome } from '../records'
 import type { AppVersionRecord } from '../releases'
 import type { Done } from '../requests'
+import type { AccessTokensPage, AccessTokensQuestion, AccessTokenState } from './access-tokens'
 import type {
   AccountRemoval,
   AccountState,
@@ -46,6 +47,7 @@ import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
+import type { SmsGatewayConfig, SmsTest } from './sms'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { AdminSkinRecord, HoldersQuestion, SkinGrant, SkinSwitch, SkinUsageDetail } from './skins'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
@@ -127,6 +129,15 @@ export interface ForOperators {
   'POST /api/admin/skins/ownership/:id/revoke': { answer: Done }
   'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
   'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
+  // Codes by SMS.
+  'GET /api/admin/sms/config': { answer: { data: SmsGatewayConfig } }
+  'POST /api/admin/sms/config': { body: SmsGatewayConfig; answer: Done }
+  'POST /api/admin/sms/test': { body: SmsTest; answer: Outcome }
+
+  // Other programs.
+  'GET /api/admin/openapi/tokens': { query: AccessTokensQuestion; answer: AccessTokensPage }
+  'POST /api/admin/openapi/tokens/:token/status': { body: AccessTokenState; answer: Done }
+  'DELETE /api/admin/openapi/tokens/:token': { answer: Done }
 
   // Releases, and the packages that phones install.
   'GET /api/admin/versions': { answer: AppVersionRecord[] }

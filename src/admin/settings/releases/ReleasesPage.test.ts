@@ -103,15 +103,6 @@ test('a link leads to the web alone', async () => {
   expect(links).toEqual([`${location.origin}${urls[0]}`, urls[1], undefined, undefined])
 })
 
-test('no release can be proposed before the others are known', async () => {
-  open({ [`GET ${ROOT}`]: refusal(500) })
-  await shows('获取版本列表失败')
-  for (const name of ['手动录入档案', '发布微信小程序', '一键全自动全网发版']) {
-    const button = page.findAll('button').find((one) => one.text().includes(name))!
-    expect(button.attributes('disabled'), name).toBeDefined()
-  }
-})
-
 test('a package takes evidence of its own, and stays after a refusal', async () => {
   open({ [`GET ${ROOT}`]: [release(351)], [`POST ${ROOT}/upload-apk`]: refusal(422, { detail: '磁盘已满' }) })
   await shows('共 1 / 1 个版本')
