@@ -2,14 +2,18 @@ import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { quoteRoutes } from '../quotes/operator-routes'
 import { tokenRoutes } from '../programs/operator-routes'
+import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinLibraryRoutes } from '../skins/library-routes'
 import { smsRoutes } from '../sms/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
+import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
 import { accountRoutes } from './people/account-routes'
+import { growthRoutes } from './growth/routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { secondFactorRoutes } from './second-factor-routes'
@@ -39,11 +43,15 @@ function operatorRoutes(app: App, household: Household) {
   webEntryRoutes(app, household)
   cockpitRoutes(app, household)
   skinReviewRoutes(app, household)
+  skinLibraryRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
+  growthRoutes(app, household)
+  aiRoutes(app, household)
   messageRoutes(app, household)
   quoteRoutes(app, household)
   smsRoutes(app, household)
   tokenRoutes(app, household)
+  archiveRoutes(app, household)
 }

@@ -2,22 +2,30 @@ import {
   ChartLine,
   ChartNoAxesColumn,
   Database,
+  Download,
+  Gift,
   KeyRound,
   Megaphone,
   MessageSquare,
   Palette,
   ReceiptText,
+  Rocket,
   Settings,
   ShieldCheck,
+  Sparkles,
   Users,
   type LucideIcon,
 } from '@lucide/vue'
 import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import { useReleaseBadge } from './frame/use-latest-release'
+import DownloadsPage from './growth/DownloadsPage.vue'
+import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
+import { useAiBadge } from './settings/ai/use-ai-stats'
 import { useTwoFactorBadge } from './settings/security/use-two-factor'
 import { settingsPage } from './settings/settings-page'
 import { useSmsBadge } from './settings/sms/use-sms-gateway'
@@ -100,6 +108,18 @@ export const PAGES = {
     entry: { name: '财务流水', icon: ReceiptText },
     link: '财务流水',
   }),
+  invites: page({
+    screen: InvitationsPage,
+    breadcrumb: '运营增长 / 邀请裂变与推广',
+    entry: { name: '邀请裂变与推广', icon: Gift, section: 'growth', badge: '裂变' },
+    link: '邀请裂变',
+  }),
+  downloads: page({
+    screen: DownloadsPage,
+    breadcrumb: '运营增长 / 多端安装包下载',
+    entry: { name: '多端安装包下载', icon: Download, section: 'growth', badge: '热度' },
+    link: '多端下载',
+  }),
   notifications: page({
     screen: MessagesPage,
     breadcrumb: '运营增长 / 消息推送中枢',
@@ -117,6 +137,20 @@ export const PAGES = {
     breadcrumb: '系统设置中心',
     tab: 'settings',
     isHub: true,
+  }),
+  versions: page({
+    screen: settingsPage(() => import('./settings/releases/ReleasesPage.vue')),
+    breadcrumb: '系统设置 / 客户端分发构建',
+    tab: 'settings',
+    entry: { name: '客户端分发构建', icon: Rocket, section: 'settings', badge: useReleaseBadge },
+    tile: { name: '客户端在线更新与分发', note: 'APK / Windows EXE 下载与热更灰度策略' },
+  }),
+  ai: page({
+    screen: settingsPage(() => import('./settings/ai/AiPage.vue')),
+    breadcrumb: '系统设置 / AI 智脑模型调度',
+    tab: 'settings',
+    entry: { name: 'AI 智脑模型调度', icon: Sparkles, section: 'settings', badge: useAiBadge },
+    tile: { name: 'AI 智脑中枢与模型调度', note: '5大模型厂商无缝切换与 Prompt 调优' },
   }),
   sms: page({
     screen: settingsPage(() => import('./settings/sms/SmsPage.vue')),

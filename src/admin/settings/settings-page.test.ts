@@ -5,7 +5,7 @@ import { settingsPage } from './settings-page'
 
 test('a page that could not be loaded is asked for again with the next opening', async () => {
   vi.stubGlobal('navigator', { ...navigator, onLine: false })
-  vi.spyOn(console, 'warn').mockReturnValue()
+  for (const way of ['warn', 'error'] as const) vi.spyOn(console, way).mockReturnValue()
   const load = vi
     .fn()
     .mockRejectedValueOnce(new Error('offline'))

@@ -1,4 +1,4 @@
-import type { VueWrapper } from '@vue/test-utils'
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, h } from 'vue'
 import { answerRequests, emptyDevice, refusal, signInHere, type SentRequest } from '@/link/test-household'
@@ -35,7 +35,8 @@ beforeEach(async () => {
   await shows('建议立即配置开启')
 })
 
-afterEach(() => {
+afterEach(async () => {
+  await flushPromises()
   page.unmount()
   cancelDialog()
 })
