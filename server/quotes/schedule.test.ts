@@ -14,7 +14,7 @@ test('an active job runs once in each minute in which it is due, also after a fa
   vi.useFakeTimers({ now: new Date('2027-01-15T09:59:30+08:00') })
   database.run(`UPDATE quote_jobs SET is_active = 1 WHERE job_key = 'gold_spot'`)
   const runJob = vi.fn().mockRejectedValue(new Error('The disk is full.'))
-  let stop = async () => {}
+  let stop: (() => Promise<void>) | undefined
   runDueJobs({ addHook: (_: string, hook: typeof stop) => (stop = hook) } as never, database, runJob)
 
   const runsAfter = async (seconds: number) => {
@@ -26,7 +26,7 @@ test('an active job runs once in each minute in which it is due, also after a fa
   expect(await runsAfter(29 * 60)).toHaveLength(1)
   expect(await runsAfter(60)).toHaveLength(2)
   expect(tell).toHaveBeenCalledTimes(2)
-  await stop()
+  await stop!()
   expect(await runsAfter(3600)).toHaveLength(2)
 
   database.close()

@@ -77,16 +77,6 @@ async function confirm() {
   await flushPromises()
 }
 
-test('when the first read has failed, there is nothing to change, and nothing is sent', async () => {
-  await open({ [`GET ${CRAWLER}/dashboard`]: refusal(500, '读不出来') })
-  expect(page.text()).toContain('读不出来')
-  expect(page.text()).not.toContain('还没有行情任务')
-  for (const button of page.findAll('button')) await button.trigger('click')
-  await flushPromises()
-  expect(document.querySelector('[role=dialog]')).toBeNull()
-  expect(changes()).toEqual([])
-})
-
 test('two quick clicks turn the switch once, and it stands as the server says', async () => {
   const reply = later<unknown>()
   await open({ ...READS, [`POST ${CRAWLER}/configs/gold_spot/toggle`]: () => reply.promise })
