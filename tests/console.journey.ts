@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { codeNow } from '../server/testing/code-now'
-import { expect, hear, openSyncCenter, record, register, test } from './household'
+import { askServer, expect, hear, openSyncCenter, record, register, test } from './household'
 import { makeOperator } from './server'
 
 const PASSWORD = 'right horse'
@@ -95,4 +95,44 @@ test('a link to a page of the console leads there from the ledger, too', async (
   await expect(sidebar.locator('[aria-current=page]')).toHaveText('财务流水')
   await sidebar.getByRole('button', { name: '用户管理' }).click()
   await expect(page).toHaveURL(/#backyard\?tab=users&sub=users$/)
+})
+
+test('an operator reads the month of a person, from the list and by its link', async ({
+  browser,
+  page,
+  server,
+}) => {
+  const family = await browser.newPage({ baseURL: server.address })
+  await register(family)
+  await askServer(family, '/api/v1/quick-record', { text: '打车 23.5' })
+  await family.close()
+
+  await page.goto(makeOperator(server, 'lin', PASSWORD))
+  await signIn(page, 'lin')
+  await page.getByRole('navigation', { name: '后台' }).getByRole('button', { name: '用户管理' }).click()
+  await page.getByRole('button', { name: '查看用户账本详情：138****8000' }).click()
+  const records = page.getByRole('region', { name: '近期账单' })
+  await expect(records.getByRole('listitem')).toContainText('交通')
+
+  await page.reload()
+  await signIn(page, 'lin')
+  await expect(page.getByRole('heading', { name: '138****8000' })).toBeVisible()
+  await expect(records.getByRole('listitem')).toContainText('交通')
+  await expect(page.getByText('23.50')).toHaveCount(0)
+
+  await page.getByRole('main').getByRole('button', { name: '2FA 解锁' }).click()
+  await page.getByLabel('输入您的登录密码').fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: '我已安全备份恢复码，进入明文大盘' }).click()
+  await expect(records.getByRole('listitem')).toContainText('-23.50')
+  await expect(page.getByLabel('当前位置')).toContainText('13800138000')
+
+  await page.getByRole('button', { name: '查看全部' }).click()
+  const found = page.getByRole('table', { name: '审计流水' }).getByRole('row')
+  await page.getByLabel('关键词搜索').fill('打车')
+  await page.keyboard.press('Enter')
+  await expect(found.filter({ hasText: '23.50' })).toHaveCount(1)
+  await page.getByLabel('关键词搜索').fill('火锅')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('未查询到符合条件的财务流水')).toBeVisible()
 })

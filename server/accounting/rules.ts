@@ -28,7 +28,10 @@ export function balancesOf(accounts: Account[], records: Countable[]): Map<strin
 }
 
 /** What was spent and earned. Opening balances and moves between accounts are neither. */
-export function turnoverOf(records: Countable[]): { expense: bigint; income: bigint } {
+export function turnoverOf(records: Pick<Countable, 'type' | 'is_initial' | 'amount_minor'>[]): {
+  expense: bigint
+  income: bigint
+} {
   const turnover = { expense: 0n, income: 0n }
   for (const { type, is_initial, amount_minor } of records) {
     if (is_initial) continue

@@ -40,6 +40,10 @@ export function listMemberships(database: Database, userId: string): Membership[
   return database.all(`${MEMBERSHIPS} ORDER BY joined_at, id`, userId)
 }
 
+/** The book that somebody began with, among all that they are in. */
+export const defaultBook = (books: Membership[]): Membership | undefined =>
+  books.find(({ is_default }) => is_default) ?? books[0]
+
 /** A book as it is called by those who are not in it, and whose it is. */
 export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 'currency' | 'member_count'> {
   /** What the owner signs in with. */

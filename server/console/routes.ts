@@ -1,7 +1,9 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
 import { unlockRoutes } from './unlock-routes'
@@ -24,4 +26,6 @@ function operatorRoutes(app: App, household: Household) {
   requireOperator(app, household.database, unlocks)
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
+  auditRoutes(app, household)
+  peopleRoutes(app, household)
 }

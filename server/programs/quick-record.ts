@@ -6,7 +6,7 @@ import { readSurroundings } from '../assistant/reading/draft-records'
 import { recordOf } from '../assistant/reading/compose-draft'
 import { plainText } from '../assistant/reading/plain-text'
 import { readSentence } from '../assistant/reading/read-sentence'
-import { listMemberships } from '../books/books'
+import { defaultBook, listMemberships } from '../books/books'
 import type { Membership } from '../requests/membership'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
@@ -67,8 +67,7 @@ function accessTokenIn({ authorization = '' }: IncomingHttpHeaders): string | un
 }
 
 function ownBook(database: Database, userId: string): Membership {
-  const books = listMemberships(database, userId)
-  const book = books.find(({ is_default }) => is_default) ?? books[0]
+  const book = defaultBook(listMemberships(database, userId))
   if (!book) throw new Refusal(422, '还没有可以记账的账本')
   return book
 }

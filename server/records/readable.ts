@@ -22,7 +22,8 @@ function rowNamer(journal: Journal) {
   return (row: TransactionRow) => withEntryNames(row, categories(row.category_id), accounts(row.account_id))
 }
 
-function remember<Entry>(find: (id: string) => Entry | undefined) {
+/** Finds each thing once. */
+export function remember<Entry>(find: (id: string) => Entry | undefined) {
   const known = new Map<string, Entry | undefined>()
   return (id?: string | null) => {
     if (!id) return undefined

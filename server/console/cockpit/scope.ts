@@ -19,12 +19,18 @@ export function readScope(
   database: Database,
   { book_id, currency: asked }: Pick<CockpitQuestion, 'book_id' | 'currency'>,
 ): Scope {
-  const all = listBooks(database).filter(({ id }) => !book_id || id === book_id)
-  if (!all.length) throw new Refusal(404, '没有找到这个账本')
+  const all = chosenBooks(database, book_id)
   const inCurrency = (code: string) => all.filter(({ currency }) => currency === code)
   const currencies = [...new Set(all.map(({ currency }) => currency))].sort(
     (a, b) => inCurrency(b).length - inCurrency(a).length,
   )
   const currency = currencies.find((code) => code === asked) ?? currencies[0]!
   return { all, books: inCurrency(currency), currency, currencies }
+}
+
+/** The book that an operator has chosen, or all of them. */
+export function chosenBooks(database: Database, bookId?: string): KnownBook[] {
+  const books = listBooks(database).filter(({ id }) => !bookId || id === bookId)
+  if (!books.length) throw new Refusal(404, '没有找到这个账本')
+  return books
 }

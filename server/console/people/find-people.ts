@@ -1,0 +1,80 @@
+import type { SlicedWork } from '@/base/slices'
+import { sumExact } from '@/ledger/exact-amounts'
+import { readPage } from '@/ledger/search/search-query'
+import type { AdminUserRow, PeoplePage, PeopleQuestion } from '@/protocol/console/people'
+import { shownAmount } from '../../accounting/amounts'
+import { sumMonths } from '../../accounting/record-sums'
+import { turnoverOf } from '../../accounting/rules'
+import { defaultBook, listMemberships } from '../../books/books'
+import type { Database } from '../../database/database'
+import { pointsOf } from '../../people/points'
+import { isOperator, type User } from '../../people/users'
+import { guardFigure, guardPhone } from '../../requests/masks'
+
+const USUAL_PAGE_SIZE = 10
+
+/** What is spent in other currencies is not added up: the list has room for one. */
+const SHOWN_CURRENCY = 'CNY'
+
+/** A page of those who have an account here, the oldest accounts first. */
+export function* findPeople(
+  database: Database,
+  question: PeopleQuestion,
+  isUnlocked: boolean,
+): SlicedWork<PeoplePage> {
+  const found = database
+    .all<User>('SELECT * FROM users ORDER BY created_at, rowid')
+    .filter((user) => isWanted(user, question, isUnlocked))
+  const { page: asked, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...question })
+  const total_pages = Math.max(1, Math.ceil(found.length / page_size))
+  const page = Math.min(asked, total_pages)
+
+  const items: AdminUserRow[] = []
+  for (const user of found.slice((page - 1) * page_size, page * page_size)) {
+    items.push(yield* describePerson(database, user, isUnlocked))
+  }
+  return { is_masked: !isUnlocked, total: found.length, page, page_size, total_pages, items }
+}
+
+/** Every account is a main one so far, and none is banned. */
+function isWanted(user: User, { keyword = '', role, status = '1' }: PeopleQuestion, isUnlocked: boolean) {
+  const isRole = !role || role === (isOperator(user) ? 'admin' : 'main')
+  return isRole && status === '1' && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
+}
+
+function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
+  if (!name || nickname?.toLowerCase().includes(name)) return true
+  // Whoever sees only a part of a number must not find the rest by trying.
+  const isMasked = guardPhone(phone, isUnlocked) !== phone
+  return isMasked ? phone === name : phone.includes(name)
+}
+
+export function* describePerson(
+  database: Database,
+  { id, phone, nickname, role }: User,
+  isUnlocked: boolean,
+): SlicedWork<AdminUserRow> {
+  const books = listMemberships(database, id)
+  const owned = books.filter((book) => book.role === 'owner')
+  const spent: bigint[] = []
+  let tx_count = 0
+  for (const book of owned) {
+    const sums = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial'] })
+    tx_count += sums.reduce((total, { count }) => total + count, 0)
+    if (book.currency === SHOWN_CURRENCY) spent.push(turnoverOf(sums).expense)
+  }
+  return {
+    id,
+    username: guardPhone(phone, isUnlocked),
+    nickname: nickname ?? '',
+    role,
+    is_sub: false,
+    status: 1,
+    book_count: owned.length,
+    tx_count,
+    total_spent: guardFigure(shownAmount(sumExact(spent), SHOWN_CURRENCY), isUnlocked),
+    ai_points: pointsOf(database, id, 'ai_points'),
+    points: pointsOf(database, id, 'points'),
+    book_id: defaultBook(books)?.id,
+  }
+}

@@ -1,0 +1,76 @@
+import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+import { ask } from '@/link/requests/ask'
+import { createDisposables } from '@/platform/disposables'
+import type { PeopleQuestion } from '@/protocol/console/people'
+import { kept } from '../kept'
+import { useGuarded } from '../privacy/use-guarded'
+import { useLasting } from '../privacy/use-lasting'
+import { useNavigation } from '../use-navigation'
+
+/** After the last key. */
+const TYPING_ENDS = 300
+
+const EVERYBODY = {
+  keyword: '',
+  role: 'all' as NonNullable<PeopleQuestion['role']> | 'all',
+  status: '' as NonNullable<PeopleQuestion['status']> | '',
+}
+
+/** With the page from which somebody's month was opened: one returns to it. */
+const useFilters = kept(() => reactive({ ...EVERYBODY, leftAt: 1 }))
+
+export function useUsers() {
+  const { switchTab } = useNavigation()
+  const filters = useFilters()
+  const question = shallowRef<PeopleQuestion>({})
+  const { timeout, dispose } = createDisposables()
+  let typing: ReturnType<typeof timeout>
+  onScopeDispose(dispose)
+
+  function doSearchUsers(page = 1) {
+    clearTimeout(typing)
+    question.value = {
+      keyword: filters.keyword.trim() || undefined,
+      role: filters.role === 'all' ? undefined : filters.role,
+      status: filters.status || undefined,
+      page,
+    }
+  }
+
+  function handleSearchDebounced() {
+    clearTimeout(typing)
+    typing = timeout(doSearchUsers, TYPING_ENDS)
+  }
+
+  function resetUserSearch() {
+    Object.assign(filters, EVERYBODY)
+    doSearchUsers()
+  }
+
+  doSearchUsers(filters.leftAt)
+  filters.leftAt = 1
+
+  const { answer, busy, failure, again } = useGuarded((signal) =>
+    ask('GET /api/admin/users/search', { query: question.value }, '检索用户失败', { signal }),
+  )
+  const last = useLasting(answer)
+
+  function drillDownToUser(id: string) {
+    filters.leftAt = last.value?.data.page ?? 1
+    switchTab('detail', id)
+  }
+
+  return {
+    filters,
+    userPagination: computed(() => last.value?.data ?? { total: 0, page: 1, total_pages: 1 }),
+    paginatedUsersList: computed(() => last.value?.data.items),
+    isFiltered: computed(() => Boolean(filters.keyword || filters.role !== 'all' || filters.status)),
+    busy,
+    failure,
+    again,
+    doSearchUsers,
+    handleSearchDebounced,
+    resetUserSearch,
+    drillDownToUser,
+  }
+}
