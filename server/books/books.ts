@@ -6,6 +6,7 @@ import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
 import { SHOWN_NAME } from './members'
+import { capabilitiesOf } from './rights'
 
 /** Everybody begins with a book of this name. */
 export const FIRST_BOOK = '我的账本'
@@ -65,7 +66,7 @@ export function listBooks(database: Database): KnownBook[] {
 }
 
 export function describeBook(database: Database, book: Membership): Book {
-  const { id, name, currency, is_default, member_count } = book
+  const { id, name, currency, is_default, member_count, role } = book
   const records = sumRecords(database, { book: id, by: COUNTABLE })
   return {
     id,
@@ -74,6 +75,8 @@ export function describeBook(database: Database, book: Membership): Book {
     is_default,
     member_count,
     is_shared: member_count > 1,
+    role,
+    rights: capabilitiesOf(book),
     transaction_count: records.reduce((total, { count }) => total + count, 0),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
     creators: listCreators(database, id),

@@ -1,4 +1,4 @@
-import type { Right } from '../requests/membership'
+import { MISSING, type Right } from '@/ledger/rights'
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from '../requests/membership'
@@ -28,17 +28,6 @@ export function capabilitiesOf(book: Membership): Required<Capabilities> & Recor
     clear: may('clear'),
     view_attachments: may('view'),
   }
-}
-
-/** What somebody reads who lacks a right. */
-export const MISSING: Record<Right, string> = {
-  view: '没有查看这个账本的权限',
-  add: '没有在这个账本记账的权限',
-  edit: '没有修改这个账本的权限',
-  delete: '没有在这个账本删除和恢复内容的权限',
-  export: '没有导出这个账本的权限',
-  manage: '只有账本的主人和管理员可以管理成员',
-  clear: '只有账本的主人可以清空它',
 }
 
 export function assertMay(book: Membership, right: Right) {

@@ -1,5 +1,5 @@
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
-import type { Right } from '../requests/membership'
+import type { Right } from '@/ledger/rights'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
 export type Need = 'nothing' | 'login' | 'membership' | Right
