@@ -10,9 +10,11 @@ import { capabilitiesOf } from './rights'
 
 /** Everybody begins with a book of this name. */
 export const FIRST_BOOK = '我的账本'
+/** Or of this one, if an operator has made their account. */
+export const EVERYDAY_BOOK = '日常账本'
 
 /** To everybody else it is its owner's. */
-const NAME_TO_OTHERS = `iif(name <> '${FIRST_BOOK}', name, coalesce((
+const NAME_TO_OTHERS = `iif(name NOT IN ('${FIRST_BOOK}', '${EVERYDAY_BOOK}'), name, coalesce((
     SELECT ${SHOWN_NAME} || '的账本' FROM members AS owner JOIN users ON users.id = user_id
     WHERE book_id = books.id AND owner.role = 'owner'), name))`
 
@@ -59,8 +61,8 @@ export interface KnownBook extends Pick<Membership, 'id' | 'user_id' | 'name' | 
 export function listBooks(database: Database): KnownBook[] {
   return database.all(
     `SELECT books.id, user_id, ${NAME_TO_OTHERS} AS name, currency, ${COUNT_MEMBERS} AS member_count,
-       phone AS owner_username, nickname AS owner_nickname, users.role AS owner_role, ${SHOWN_NAME} AS owner_name
-     FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN users ON users.id = user_id
+       phone AS owner_username, nickname AS owner_nickname, people.role AS owner_role, ${SHOWN_NAME} AS owner_name
+     FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN people ON people.id = user_id
      ORDER BY books.created_at, books.id`,
   )
 }

@@ -1,16 +1,22 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { addDays } from '@/ledger/dates'
-import type { BookInvitation, BookJoined, InvitationRequest, JoinRequest } from '@/protocol/members'
+import type {
+  BookInvitation,
+  BookJoined,
+  InvitationRequest,
+  JoinRequest,
+  MemberRole,
+} from '@/protocol/members'
 import type { Database } from '../database/database'
 import { randomCode } from '../people/random-code'
 import { Refusal } from '../requests/refusal'
 import { findMembership } from './books'
 import type { Membership } from '../requests/membership'
-import { changeMember } from './members'
+import { addMember, changeMember } from './members'
 
 interface Invitation {
   book_id: string
-  role: string
+  role: MemberRole
   is_settlement_participant: 0 | 1
   uses_left: number
   last_day: string
@@ -63,21 +69,9 @@ export function join(database: Database, userId: string, request: JoinRequest): 
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
   assertNotOlder(database, userId, invitation)
 
-  // Whoever comes back may do everything again, and shares the costs as before: months that were settled stay so.
   database.run('UPDATE invitations SET uses_left = uses_left - 1 WHERE code = ?', code)
-  database.run(
-    `INSERT INTO members (book_id, user_id, role, is_settlement_participant, joined_at)
-     VALUES (@book_id, @user_id, @role, @is_settlement_participant, @now)
-     ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
-       can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
-    {
-      book_id,
-      user_id: userId,
-      role: invitation.role,
-      is_settlement_participant: invitation.is_settlement_participant,
-      now: new Date().toISOString(),
-    },
-  )
+  const { role, is_settlement_participant } = invitation
+  addMember(database, { book_id, user_id: userId, role, is_settlement_participant })
   const book = findMembership(database, userId, book_id)!
   changeMember(database, book, userId, {
     member_alias: request.member_alias,

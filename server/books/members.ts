@@ -3,7 +3,7 @@ import type { Database } from '../database/database'
 import { takeHoldingsHome } from '../portfolio/portfolio'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from '../requests/membership'
-import { openJournal } from '../journal/journal'
+import { openJournal, type BookOf } from '../journal/journal'
 import { assertMay } from './rights'
 
 export interface Member extends Omit<BookMember, 'is_me'> {
@@ -89,8 +89,26 @@ function end(database: Database, membership: { userId: string; bookId: string })
   takeHoldingsHome(database, membership)
 }
 
+/** Brings somebody into a book, or back: then they may do everything again. */
+export function addMember(
+  database: Database,
+  member: Pick<Member, 'user_id' | 'role' | 'is_settlement_participant'> & {
+    book_id: string
+    is_default?: 0 | 1
+  },
+) {
+  // Whoever comes back shares the costs as before: months that were settled stay so.
+  database.run(
+    `INSERT INTO members (book_id, user_id, role, is_settlement_participant, is_default, joined_at)
+     VALUES (@book_id, @user_id, @role, @is_settlement_participant, @is_default, @now)
+     ON CONFLICT DO UPDATE SET role = excluded.role, joined_at = excluded.joined_at, left_at = NULL,
+       can_add = 1, can_edit = 1, can_delete = 1, can_export = 1`,
+    { is_default: 0, ...member, now: new Date().toISOString() },
+  )
+}
+
 const mayRemove = (role: string, other: MemberRole) => role === 'owner' || other !== 'admin'
 
 /** One word in the feed, however many records bear the member's name. */
-const tellOthers = (database: Database, book: Membership, userId: string) =>
+export const tellOthers = (database: Database, book: BookOf, userId: string) =>
   openJournal(database, book).write('member', 'UPDATE', { id: userId, book_id: book.id })

@@ -17,7 +17,11 @@ export function requireOperator(scope: App, database: Database, unlocks: Unlocks
     if (!isOperator(request.user)) throw new Refusal(403, '需要管理员权限访问')
     if (!hasPass(database, request)) throw new Refusal(403, '请先通过管理入口，再使用后台')
     request.isUnlocked = unlocks.secondsLeft(request) > 0
-    const { needs } = request.routeOptions.config
-    if (needs === 'unlocked' && !request.isUnlocked) throw new Refusal(423, LOCKED.message, LOCKED)
+    if (request.routeOptions.config.needs === 'unlocked') assertUnlocked(request)
   })
+}
+
+/** For what needs it in some cases only. */
+export function assertUnlocked({ isUnlocked }: { isUnlocked: boolean }) {
+  if (!isUnlocked) throw new Refusal(423, LOCKED.message, LOCKED)
 }

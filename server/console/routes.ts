@@ -3,6 +3,7 @@ import type { App } from '../requests/serve'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
+import { accountRoutes } from './people/account-routes'
 import { peopleRoutes } from './people/routes'
 import { requireOperator } from './require-operator'
 import { createUnlocks } from './unlocks'
@@ -28,4 +29,5 @@ function operatorRoutes(app: App, household: Household) {
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
+  accountRoutes(app, household)
 }

@@ -32,7 +32,7 @@ export function findLogin(
   const digest = digestOf(token)
   const found = database.get<User & { login_id: string; used_at: number }>(
     `SELECT users.*, logins.id AS login_id, used_at FROM logins JOIN users ON users.id = user_id
-    WHERE token_digest = ? AND used_at >= ? AND (ends_at IS NULL OR ends_at > ?)`,
+    WHERE token_digest = ? AND used_at >= ? AND (ends_at IS NULL OR ends_at > ?) AND status = 1`,
     digest,
     Date.now() - DEAD_AFTER,
     Date.now(),
@@ -42,6 +42,11 @@ export function findLogin(
     rememberHome(database, found.id, address)
   }
   return found
+}
+
+/** On all devices. */
+export function closeLogins(database: Database, userId: string) {
+  database.run('DELETE FROM logins WHERE user_id = ?', userId)
 }
 
 export function closeLogin(database: Database, id: string) {

@@ -14,7 +14,17 @@ export interface User {
   avatar_url: string | null
   role: string
   invite_code: string
+  status: number
+  /** Whose login it is, if it belongs to another account. */
+  main_account: string | null
 }
+
+export const NORMAL = 1
+export const BANNED = 0
+/** Deleted, but everything is still there. */
+export const ARCHIVED = -1
+/** An empty row that nobody finds. */
+export const DELETED = -2
 
 /** Operators look after the server. Their accounts are nobody's in the family. */
 export const isOperator = ({ role }: Pick<User, 'role'>) => role === 'admin'
@@ -32,26 +42,37 @@ export function findUserByName(database: Database, name: string): User | undefin
   return database.get('SELECT * FROM users WHERE phone = ?', name)
 }
 
-export function addUser(
-  database: Database,
-  person: { phone: string; password: string; role?: string; invitedBy?: string },
-): User {
+export interface NewUser {
+  phone: string
+  password: string
+  nickname?: string
+  role?: string
+  invitedBy?: string
+  mainAccount?: string
+}
+
+export function addUser(database: Database, person: NewUser): User {
   const user: User = {
     id: randomUUID(),
     phone: person.phone,
     password: person.password,
-    nickname: null,
+    nickname: person.nickname || null,
     avatar_url: null,
     role: person.role ?? 'user',
     invite_code: freeInviteCode(database),
+    status: NORMAL,
+    main_account: person.mainAccount ?? null,
   }
   database.run(
-    `INSERT INTO users (id, phone, password, role, invite_code, invited_by, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO users (id, phone, password, nickname, role, invite_code, main_account, invited_by, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     user.id,
     user.phone,
     user.password,
+    user.nickname,
     user.role,
     user.invite_code,
+    user.main_account,
     person.invitedBy ?? null,
     new Date().toISOString(),
   )

@@ -47,10 +47,11 @@ export function describeToken(database: Database, userId: string): PatStatus {
   }
 }
 
-/** Whose token it is. */
+/** Whose token it is. While somebody is banned, theirs is nobody's. */
 export function findTokenOwner(database: Database, token: string): User | undefined {
   return database.get(
-    `SELECT users.* FROM access_tokens JOIN users ON users.id = user_id WHERE token_digest = ? AND status = 1`,
+    `SELECT users.* FROM access_tokens JOIN users ON users.id = user_id
+     WHERE token_digest = ? AND access_tokens.status = 1 AND users.status = 1`,
     digestOf(token),
   )
 }

@@ -9,21 +9,32 @@ import { pause } from '../requests/in-turns'
 /** To write it to the disk takes as long again, and more. */
 const PORTION_MS = 25
 
-/**
- * Does the same to each of many, in transactions so short that the server hears others in between. Whoever repeats it
- * finishes what was cut off. It ends when the person loses the right to it.
- */
-export async function inPortions<Item>(
+/** Does the same to each of many in a book. It ends when the person loses the right to it. */
+export const inPortions = <Item>(
   { database, book, right }: { database: Database; book: BookOf; right: Right },
   items: Iterable<Item>,
   change: (item: Item) => void,
+) =>
+  changeInPortions(database, items, change, () =>
+    assertMay(requireMembership(database, book.user_id, book.id), right),
+  )
+
+/**
+ * Does the same to each of many, in transactions so short that the server hears others in between. Whoever repeats it
+ * finishes what was cut off.
+ */
+export async function changeInPortions<Item>(
+  database: Database,
+  items: Iterable<Item>,
+  change: (item: Item) => void,
+  check = () => {},
 ) {
   const waiting = items[Symbol.iterator]()
   let next = waiting.next()
   while (!next.done) {
     const begun = performance.now()
     database.transaction(() => {
-      assertMay(requireMembership(database, book.user_id, book.id), right)
+      check()
       while (!next.done && performance.now() - begun < PORTION_MS) {
         change(next.value)
         next = waiting.next()

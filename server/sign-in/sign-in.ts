@@ -9,15 +9,15 @@ import {
 } from '@/protocol/people'
 import { FIRST_BOOK } from '../books/books'
 import { isFamilyCode } from '../books/invitations'
-import { createBook } from '../books/new-book'
 import type { Household } from '../household'
 import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { findHome, openLogin, rememberHome } from '../people/logins'
+import { openAccount } from '../people/new-account'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
 import { hasSecondFactor, spendCode } from '../people/second-factors'
-import { addUser, describeUser, findUserByName, isOperator, readName, type User } from '../people/users'
+import { describeUser, findUserByName, isOperator, NORMAL, readName, type User } from '../people/users'
 import { createHalfLogins } from './half-logins'
 
 /** However busy they are: nobody finds a console that was left open yesterday. */
@@ -42,12 +42,8 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     const hash = await hashPassword(password)
     return database.transaction(() => {
       if (findUserByName(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
-      const user = addUser(database, {
-        phone,
-        password: hash,
-        invitedBy: findInviter(invite_code.trim().toUpperCase()),
-      })
-      createBook(database, user.id, { name: FIRST_BOOK, currency: 'CNY', isDefault: true })
+      const invitedBy = findInviter(invite_code.trim().toUpperCase())
+      const user = openAccount(database, { phone, password: hash, invitedBy }, FIRST_BOOK)
       return signIn(user, request)
     })
   })
@@ -69,17 +65,20 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     if (headers['x-coinquill-admin-login'] && !isOperator(user)) {
       throw new Refusal(403, '非管理员账号无权访问 Backyard')
     }
+    assertNotBanned(user)
     if (!hasSecondFactor(database, user.id)) return signIn(user, request)
     return { code: 202, require_2fa: true, temp_token: halfLogins.open(user) }
   })
 
   serve(app, 'POST /api/auth/2fa-verify', { takes: SecondFactorLogin }, async (request) => {
     const { temp_token, code } = request.body
-    const user = halfLogins.find(temp_token)
+    const waiting = halfLogins.find(temp_token)
+    const user = waiting && findUserByName(database, waiting.phone)
     // Whoever has a new password since then knows why.
-    if (!user || findUserByName(database, user.phone)?.password !== user.password) {
+    if (!user || user.password !== waiting.password) {
       throw new Refusal(400, '登录验证已过期，请重新输入密码')
     }
+    assertNotBanned(user)
     const check = async () => spendCode(database, user.id, code, 'sign_in')
     if (!(await trials.attempt({ factor: user.id }, check, '口令尝试'))) {
       note(user, request, '登录被拒：动态口令错误')
@@ -105,6 +104,11 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     note(user, request, '登录')
     const endsAt = isOperator(user) ? Date.now() + OPERATORS_LOGIN : undefined
     return { token: openLogin(database, user.id, endsAt), user: describeUser(user) }
+  }
+
+  /** Only whoever knows the password learns of it. */
+  function assertNotBanned({ status }: User) {
+    if (status !== NORMAL) throw new Refusal(403, '这个账号已被封禁，请联系管理这台服务器的人')
   }
 
   /** The family comes and goes unwatched. */

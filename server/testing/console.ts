@@ -33,7 +33,8 @@ export async function openConsole(household: Household, name = 'lin', password =
     token,
     headers,
     get: (path: string) => household.call('GET', path, undefined, headers),
-    post: (path: string, body?: unknown) => household.call('POST', path, body, headers),
+    post: (path: string, body?: unknown, more = {}) =>
+      household.call('POST', path, body, { ...headers, ...more }),
     /** Shows everything in clear: with the password the first time, then with a code. */
     async unlock(code = password) {
       const reply = await household.call('POST', '/api/admin/auth/unlock-privacy', { code }, headers)

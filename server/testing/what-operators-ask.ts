@@ -13,4 +13,18 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],
+  ['POST /api/admin/users', 'operator', { username: 'new', password: 'right horse', role: 'user' }],
+  [
+    'POST /api/admin/sub-accounts',
+    'unlocked',
+    { parent_user_id: 'ours', username: 'new', password: 'right horse', nickname: '' },
+  ],
+  ['POST /api/admin/users/:user/status', 'operator', { status: 0 }],
+  ['POST /api/admin/users/:user/reset-password', 'unlocked', { new_password: 'right horse' }],
+  ['DELETE /api/admin/users/:user?confirm_text=confirm', 'operator'],
+  [
+    'POST /api/v1/admin/ai/adjust-user-points',
+    'operator',
+    { user_id: 'ours', delta_points: 5000, reason: '' },
+  ],
 ]

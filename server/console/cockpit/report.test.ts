@@ -120,7 +120,7 @@ test('all books are told together, each currency by itself, and one book alone',
   expect(all.liquidity_health).toMatchObject({ coverage_status: 'ADEQUATE', savings_rate: 6.7 })
   expect(all.category_breakdown).toEqual([{ name: '餐饮', count: 3, amount: 1400, percentage: 100 }])
   expect(all.channel_breakdown).toMatchObject([
-    { name: account!.name, book_name: '日常账本', owner_masked: '尾号0000', count: 2, balance: 199.9 },
+    { name: account!.name, book_name: '尾号0000的账本', owner_masked: '尾号0000', count: 2, balance: 199.9 },
     { name: account!.name, book_name: '尾号0002的账本', count: 1, percentage: 7.1, balance: -99.9 },
   ])
   expect(all.recent_events!.map(({ time, amount, is_high_value }) => [time, amount, is_high_value])).toEqual([

@@ -88,7 +88,7 @@ const hasRecords = (database: Database, bookId: string, { first, last }: Days) =
   )
 
 const countUsers = (database: Database) =>
-  database.get<{ count: number }>('SELECT count(*) AS count FROM users')!.count
+  database.get<{ count: number }>('SELECT count(*) AS count FROM people')!.count
 
 const readSize = (database: Database) =>
   database.get<{ kb: number }>(

@@ -8,7 +8,7 @@ import { turnoverOf } from '../../accounting/rules'
 import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
 import { pointsOf } from '../../people/points'
-import { isOperator, type User } from '../../people/users'
+import { DELETED, isOperator, NORMAL, type User } from '../../people/users'
 import { guardFigure, guardPhone } from '../../requests/masks'
 
 const USUAL_PAGE_SIZE = 10
@@ -23,7 +23,7 @@ export function* findPeople(
   isUnlocked: boolean,
 ): SlicedWork<PeoplePage> {
   const found = database
-    .all<User>('SELECT * FROM users ORDER BY created_at, rowid')
+    .all<User>('SELECT * FROM users WHERE status <> ? ORDER BY created_at, rowid', DELETED)
     .filter((user) => isWanted(user, question, isUnlocked))
   const { page: asked, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...question })
   const total_pages = Math.max(1, Math.ceil(found.length / page_size))
@@ -36,10 +36,11 @@ export function* findPeople(
   return { is_masked: !isUnlocked, total: found.length, page, page_size, total_pages, items }
 }
 
-/** Every account is a main one so far, and none is banned. */
-function isWanted(user: User, { keyword = '', role, status = '1' }: PeopleQuestion, isUnlocked: boolean) {
-  const isRole = !role || role === (isOperator(user) ? 'admin' : 'main')
-  return isRole && status === '1' && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
+function isWanted(user: User, { keyword = '', role, status }: PeopleQuestion, isUnlocked: boolean) {
+  const isRole = !role || role === (isOperator(user) ? 'admin' : user.main_account ? 'sub' : 'main')
+  // The list calls the archived banned, too.
+  const isStatus = !status || (status === '0' ? user.status !== NORMAL : user.status === Number(status))
+  return isRole && isStatus && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
 function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
@@ -51,7 +52,7 @@ function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean):
 
 export function* describePerson(
   database: Database,
-  { id, phone, nickname, role }: User,
+  { id, phone, nickname, role, status, main_account }: User,
   isUnlocked: boolean,
 ): SlicedWork<AdminUserRow> {
   const books = listMemberships(database, id)
@@ -68,8 +69,8 @@ export function* describePerson(
     username: guardPhone(phone, isUnlocked),
     nickname: nickname ?? '',
     role,
-    is_sub: false,
-    status: 1,
+    is_sub: main_account !== null,
+    status,
     book_count: owned.length,
     tx_count,
     total_spent: guardFigure(shownAmount(sumExact(spent), SHOWN_CURRENCY), isUnlocked),

@@ -36,6 +36,12 @@ test('people are found by name, and by a phone number only if it is typed whole 
   expect(find({ keyword: 'li', role: 'admin' })).toEqual(['lin'])
   expect(find({ role: 'sub' })).toEqual([])
   expect(find({ status: '0' })).toEqual([])
+  const setStatus = 'UPDATE users SET status = ? WHERE phone = ?'
+  database.run(setStatus, 0, '13900000002')
+  database.run(setStatus, -1, '13800000000')
+  expect(find({ status: '0' })).toEqual(['138****0000', '139****0002'])
+  expect(find({ status: '-1' })).toEqual(['138****0000'])
+  expect(find({ status: '1' })).toEqual(['lin'])
 
   const { items, ...page } = finishNow(findPeople(database, { page: 9, page_size: 2 }, true))
   expect(page).toMatchObject({ total: 3, page: 2, total_pages: 2 })

@@ -31,7 +31,7 @@ export async function readDashboard(
   { month = formatLocalMonth() }: PersonQuestion,
   isUnlocked: boolean,
 ): Promise<AdminUserDashboard> {
-  const person = database.get<User>('SELECT * FROM users WHERE id = ?', userId)
+  const person = database.get<User>('SELECT * FROM people WHERE id = ?', userId)
   const book = defaultBook(listMemberships(database, userId))
   if (!person || !book) throw new Refusal(404, '没有找到这位用户')
   const { currency } = book

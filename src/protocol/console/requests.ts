@@ -1,4 +1,14 @@
+import type { Outcome } from '../records'
 import type { Done } from '../requests'
+import type {
+  AccountRemoval,
+  AccountState,
+  NewAccount,
+  NewSubAccount,
+  PasswordReset,
+  PointsAdjusted,
+  PointsAdjustment,
+} from './accounts'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
@@ -18,4 +28,12 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Accounts.
+  'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
+  'POST /api/admin/sub-accounts': { body: NewSubAccount; answer: Done }
+  'POST /api/admin/users/:user/status': { body: AccountState; answer: Done }
+  'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
+  'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
+  'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
 }

@@ -1,0 +1,69 @@
+import type { NewAccount, NewSubAccount } from '@/protocol/console/accounts'
+import { defaultBook, EVERYDAY_BOOK, listMemberships } from '../../books/books'
+import { addMember, tellOthers } from '../../books/members'
+import type { Database } from '../../database/database'
+import { closeLogins } from '../../people/logins'
+import { openAccount } from '../../people/new-account'
+import { addUser, BANNED, findUserByName, isOperator, type User } from '../../people/users'
+import { Refusal } from '../../requests/refusal'
+
+// What operators do with the accounts of others. Call it within a transaction.
+
+/** Somebody who has an account here. */
+export function requirePerson(database: Database, id: string): User {
+  const person = database.get<User>('SELECT * FROM people WHERE id = ?', id)
+  if (!person) throw new Refusal(404, '没有找到这位用户')
+  return person
+}
+
+/** Operators are made and ended on the server itself: nobody locks the others out from here. */
+export function requireOrdinary(database: Database, id: string): User {
+  const person = requirePerson(database, id)
+  if (isOperator(person)) throw new Refusal(409, '不能在这里封禁或删除管理员')
+  return person
+}
+
+function assertFree(database: Database, name: string) {
+  if (findUserByName(database, name)) throw new Refusal(409, '这个账号已经有人使用')
+}
+
+type Ready<Account> = Omit<Account, 'username' | 'password'> & { phone: string; password: string }
+
+export function addAccount(database: Database, account: Ready<NewAccount>): User {
+  assertFree(database, account.phone)
+  return openAccount(database, account, EVERYDAY_BOOK)
+}
+
+/** A login that writes into the book of another account. It shares no costs: they are those of its main account. */
+export function addSubAccount(
+  database: Database,
+  { parent_user_id, ...account }: Ready<NewSubAccount>,
+): { main: User } {
+  const main = database.get<User>('SELECT * FROM people WHERE id = ?', parent_user_id)
+  const book = main && defaultBook(listMemberships(database, main.id))
+  if (!main || !book || isOperator(main) || main.main_account) {
+    throw new Refusal(422, '请选择子账号所属的主账号')
+  }
+  assertFree(database, account.phone)
+  const { id } = addUser(database, { ...account, mainAccount: main.id })
+  addMember(database, {
+    book_id: book.id,
+    user_id: id,
+    role: 'editor',
+    is_settlement_participant: 0,
+    is_default: 1,
+  })
+  tellOthers(database, book, id)
+  return { main }
+}
+
+/** Whoever is banned is signed out everywhere, and neither they nor their programs come in again. */
+export function setStatus(database: Database, { id }: User, status: number) {
+  database.run('UPDATE users SET status = ? WHERE id = ?', status, id)
+  if (status === BANNED) closeLogins(database, id)
+}
+
+export function setPassword(database: Database, { id }: User, hash: string) {
+  database.run('UPDATE users SET password = ? WHERE id = ?', hash, id)
+  closeLogins(database, id)
+}

@@ -1,0 +1,29 @@
+import { createBook } from '../books/new-book'
+import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
+import { hashPassword } from './passwords'
+import { addUser, readName, type NewUser, type User } from './users'
+
+const SHORTEST_PASSWORD = 8
+
+/** What somebody will sign in with: a phone number or another name. */
+export function readNewName(typed: string): string {
+  const name = readName(typed)
+  if (/^[a-z0-9_.-]{3,32}$/.test(name)) return name
+  throw new Refusal(422, '名字要有 3 到 32 个字符：字母、数字、“_”、“-”或“.”')
+}
+
+export async function hashNewPassword(password: string): Promise<string> {
+  if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
+  if (password.length < SHORTEST_PASSWORD) {
+    throw new Refusal(422, `密码至少需要 ${SHORTEST_PASSWORD} 个字符`)
+  }
+  return hashPassword(password)
+}
+
+/** Makes an account with a book of its own. */
+export function openAccount(database: Database, person: NewUser, book: string): User {
+  const user = addUser(database, person)
+  createBook(database, user.id, { name: book, currency: 'CNY', isDefault: true })
+  return user
+}
