@@ -6,12 +6,8 @@ import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
 import { SHOWN_NAME } from './members'
+import { EVERYDAY_BOOK, FIRST_BOOK } from './new-book'
 import { capabilitiesOf } from './rights'
-
-/** Everybody begins with a book of this name. */
-export const FIRST_BOOK = '我的账本'
-/** Or of this one, if an operator has made their account. */
-export const EVERYDAY_BOOK = '日常账本'
 
 /** To everybody else it is its owner's. */
 const NAME_TO_OTHERS = `iif(name NOT IN ('${FIRST_BOOK}', '${EVERYDAY_BOOK}'), name, coalesce((

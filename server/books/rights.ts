@@ -13,8 +13,11 @@ const RIGHTS_OF = new Map<string, readonly Right[]>([
   ['viewer', ['view', 'export']],
 ])
 
+/** What a membership says of them. */
+type Rights = Pick<Membership, 'role' | 'can_add' | 'can_edit' | 'can_delete' | 'can_export'>
+
 /** What a member may do in a book. Nobody else judges it, and a role that is not known may do nothing. */
-export function capabilitiesOf(book: Membership): Required<Capabilities> & Record<Right, boolean> {
+export function capabilitiesOf(book: Rights): Required<Capabilities> & Record<Right, boolean> {
   const rights = RIGHTS_OF.get(book.role) ?? []
   const may = (right: Right, isAllowed: 0 | 1 = 1) =>
     rights.includes(right) && (book.role === 'owner' || isAllowed === 1)

@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import type { App } from '../requests/serve'
+import { bookOperatorRoutes } from '../books/operator-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -30,4 +31,5 @@ function operatorRoutes(app: App, household: Household) {
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
+  bookOperatorRoutes(app, household)
 }
