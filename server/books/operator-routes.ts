@@ -10,6 +10,13 @@ import { findMembership, listBooks } from './books'
 import { addMember, endMembership, tellOthers } from './members'
 import { capabilitiesOf } from './rights'
 
+const RIGHTS = [
+  ['can_add', '新增'],
+  ['can_edit', '编辑'],
+  ['can_delete', '删除'],
+  ['can_export', '导出'],
+] as const
+
 /** The people of a book, as operators see and change them. Its owner is none of their business. */
 export function bookOperatorRoutes(app: App, { database, log }: Household) {
   serve(app, 'GET /api/admin/books/:book/members', { needs: 'operator' }, ({ params, isUnlocked }) => ({
@@ -27,9 +34,8 @@ export function bookOperatorRoutes(app: App, { database, log }: Household) {
         const book = bookOfOwner(database, params.book)
         const { phone } = requirePerson(database, body.user_id)
         assign(database, book, body)
-        const { role, can_add, can_edit, can_delete, can_export } = body
-        const rights = `新增 ${can_add}，编辑 ${can_edit}，删除 ${can_delete}，导出 ${can_export}`
-        log(request, `设置了「${book.name}」的协作者 ${phone}：${role}，${rights}`)
+        const allowed = RIGHTS.flatMap(([right, name]) => (body[right] ? name : [])).join('、') || '无'
+        log(request, `设置了「${book.name}」的协作者 ${phone}：${body.role}，允许${allowed}`)
       })
       return { status: 'ok' }
     },
