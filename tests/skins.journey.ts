@@ -153,6 +153,9 @@ test('a photo in a ZIP is tried on, installed, and worn after a start without a 
     buffer: Buffer.from('no archive'),
   })
   await expect(studio.getByRole('alert')).toContainText('ZIP')
+  await studio.getByRole('button', { name: '琉璃潮池背景' }).click()
+  await studio.getByRole('button', { name: '预览此款' }).click()
+  await expect(studio.getByText('已载入预览。安装前不会更改当前装扮。')).toBeVisible()
   expect(await skinOf(page)).toBe('amber_gold')
 
   await page.context().setOffline(true)

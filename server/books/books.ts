@@ -59,7 +59,7 @@ export function listBooks(database: Database): KnownBook[] {
     `SELECT books.id, user_id, ${NAME_TO_OTHERS} AS name, currency, ${COUNT_MEMBERS} AS member_count,
        phone AS owner_username, nickname AS owner_nickname, people.role AS owner_role, ${SHOWN_NAME} AS owner_name
      FROM books JOIN members ON book_id = books.id AND members.role = 'owner' JOIN people ON people.id = user_id
-     ORDER BY books.created_at, books.id`,
+     ORDER BY books.created_at, books.rowid`,
   )
 }
 

@@ -2,7 +2,7 @@ import { Failure } from '@/base/failure'
 import { FIRST_BOOK } from '../books/new-book'
 import type { Database } from '../database/database'
 import { closeLogins } from '../people/logins'
-import { hashNewPassword, openAccount, readNewName } from '../people/new-account'
+import { hashNewPassword, openAccount, readNewName } from '../sign-in/new-account'
 import { findUserByName, isOperator } from '../people/users'
 import { renewLink } from './passes'
 

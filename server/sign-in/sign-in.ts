@@ -14,7 +14,7 @@ import { networkOf } from '../requests/networks'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { findHome, openLogin, rememberHome } from '../people/logins'
-import { openAccount } from '../people/new-account'
+import { openAccount } from './new-account'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
 import { hasSecondFactor, spendCode } from '../people/second-factors'
 import { describeUser, findUserByName, isOperator, NORMAL, readName, type User } from '../people/users'
@@ -106,11 +106,6 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     return { token: openLogin(database, user.id, endsAt), user: describeUser(user) }
   }
 
-  /** Only whoever knows the password learns of it. */
-  function assertNotBanned({ status }: User) {
-    if (status !== NORMAL) throw new Refusal(403, '这个账号已被封禁，请联系管理这台服务器的人')
-  }
-
   /** The family comes and goes unwatched. */
   function note(user: User, { ip, headers }: Sender, deed: string) {
     if (isOperator(user)) log({ user, ip, headers }, deed)
@@ -125,4 +120,9 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     }
     throw new Refusal(422, '邀请码不存在，请核对或留空')
   }
+}
+
+/** Only whoever knows the password learns of it. */
+function assertNotBanned({ status }: User) {
+  if (status !== NORMAL) throw new Refusal(403, '这个账号已被封禁，请联系管理这台服务器的人')
 }

@@ -72,6 +72,21 @@ export async function openDatabase(
   })
 }
 
+/** As it is, or nothing: nothing is made where nothing was. */
+export async function openExistingDatabase(name: string, blocked: string): Promise<IDBDatabase | undefined> {
+  let isNew = false
+  const upgrade = (_: IDBDatabase, transaction: IDBTransaction) => {
+    isNew = true
+    transaction.abort()
+  }
+  try {
+    return await openDatabase(name, { upgrade, blocked })
+  } catch (error) {
+    if (isNew) return undefined
+    throw error
+  }
+}
+
 /** Adds whatever an older database lacks. What it holds stays as it is. */
 export function addStores(
   database: IDBDatabase,

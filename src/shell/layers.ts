@@ -123,6 +123,10 @@ export const recovery = defineLayer(() => import('@/recovery/browse/OfflineRecov
   needsLedger: false,
 })
 
+export const oldData = defineLayer(() => import('@/recovery/old-data/RecoveryReviewModal.vue'), {
+  isPage: true,
+})
+
 export const welcomeIntro = defineLayer(() => import('./AppWelcomeIntroModal.vue'), { needsLedger: false })
 
 export const badges = defineLayer(() => import('@/profile/badges/BadgesModal.vue'), { isPage: true })

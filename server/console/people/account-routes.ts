@@ -7,15 +7,15 @@ import {
   PointsAdjustment,
 } from '@/protocol/console/accounts'
 import type { Household } from '../../household'
-import { hashNewPassword, readNewName } from '../../people/new-account'
+import { hashNewPassword, readNewName } from '../../sign-in/new-account'
 import { bookPoints, pointsOf } from '../../people/points'
-import { clearRemains } from '../../people/remains'
 import { readName, requirePerson, type User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
 import { Refusal } from '../../requests/refusal'
 import { serve, type App } from '../../requests/serve'
 import { assertUnlocked } from '../require-operator'
 import { addAccount, addSubAccount, requireOrdinary, setPassword, setStatus } from './accounts'
+import { clearRemains } from './remains'
 import { archivePerson, deletePerson } from './remove-person'
 
 export function accountRoutes(app: App, { database, log }: Household) {

@@ -4,8 +4,8 @@ import { addMember, tellOthers } from '../../books/members'
 import { EVERYDAY_BOOK } from '../../books/new-book'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
-import { openAccount } from '../../people/new-account'
 import { addUser, BANNED, findUserByName, isOperator, requirePerson, type User } from '../../people/users'
+import { openAccount } from '../../sign-in/new-account'
 import { Refusal } from '../../requests/refusal'
 
 // What operators do with the accounts of others. Call it within a transaction.

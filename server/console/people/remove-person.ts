@@ -3,7 +3,7 @@ import { tellOthers } from '../../books/members'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
 import { NOBODYS_PASSWORD } from '../../people/passwords'
-import { referencesTo } from '../../people/remains'
+import { referencesTo } from './remains'
 import { ARCHIVED, DELETED, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
 
@@ -22,13 +22,13 @@ export function archivePerson(database: Database, { id }: User) {
  */
 export function deletePerson(database: Database, { id, phone }: User) {
   assertAlone(database, id)
-  const now = new Date().toISOString()
-  for (const book of listMemberships(database, id)) {
-    if (book.role === 'owner') continue
-    database.run('UPDATE members SET left_at = ? WHERE book_id = ? AND user_id = ?', now, book.id, id)
-    tellOthers(database, book, id)
-  }
-  database.run('UPDATE members SET member_alias = NULL, avatar_emoji = NULL WHERE user_id = ?', id)
+  for (const book of listMemberships(database, id)) tellOthers(database, book, id)
+  database.run(
+    `UPDATE members SET left_at = coalesce(left_at, ?), member_alias = NULL, avatar_emoji = NULL
+     WHERE user_id = ?`,
+    new Date().toISOString(),
+    id,
+  )
   database.run('DELETE FROM invitations WHERE invited_by = ?', id)
   database.run(`UPDATE encrypted_devices SET name = '' WHERE user_id = ?`, id)
   // The next owner of the number must not read them.

@@ -11,6 +11,7 @@ import {
   signInHere,
   type SentRequest,
 } from '@/link/test-household'
+import { provideBooks } from '../books/use-books'
 import { mountInConsole } from '../test-console'
 import { useNavigation } from '../use-navigation'
 import UserPage from './UserPage.vue'
@@ -60,6 +61,7 @@ const dashboard = {
 }
 
 const Console = defineComponent(() => {
+  provideBooks()
   const { place, openings } = useNavigation()
   place.value = { page: 'users' }
   return () =>
@@ -90,7 +92,7 @@ const press = (name: string) => button(name).trigger('click')
 test('what is typed is asked for once, when the typing has ended', async () => {
   for (const typed of ['n', 'na', 'nan']) await page.find('input').setValue(typed)
   await vi.waitFor(() => expect(sent.at(-1)!.query).toMatchObject({ keyword: 'nan', page: '1' }))
-  expect(sent).toHaveLength(2)
+  expect(sent.filter(({ path }) => path.endsWith('/search'))).toHaveLength(2)
 })
 
 test('the month of a person opens from the list, and leads back to the page that one left', async () => {

@@ -22,6 +22,12 @@ export const usePrivacy = kept(() => {
 
   const open2FAUnlockModal = () => (show2FAUnlockModal.value = true)
 
+  /** For a button whose deed needs the unlock: as long as there is none, it opens the dialog for it instead. */
+  function whenUnlocked(deed: () => unknown) {
+    if (isPrivilegeUnlocked.value) deed()
+    else open2FAUnlockModal()
+  }
+
   function unlock(token: string, seconds: number) {
     now.value = Date.now()
     endsAt.value = now.value + seconds * 1000
@@ -51,6 +57,7 @@ export const usePrivacy = kept(() => {
     countdownStr,
     show2FAUnlockModal,
     open2FAUnlockModal,
+    whenUnlocked,
     unlock,
     handleManualLock,
   }

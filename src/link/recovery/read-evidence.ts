@@ -56,7 +56,7 @@ export async function readOfflineRecoveryEvidence(
   return {
     user_id,
     results: results.sort((a, b) => compareTexts(a.sync_id, b.sync_id)),
-    snapshot: joinPages(pages),
+    snapshot: joinSnapshots(pages, '云端在分页核验期间发生变化，请重新核验'),
   }
 }
 
@@ -113,14 +113,14 @@ function assertPage(page: RecoverySnapshot, ids: string[], batches: string[]) {
 }
 
 /** One answer out of several, when the book stood still meanwhile. */
-function joinPages(pages: RecoverySnapshot[]): RecoverySnapshot {
+export function joinSnapshots(pages: RecoverySnapshot[], changed: string): RecoverySnapshot {
   const transactions = pages.flatMap((page) => page.transactions).sort((a, b) => compareTexts(a.id, b.id))
   const missing_ids = pages.flatMap((page) => page.missing_ids).sort()
   const checks = pages.flatMap((page) => page.batch_checks ?? []).sort((a, b) => compareTexts(a.id, b.id))
   const batch_checks = checks.length ? checks : undefined
   const [joined, ...others] = pages.map((page) => ({ ...page, transactions, missing_ids, batch_checks }))
   if (others.some((other) => canonicalJson(other) !== canonicalJson(joined))) {
-    throw new Failure('云端在分页核验期间发生变化，请重新核验')
+    throw new Failure(changed)
   }
   return joined!
 }

@@ -1,7 +1,7 @@
 import { announce } from '@/platform/events'
 import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { getAuthToken, isRemoteAuthRequired, markLoginExpired } from '../login/credentials'
-import { setVaultToken } from '../login/privileges'
+import { setAdminPrivilegeToken, setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
 import { BOOK_LEFT, LOGIN_ENDED } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
@@ -32,6 +32,8 @@ export async function apiFetch(path: string, options: RequestInit = {}): Promise
   const isSameLogin = () => token !== undefined && token === getAuthToken()
   if (carriedLogin && (await saysLoginExpired(path, reply)) && isSameLogin()) markLoginExpired()
   if (saysVaultLocked(path, reply) && isSameLogin()) lockVault()
+  // The server has forgotten the unlock: a restart ends it.
+  if (saysConsoleLocked(path, reply)) setAdminPrivilegeToken()
   const leftBook = await bookLeftSaidBy(reply)
   // Whoever reads the refusal finds the book gone from the device.
   if (leftBook && isSameLogin()) {
@@ -72,6 +74,9 @@ const readCopyOf = (reply: Response): Promise<any> =>
 
 const saysVaultLocked = (path: string, reply: Response) =>
   path.startsWith('/api/v1/portfolio/') && [401, 403, 423].includes(reply.status)
+
+const saysConsoleLocked = (path: string, { status }: Response) =>
+  status === 423 && path.startsWith('/api/admin/')
 
 function lockVault() {
   setVaultToken()

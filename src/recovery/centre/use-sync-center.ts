@@ -1,9 +1,10 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { cancelPendingMutations, reconcileBookSync } from '@/link/sync/reconcile-book'
 import { syncNow } from '@/link/sync/sync-engine'
 import { refreshSyncCounts, useSyncStatus } from '@/link/sync/sync-status'
 import { reopenUnverifiedConflictReviews } from '@/storage/delivery'
+import { detectLegacyData, type LegacyDataReport } from '@/storage/old-data/old-data'
 import { requestPersistentStorage } from '@/storage/persistence'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { showToast } from '@/ui/dialogs/toast'
@@ -15,6 +16,12 @@ export type SyncCenter = ReturnType<typeof useSyncCenter>
 export function useSyncCenter(refresh: () => Promise<void>) {
   const { syncLabel, totalCount, reviewCount } = useSyncStatus()
 
+  /** What lies on this device in the old form. It stays there, whatever is restored of it. */
+  const oldData = shallowRef<LegacyDataReport>()
+  detectLegacyData()
+    .then((report) => (oldData.value = report))
+    .catch((error) => console.warn('[LocalStore] 旧数据检测失败:', error))
+
   const { busy: isSyncing, attempt: attemptSync } = useDeed({ icon: '⚠️' })
   const sync = () =>
     attemptSync(
@@ -22,7 +29,7 @@ export function useSyncCenter(refresh: () => Promise<void>) {
       async () => {
         const isSynced = await syncNow()
         await refreshSyncCounts()
-        const rest = totalCount.value + reviewCount.value
+        const rest = totalCount.value + reviewCount.value + (oldData.value?.total_records ?? 0)
         if (!isSynced) {
           tell(`${syncLabel.value}。请核对上方待处理状态；本机记账不受影响。`, '同步尚未完成', 'ℹ️')
         } else if (rest) {
@@ -90,7 +97,7 @@ export function useSyncCenter(refresh: () => Promise<void>) {
     console.warn('[Conflicts] 旧冲突未能重新打开:', error),
   )
 
-  return { isSyncing, sync, isAskingToPersist, persist, outcome, failure, isAsking, query, cancel }
+  return { oldData, isSyncing, sync, isAskingToPersist, persist, outcome, failure, isAsking, query, cancel }
 }
 
 /** Whoever reads the notice keeps nobody waiting. */

@@ -1,6 +1,7 @@
 import { onScopeDispose, proxyRefs, ref, shallowRef } from 'vue'
 import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import { listen } from '@/platform/events'
 import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
@@ -8,6 +9,7 @@ import { useAnswer } from '@/ui/use-answer'
 import { useDeed, type Current } from '@/ui/use-deed'
 import { parseSkinFile } from '../library/skin-file'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
+import { fetchOfficialPack } from '../packs/fetch-official-pack'
 
 export type Studio = ReturnType<typeof useStudio>
 
@@ -48,6 +50,13 @@ export function useStudio() {
   const importFile = (file: File) =>
     tryOn('检查皮肤包', () => parseSkinFile(file), '校验通过。预览使用示例数字，尚未更改当前装扮。')
 
+  const tryOnOfficial = (pack: OfficialSkinPack) =>
+    tryOn(
+      `载入 ${pack.name}`,
+      async () => parseSkinFile(await fetchOfficialPack(pack)),
+      '已载入预览。安装前不会更改当前装扮。',
+    )
+
   const install = (skin: SkinPackage) =>
     run('安装皮肤', async () => {
       await selectSkin(await installSkinPackage(skin))
@@ -83,6 +92,7 @@ export function useStudio() {
     run,
     tryOn,
     importFile,
+    tryOnOfficial,
     install,
     wear,
     remove,

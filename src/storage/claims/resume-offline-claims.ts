@@ -161,8 +161,7 @@ async function putRows(
   }
   const last = new Set([...chains.values()].map(({ events }) => events.at(-1)!))
   for (const event of last) await writeProjectionIntents(transaction, event)
-  const required = (await transaction.meta.value(requiredSeqKey(book_id))) ?? 0
-  transaction.meta.set(requiredSeqKey(book_id), Math.max(required, latest_seq))
+  await transaction.meta.raise(requiredSeqKey(book_id), latest_seq)
 }
 
 function archive(transaction: StoreTransaction, plan: OfflineClaimPlan, id: string) {

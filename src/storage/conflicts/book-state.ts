@@ -1,7 +1,6 @@
-import { canonicalJson } from '@/base/canonical-json'
 import { Failure } from '@/base/failure'
 import { createSha256 } from '@/base/sha256-stream'
-import type { SlicedWork } from '@/base/slices'
+import { finishInSlices, type SlicedWork } from '@/base/slices'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import { compareOutboxEvents } from '../changes/outbox-order'
@@ -56,10 +55,13 @@ export function* digestOfState({ rows, events, reviews, meta }: LocalBookState):
   return digest.finish()
 }
 
-/** Names the state of a book: the text differs as soon as a record, a change or a review does. */
+/** Names the state of a book: another one as soon as a record, a change or a review is different. */
 export async function recoveryRevision(store: LocalStore, bookId: string): Promise<string> {
   if (!bookId) throw new Failure('恢复计划缺少目标账本')
-  const { rows, events, reviews, meta } = await offlineClaimState(store, bookId)
-  const seen = meta.filter(({ key }) => key === cursorKey(bookId) || key.startsWith(observedKey(bookId, '')))
-  return canonicalJson({ rows, events, reviews, meta: seen })
+  return finishInSlices(revisionOf(await offlineClaimState(store, bookId), bookId))
+}
+
+export function revisionOf(state: LocalBookState, bookId: string): SlicedWork<string> {
+  const isSeen = (key: string) => key === cursorKey(bookId) || key.startsWith(observedKey(bookId, ''))
+  return digestOfState({ ...state, meta: state.meta.filter(({ key }) => isSeen(key)) })
 }

@@ -167,8 +167,7 @@ async function closeGroup(transaction: StoreTransaction, plan: ConflictPlan, gro
       resolution: decision,
     })
   }
-  const required = (await transaction.meta.value(requiredSeqKey(book_id))) ?? 0
-  transaction.meta.set(requiredSeqKey(book_id), Math.max(required, snapshot.latest_seq))
+  await transaction.meta.raise(requiredSeqKey(book_id), snapshot.latest_seq)
   await Promise.all(events.map((event) => setAdjustmentLogState(transaction, event, 'ARCHIVED')))
 }
 

@@ -1,4 +1,4 @@
-import { inTransaction, openDatabase } from '@/platform/database'
+import { inTransaction, openExistingDatabase } from '@/platform/database'
 
 const LOCAL_KEYS = [
   'cq_cached_portfolio_overview',
@@ -10,7 +10,7 @@ const LOCAL_KEYS = [
 ]
 
 /** The database that all users of an early version shared; each user's own name begins with it. */
-const SHARED_DATABASE = 'CoinQuillLocalDB'
+export const SHARED_DATABASE = 'CoinQuillLocalDB'
 
 /** Removes what earlier versions kept of the investment vault in the clear. */
 export async function purgeLegacyVaultCaches() {
@@ -26,7 +26,7 @@ async function databaseNames(): Promise<string[]> {
 }
 
 async function purgeOverview(name: string) {
-  const database = await openExisting(name)
+  const database = await openExistingDatabase(name, '旧金库缓存被其他标签页占用，请关闭后重试')
   if (!database) return
   try {
     if (!database.objectStoreNames.contains('portfolio')) return
@@ -35,20 +35,5 @@ async function purgeOverview(name: string) {
     })
   } finally {
     database.close()
-  }
-}
-
-/** Nothing is made where nothing was. */
-async function openExisting(name: string): Promise<IDBDatabase | undefined> {
-  let isNew = false
-  const upgrade = (_: IDBDatabase, transaction: IDBTransaction) => {
-    isNew = true
-    transaction.abort()
-  }
-  try {
-    return await openDatabase(name, { upgrade, blocked: '旧金库缓存被其他标签页占用，请关闭后重试' })
-  } catch (error) {
-    if (isNew) return undefined
-    throw error
   }
 }

@@ -66,6 +66,11 @@ export class MetaTable {
     this.put({ key, value })
   }
 
+  /** Keeps the larger of two numbers. */
+  async raise(key: MetaKey<number>, value: number) {
+    this.set(key, Math.max(value, (await this.value(key)) ?? value))
+  }
+
   /** Like `set`, but an existing key undoes the transaction. */
   add<Value>(key: MetaKey<Value>, value: NoInfer<Value>) {
     this.note(key)

@@ -6,6 +6,7 @@ import type { DeltaChange } from '@/protocol/feed'
 import type { OfflineRecoveryEvidence } from '../claims/evidence'
 import type { SourceReceipt } from '../claims/sources'
 import type { ConflictPlan } from '../conflicts/conflict-plans'
+import type { LegacyRecoveryPlan } from '../old-data/import-recovery-plan'
 import type { ConflictReview } from './conflict-review'
 
 /** What each object store holds. */
@@ -16,7 +17,7 @@ export interface StoreRecords {
   conflicts: ConflictReview
   /** The last change of everything but records, as it was received. */
   remote_entities: DeltaChange & { book_id: string }
-  recovery_archive: ArchivedChanges | ArchivedRestore
+  recovery_archive: ArchivedChanges | ArchivedRestore | ArchivedImport
   bootstrap_rows: StagedRow<TransactionRow> & { observed_seq: number }
   local_attachments: LocalAttachment
   projection_rows: StagedRow<FinancialFact>
@@ -46,6 +47,12 @@ export interface ArchivedRestore {
   resumed_sync_ids?: string[]
   source_receipts?: SourceReceipt[]
   attachment_digests?: string[]
+  created_at: number
+}
+
+/** Old records that came into a book, with what they were made from. */
+export interface ArchivedImport extends Pick<LegacyRecoveryPlan, 'book_id' | 'rows' | 'events' | 'material'> {
+  id: string
   created_at: number
 }
 

@@ -1,8 +1,8 @@
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import { hashPassword } from './passwords'
-import { addUser, readName, type NewUser, type User } from './users'
+import { hashPassword } from '../people/passwords'
+import { addUser, readName, type NewUser, type User } from '../people/users'
 
 const SHORTEST_PASSWORD = 8
 

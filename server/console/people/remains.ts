@@ -1,8 +1,8 @@
-import type { Database } from '../database/database'
-import { changeInPortions } from '../records/portions'
-import { forgetAnswers } from '../requests/once'
-import type { App } from '../requests/serve'
-import { DELETED } from './users'
+import type { Database } from '../../database/database'
+import { changeInPortions } from '../../records/portions'
+import { forgetAnswers } from '../../requests/once'
+import type { App } from '../../requests/serve'
+import { DELETED } from '../../people/users'
 
 /** Deleted at once. There may be pictures among them. */
 const ROWS = 10

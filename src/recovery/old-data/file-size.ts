@@ -1,0 +1,1 @@
+export const fileSize = ({ size }: File) => `${Math.ceil(size / 1024).toLocaleString()} KB`

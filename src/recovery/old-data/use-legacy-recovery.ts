@@ -1,0 +1,93 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { canonicalJson } from '@/base/canonical-json'
+import { Failure } from '@/base/failure'
+import { useSyncStatus } from '@/link/sync/sync-status'
+import type { RecoveryReceipt } from '@/storage/store/meta-values'
+import { useDeed } from '@/ui/use-deed'
+import { applyLegacyRecovery } from './apply-legacy-recovery'
+import { MAX_LEGACY_BYTES, parseLegacyBackup, writeLegacyBackup } from './legacy-backup'
+import {
+  prepareLegacyRecovery,
+  type LegacyChoices,
+  type LegacyRecoveryPreview,
+} from './prepare-legacy-recovery'
+
+export type LegacyRecovery = ReturnType<typeof useLegacyRecovery>
+
+const FAILED = '无法核对这份数据，请检查备份、账号权限与网络后重试。'
+
+/** Old data on its way into a book: first what would become of it, then the yes. */
+export function useLegacyRecovery() {
+  const source = ref<'device' | 'file'>('device')
+  const file = shallowRef<File>()
+  const isOwner = ref(false)
+  const choices = reactive<LegacyChoices>({
+    bookId: '',
+    sourceBook: '',
+    mappings: { accounts: {}, categories: {} },
+  })
+
+  const preview = shallowRef<LegacyRecoveryPreview>()
+  /** The choices that the preview was made for. */
+  const previewed = ref('')
+  const receipt = shallowRef<RecoveryReceipt>()
+
+  const { isOnline } = useSyncStatus()
+  const { busy, failure, attempt } = useDeed({ inPlace: true })
+  const isApplying = ref(false)
+
+  const isStale = computed(() => previewed.value !== canonicalJson(choices))
+  const canPreview = computed(() => {
+    const hasSource = source.value === 'device' || file.value !== undefined
+    return isOnline.value && !busy.value && isOwner.value && hasSource && choices.bookId !== ''
+  })
+
+  watch([source, file, isOwner, () => choices.bookId], () => {
+    preview.value = undefined
+    choices.sourceBook = ''
+    choices.mappings = { accounts: {}, categories: {} }
+  })
+
+  const choose = (chosen: File) =>
+    attempt(FAILED, async () => {
+      file.value = undefined
+      if (chosen.size > MAX_LEGACY_BYTES) throw new Failure('备份超过 5 MiB，请拆分后再核对。')
+      file.value = chosen
+    })
+
+  const look = () =>
+    attempt(FAILED, async () => {
+      const asked = canonicalJson(choices)
+      const text = source.value === 'file' ? await file.value!.text() : await writeLegacyBackup(true)
+      preview.value = await prepareLegacyRecovery(parseLegacyBackup(text), choices)
+      previewed.value = asked
+    })
+
+  async function apply() {
+    isApplying.value = true
+    const isDone = await attempt(FAILED, async () => {
+      receipt.value = await applyLegacyRecovery(preview.value!)
+    })
+    isApplying.value = false
+    // Whatever refuses it asks for a new preview.
+    if (!isDone) previewed.value = ''
+  }
+
+  return {
+    source,
+    file,
+    isOwner,
+    choices,
+    preview,
+    isStale,
+    receipt,
+    isOnline,
+    canPreview,
+    isApplying,
+    busy,
+    failure,
+    choose,
+    look,
+    apply,
+  }
+}
