@@ -2,6 +2,7 @@ import { ChartNoAxesColumn, ReceiptText, Users, type LucideIcon } from '@lucide/
 import type { Component } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import MembersPage from './members/MembersPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
 
@@ -39,6 +40,7 @@ export const PAGES = {
     entry: { name: '用户管理', icon: Users },
   }),
   detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
+  members: page({ screen: MembersPage, breadcrumb: '用户管理 / 账本多人协同', tab: 'users' }),
   audit: page({
     screen: AuditPage,
     breadcrumb: '财务流水',
