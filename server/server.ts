@@ -22,6 +22,7 @@ import { invoiceRoutes } from './invoices/routes'
 import { adjustmentLogRoutes } from './metadata/adjustment-logs'
 import { metadataRoutes } from './metadata/routes'
 import { tagRoutes } from './metadata/tag-routes'
+import { imageRoute } from './notices/images'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { createPasswordTrials } from './people/password-trials'
@@ -124,6 +125,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
   app.register(async (programs) => quickRecordRoute(programs, household))

@@ -40,6 +40,11 @@ openJournal(database, { id: 'ours', user_id: 'ours' }).write('transaction', 'CRE
   version: 1,
 })
 
+// What operators tell people is no secret to them.
+database.run(`UPDATE notices SET title = 'news', target_user_phone = ? WHERE id = 'ours'`, PHONE)
+database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
+database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
+
 const operator = addUser(database, { phone: 'lin', password: 'noodles', role: 'admin' })
 const [cookie] = givePass(database, renewLink(database, operator.id))!.split(';')
 const login = (id: string) => ({ authorization: `Bearer ${openLogin(database, id)}` })

@@ -1,4 +1,6 @@
 import type { Household } from '../household'
+import { messageRoutes } from '../notices/operator-routes'
+import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { bookOperatorRoutes } from '../books/operator-routes'
 import { auditRoutes } from './audit/routes'
@@ -26,10 +28,12 @@ export function consoleRoutes(app: App, household: Household) {
 function operatorRoutes(app: App, household: Household) {
   const unlocks = createUnlocks()
   requireOperator(app, household.database, unlocks)
+  acceptForms(app)
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
   bookOperatorRoutes(app, household)
+  messageRoutes(app, household)
 }

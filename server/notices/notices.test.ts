@@ -40,7 +40,7 @@ beforeAll(() => {
   send('for mother', { target_type: 'USER', target_user_phone: mother.phone, sent_at: DAYS_AGO(3) })
   send('both kinds', { reward_type: 'COMBO', reward_points: 5, reward_ai_points: 7, reward_expire_days: 3 })
   send('too late', { reward_type: 'POINTS', reward_points: 5, reward_expire_days: 1, sent_at: DAYS_AGO(2) })
-  send('not yet', { status: 'PENDING' })
+  send('not yet', { status: 'PENDING', scheduled_at: '2100' })
 })
 
 test('everybody reads what is for all, newest first, and nobody what is for others', async () => {

@@ -4,6 +4,7 @@ import type { Database } from '../database/database'
 import { bookPoints } from '../people/points'
 import type { User } from '../people/users'
 import { Refusal } from '../requests/refusal'
+import { sendDue } from './send-due'
 
 interface Notice {
   id: string
@@ -27,6 +28,7 @@ const SENT_TO_USER = `
 
 /** What was sent to everybody or to this person, newest first. */
 export function listNotices(database: Database, user: User, limit: number): AppNotification[] {
+  sendDue(database)
   const query = `${SENT_TO_USER} ORDER BY sent_at DESC, id LIMIT @limit`
   return database.all<Notice>(query, { ...reader(user), limit }).map(describe)
 }

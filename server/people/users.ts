@@ -40,7 +40,7 @@ export function describeUser({ id, phone: name, nickname, avatar_url, role, invi
 export const readName = (typed: string) => typed.trim().toLowerCase()
 
 export function findUserByName(database: Database, name: string): User | undefined {
-  return database.get('SELECT * FROM users WHERE phone = ?', name)
+  return database.get('SELECT * FROM people WHERE phone = ?', name)
 }
 
 /** Somebody who has an account here. */
@@ -49,6 +49,9 @@ export function requirePerson(database: Database, id: string): User {
   if (!person) throw new Refusal(404, '没有找到这位用户')
   return person
 }
+
+export const countUsers = (database: Database) =>
+  database.get<{ count: number }>('SELECT count(*) AS count FROM people')!.count
 
 export interface NewUser {
   phone: string

@@ -16,3 +16,7 @@ export const guardText = (text: string, isUnlocked: boolean) => (isUnlocked || !
 /** The name that somebody signs in with: only if it is a phone number does it need a mask. */
 export const guardPhone = (name: string, isUnlocked: boolean) =>
   isUnlocked ? name : name.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
+
+/** Whether a search finds such a name. Whoever sees only a part of a number must not find the rest by trying. */
+export const findsPhone = (name: string, typed: string, isUnlocked: boolean) =>
+  guardPhone(name, isUnlocked) === name ? name.includes(typed) : name === typed

@@ -1,5 +1,20 @@
 import type { OperatorNeed } from '../requests/serve'
 
+const IMAGE = new FormData()
+IMAGE.set('file', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
+
+const MESSAGE = {
+  title: '月底了',
+  content: '看看账单',
+  category: 'REMINDER',
+  target_type: 'ALL',
+  scheduled_at: null,
+  reward_type: 'NONE',
+  reward_points: 0,
+  reward_ai_points: 0,
+  reward_expire_days: 7,
+}
+
 /**
  * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
@@ -34,4 +49,10 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
     'operator',
     { user_id: 'ours', delta_points: 5000, reason: '' },
   ],
+  ['GET /api/admin/push-notifications', 'operator'],
+  ['POST /api/admin/push-notifications', 'operator', MESSAGE],
+  ['POST /api/admin/push-notifications/upload-image', 'operator', IMAGE],
+  ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
+  ['POST /api/admin/push-notifications/:id/resend', 'operator'],
+  ['DELETE /api/admin/push-notifications/:id', 'operator'],
 ]

@@ -97,6 +97,7 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /admin-console/exit', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
+  ['GET /api/notifications/images/:name', 'nothing'],
   ['GET /api/auth/config', 'nothing'],
   ['POST /api/auth/register', 'nothing'],
   ['POST /api/auth/login', 'nothing'],

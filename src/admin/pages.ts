@@ -1,8 +1,9 @@
-import { ChartNoAxesColumn, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
+import { ChartNoAxesColumn, Megaphone, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
 import type { Component } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import MembersPage from './members/MembersPage.vue'
+import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
 
@@ -10,13 +11,20 @@ interface Page {
   screen: Component
   /** Where it stands, for the header. */
   breadcrumb: string
-  /** How the sidebar and the footer lead to it. Other pages are reached from those of their tab. */
-  entry?: { name: string; icon: LucideIcon }
+  /** How the sidebar leads to it. Other pages are reached from those of their tab. */
+  entry?: { name: string; icon: LucideIcon; section?: SectionName; badge?: string }
+  /** How the footer calls it, if it leads there. */
+  link?: string
   /** In whose tab it stands, where it has none of its own. */
   tab?: string
   /** It is about one person. Links name them as `user_id`. */
   ofPerson?: boolean
 }
+
+/** What stands together in the sidebar, under a heading that folds it. */
+export const SECTIONS = { growth: '运营增长' }
+
+export type SectionName = keyof typeof SECTIONS
 
 const page = (row: Page) => row
 
@@ -33,11 +41,13 @@ export const PAGES = {
     screen: CockpitPage,
     breadcrumb: '监控大盘',
     entry: { name: '监控大盘', icon: ChartNoAxesColumn },
+    link: '监控大盘',
   }),
   users: page({
     screen: UsersPage,
     breadcrumb: '用户管理 / 用户检索与账号',
     entry: { name: '用户管理', icon: Users },
+    link: '用户管理',
   }),
   detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
   members: page({ screen: MembersPage, breadcrumb: '用户管理 / 账本多人协同', tab: 'users' }),
@@ -45,13 +55,14 @@ export const PAGES = {
     screen: AuditPage,
     breadcrumb: '财务流水',
     entry: { name: '财务流水', icon: ReceiptText },
+    link: '财务流水',
+  }),
+  notifications: page({
+    screen: MessagesPage,
+    breadcrumb: '运营增长 / 消息推送中枢',
+    entry: { name: '消息推送中枢', icon: Megaphone, section: 'growth', badge: '通知' },
+    link: '消息推送',
   }),
 }
 
 export type PageName = keyof typeof PAGES
-
-/** Those that sidebar and footer lead to. */
-export const ENTRIES = (Object.keys(PAGES) as PageName[]).flatMap((name) => {
-  const { entry } = PAGES[name]
-  return entry ? { ...entry, page: name } : []
-})

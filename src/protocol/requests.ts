@@ -170,6 +170,7 @@ export interface Requests extends InBooks, ForOperators {
   'GET /api/system/version/history': { query: HistoryQuestion; answer: AppVersionRecord[] }
   'POST /api/system/version/download-track': { body: DownloadReport; answer: Done }
   'GET /api/v1/tools/exchange-rates': { answer: ExchangeRatesReply }
+  'GET /api/notifications/images/:name': { answer: Uint8Array }
 
   // The login.
   'GET /api/auth/config': { answer: { data: AuthConfig } }

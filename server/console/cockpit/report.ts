@@ -7,6 +7,7 @@ import type { CockpitQuestion, CockpitReport } from '@/protocol/console/cockpit'
 import { daysOf } from '../../accounting/record-sums'
 import type { Database } from '../../database/database'
 import type { Days } from '../../journal/months'
+import { countUsers } from '../../people/users'
 import { guardFigures } from '../../requests/masks'
 import { chartDays, chartHours, chartMonths } from './charts'
 import { readEvents } from './events'
@@ -86,9 +87,6 @@ const hasRecords = (database: Database, bookId: string, { first, last }: Days) =
       last,
     ),
   )
-
-const countUsers = (database: Database) =>
-  database.get<{ count: number }>('SELECT count(*) AS count FROM people')!.count
 
 const readSize = (database: Database) =>
   database.get<{ kb: number }>(

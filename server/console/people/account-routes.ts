@@ -34,11 +34,11 @@ export function accountRoutes(app: App, { database, log }: Household) {
   })
 
   serve(app, 'POST /api/admin/sub-accounts', { needs: 'unlocked', takes: NewSubAccount }, async (request) => {
-    const { username, password, ...account } = request.body
+    const { parent_user_id, username, password, nickname } = request.body
     const phone = readNewName(username)
     const hash = await hashNewPassword(password)
     database.transaction(() => {
-      const { main } = addSubAccount(database, { ...account, phone, password: hash })
+      const main = addSubAccount(database, parent_user_id, { phone, password: hash, nickname })
       log(request, `为 ${main.phone} 开通了子账号 ${phone}`)
     })
     return { status: 'ok' }
@@ -91,8 +91,9 @@ export function accountRoutes(app: App, { database, log }: Household) {
     (request) => {
       const { user_id, delta_points, reason } = request.body
       const person = requirePerson(database, user_id)
-      const new_balance = pointsOf(database, user_id, 'ai_points') + delta_points
-      if (new_balance < 0) throw new Refusal(422, `点数不足，最多可扣减 ${new_balance - delta_points} 点`)
+      const balance = pointsOf(database, user_id, 'ai_points')
+      const new_balance = balance + delta_points
+      if (new_balance < 0) throw new Refusal(422, `点数不足，最多可扣减 ${balance} 点`)
       bookPoints(database, user_id, { ai_points: delta_points, reason })
       log(request, `调整了 ${person.phone} 的 AI 点数：${delta_points}（${reason}）`)
       return { message: `已调整 AI 点数，当前可用 ${new_balance} 点`, new_balance }

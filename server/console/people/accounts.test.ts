@@ -56,8 +56,8 @@ test('a login of its own writes into the book of a main account', async () => {
   expect(bookId).toBe(mother.bookId)
   expect((await get('/api/books')).body).toHaveLength(1)
   expect((await post('/api/v1/quick-record', { text: '打车 23.5' })).status).toBe(200)
-  const { id, is_sub } = await findPerson('child')
-  expect(is_sub).toBe(true)
+  const { id, ...shown } = await findPerson('child')
+  expect(shown).toMatchObject({ is_sub: true, book_count: 0, tx_count: 1, total_spent: 23.5 })
   expect((await give(id, { username: 'grandchild' })).status).toBe(422)
 })
 

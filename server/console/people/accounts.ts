@@ -1,10 +1,17 @@
-import type { NewAccount, NewSubAccount } from '@/protocol/console/accounts'
 import { defaultBook, listMemberships } from '../../books/books'
 import { addMember, tellOthers } from '../../books/members'
 import { EVERYDAY_BOOK } from '../../books/new-book'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
-import { addUser, BANNED, findUserByName, isOperator, requirePerson, type User } from '../../people/users'
+import {
+  addUser,
+  BANNED,
+  findUserByName,
+  isOperator,
+  requirePerson,
+  type NewUser,
+  type User,
+} from '../../people/users'
 import { openAccount } from '../../sign-in/new-account'
 import { Refusal } from '../../requests/refusal'
 
@@ -17,38 +24,30 @@ export function requireOrdinary(database: Database, id: string): User {
   return person
 }
 
+/** Somebody with a book of their own. */
+export function addAccount(database: Database, person: NewUser) {
+  assertFree(database, person.phone)
+  openAccount(database, person, EVERYDAY_BOOK)
+}
+
+/**
+ * A login that writes into the book of a main account, which it gives back. It bears no share of what is spent there: it is
+ * no one more in the family.
+ */
+export function addSubAccount(database: Database, mainAccount: string, person: NewUser): User {
+  const main = database.get<User>('SELECT * FROM people WHERE id = ?', mainAccount)
+  const book = main && defaultBook(listMemberships(database, main.id))
+  if (!book || isOperator(main) || main.main_account) throw new Refusal(422, '请选择子账号所属的主账号')
+  assertFree(database, person.phone)
+  const { id } = addUser(database, { ...person, mainAccount })
+  const member = { book_id: book.id, user_id: id, role: 'editor', is_default: 1 } as const
+  addMember(database, { ...member, is_settlement_participant: 0 })
+  tellOthers(database, book, id)
+  return main
+}
+
 function assertFree(database: Database, name: string) {
   if (findUserByName(database, name)) throw new Refusal(409, '这个账号已经有人使用')
-}
-
-type Ready<Account> = Omit<Account, 'username' | 'password'> & { phone: string; password: string }
-
-export function addAccount(database: Database, account: Ready<NewAccount>): User {
-  assertFree(database, account.phone)
-  return openAccount(database, account, EVERYDAY_BOOK)
-}
-
-/** A login that writes into the book of another account. It shares no costs: they are those of its main account. */
-export function addSubAccount(
-  database: Database,
-  { parent_user_id, ...account }: Ready<NewSubAccount>,
-): { main: User } {
-  const main = database.get<User>('SELECT * FROM people WHERE id = ?', parent_user_id)
-  const book = main && defaultBook(listMemberships(database, main.id))
-  if (!main || !book || isOperator(main) || main.main_account) {
-    throw new Refusal(422, '请选择子账号所属的主账号')
-  }
-  assertFree(database, account.phone)
-  const { id } = addUser(database, { ...account, mainAccount: main.id })
-  addMember(database, {
-    book_id: book.id,
-    user_id: id,
-    role: 'editor',
-    is_settlement_participant: 0,
-    is_default: 1,
-  })
-  tellOthers(database, book, id)
-  return { main }
 }
 
 /** Whoever is banned is signed out everywhere, and neither they nor their programs come in again. */

@@ -9,7 +9,7 @@ import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
 import { pointsOf } from '../../people/points'
 import { DELETED, isOperator, NORMAL, type User } from '../../people/users'
-import { guardFigure, guardPhone } from '../../requests/masks'
+import { findsPhone, guardFigure, guardPhone } from '../../requests/masks'
 
 const USUAL_PAGE_SIZE = 10
 
@@ -43,12 +43,8 @@ function isWanted(user: User, { keyword = '', role, status }: PeopleQuestion, is
   return isRole && isStatus && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
-function isCalled({ phone, nickname }: User, name: string, isUnlocked: boolean): boolean {
-  if (!name || nickname?.toLowerCase().includes(name)) return true
-  // Whoever sees only a part of a number must not find the rest by trying.
-  const isMasked = guardPhone(phone, isUnlocked) !== phone
-  return isMasked ? phone === name : phone.includes(name)
-}
+const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
+  !name || nickname?.toLowerCase().includes(name) || findsPhone(phone, name, isUnlocked)
 
 export function* describePerson(
   database: Database,
@@ -59,8 +55,10 @@ export function* describePerson(
   const owned = books.filter((book) => book.role === 'owner')
   const spent: bigint[] = []
   let tx_count = 0
-  for (const book of owned) {
-    const sums = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial'] })
+  // A login without a book of its own is told by what it has recorded in that of others.
+  for (const book of main_account ? books : owned) {
+    const all = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial', 'creator_id'] })
+    const sums = main_account ? all.filter(({ creator_id }) => creator_id === id) : all
     tx_count += sums.reduce((total, { count }) => total + count, 0)
     if (book.currency === SHOWN_CURRENCY) spent.push(turnoverOf(sums).expense)
   }

@@ -30,16 +30,26 @@ beforeEach(async () => {
   await nextTick()
 })
 
-test('notices stay, newest first, when the server says nothing of them any more, or nothing at all', async () => {
+test('notices stay, newest first, when the server is asked for fewer, or says nothing at all', async () => {
   const sent = answerRequests({ [ACTIVE]: [notice('old', 1), { title: 'nameless' }] })
   await loadNotifications(10)
   expect(sent[0]!.query).toEqual({ limit: '10' })
   answerRequests({ [ACTIVE]: [notice('new', 2)] })
-  expect(idsOf(await loadNotifications())).toEqual(['new', 'old'])
-  for (const answer of [[], refusal(500), () => Promise.reject(new TypeError('Failed to fetch'))]) {
+  expect(idsOf(await loadNotifications(1))).toEqual(['new', 'old'])
+  for (const answer of [refusal(500), () => Promise.reject(new TypeError('Failed to fetch'))]) {
     answerRequests({ [ACTIVE]: answer })
     expect(idsOf(await loadNotifications())).toEqual(['new', 'old'])
   }
+})
+
+test('what was taken back vanishes', async () => {
+  const [first, second, third, fourth] = ['1', '2', '3', '4'].map((id) => notice(id, Number(id)))
+  answerRequests({ [ACTIVE]: [fourth, third, second, first] })
+  await loadNotifications()
+  answerRequests({ [ACTIVE]: [fourth, second] })
+  expect(idsOf(await loadNotifications(2))).toEqual(['4', '2', '1'])
+  answerRequests({ [ACTIVE]: [] })
+  expect(await loadNotifications()).toEqual([])
 })
 
 test('the newest hundred are kept', async () => {

@@ -36,13 +36,17 @@ function mark(ids: string[]) {
   if (fresh.length) writeCopy(marksKey(), [...fresh, ...known].slice(0, MOST_MARKS))
 }
 
-/** All notices, after asking for the newest ones. Without an answer, those that are known. */
+/**
+ * All notices, after asking for the newest ones. What the server leaves out of these was taken back. Without an answer,
+ * those that are known.
+ */
 export async function loadNotifications(limit = 50): Promise<AppNotification[]> {
   const key = listKey()
   if (getAuthToken()) {
     try {
       const way = { patience: 10_000 }
-      keep(key, await ask('GET /api/notifications/active', { query: { limit } }, '获取通知失败', way))
+      const told = await ask('GET /api/notifications/active', { query: { limit } }, '获取通知失败', way)
+      keep(key, told, told.length < limit ? -Infinity : timeOf(told.at(-1)!))
     } catch (error) {
       console.debug('Failed to fetch active notifications:', error)
     }
@@ -62,14 +66,19 @@ export async function claimNotificationBenefit(id: string): Promise<NoticeClaime
   return reply
 }
 
-function keep(key: string, received: AppNotification[]) {
+/** Of the notices after `since`, only those that were received stay. */
+function keep(key: string, received: AppNotification[], since = Infinity) {
   const known = readList(key)
   const notices = new Map(known.map((notice) => [notice.id, notice]))
   for (const notice of received) {
     const reward = notice.reward ?? notices.get(notice.id)?.reward ?? null
     if (notice.id) notices.set(notice.id, { ...notice, reward })
   }
-  const newest = [...notices.values()].sort((a, b) => timeOf(b) - timeOf(a)).slice(0, MOST_NOTICES)
+  const isReceived = (id: string) => received.some((notice) => notice.id === id)
+  const newest = [...notices.values()]
+    .filter((notice) => timeOf(notice) <= since || isReceived(notice.id))
+    .sort((a, b) => timeOf(b) - timeOf(a))
+    .slice(0, MOST_NOTICES)
   if (!deepEqual(newest, known)) writeCopy(key, newest)
 }
 

@@ -28,7 +28,7 @@ export interface AdminUserRow {
   is_sub: boolean
   status: number
   book_count: number
-  /** Of the books that they own, like `total_spent`. */
+  /** Of the books that they own, like `total_spent`. A sub-account owns none: what it has recorded itself. */
   tx_count: number
   total_spent: Guarded
   ai_points: number

@@ -13,6 +13,7 @@ import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
 import type { AdminBookMember, MemberAssignment } from './members'
+import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
@@ -42,4 +43,12 @@ export interface ForOperators {
   'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
   'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
   'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
+
+  // Messages.
+  'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }
+  'POST /api/admin/push-notifications': { once: true; body: NewMessage; answer: Outcome }
+  'POST /api/admin/push-notifications/upload-image': { body: FormData; answer: { url: string } }
+  'POST /api/admin/push-notifications/:id/cancel': { answer: Done }
+  'POST /api/admin/push-notifications/:id/resend': { once: true; answer: Outcome }
+  'DELETE /api/admin/push-notifications/:id': { answer: Done }
 }

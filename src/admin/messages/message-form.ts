@@ -1,0 +1,60 @@
+import type { MessageCategory, MessageTarget, NewMessage } from '@/protocol/console/messages'
+
+export type MessageForm = ReturnType<typeof emptyForm>
+
+export const emptyForm = () => ({
+  title: '',
+  content: '',
+  category: 'REMINDER' as MessageCategory,
+  target_type: 'ALL' as MessageTarget,
+  target_user_phone: '',
+  action_url: '',
+  is_scheduled: false,
+  /** A day and a minute in Beijing, as `2027-01-16T08:00`. */
+  scheduled_at: '',
+  has_reward: false,
+  grant_points: false,
+  // An empty field gives an empty text.
+  reward_points: 100 as number | '',
+  grant_ai_points: false,
+  reward_ai_points: 200 as number | '',
+  reward_expire_days: 7 as number | '',
+  cover_image_url: '',
+  preview_mode: false,
+})
+
+/** What is missing still, in words. */
+export function findGap(form: MessageForm): string | undefined {
+  if (!form.title.trim()) return '请输入消息标题'
+  if (!form.content.trim()) return '请输入消息正文'
+  if (form.target_type === 'USER' && !form.target_user_phone.trim()) {
+    return '指定用户推送必须填写目标用户手机号或账号'
+  }
+  return form.is_scheduled && !form.scheduled_at ? '请选择计划发送的预约时间' : undefined
+}
+
+export function readMessageForm(form: MessageForm): NewMessage {
+  const { category, target_type, has_reward, grant_points, grant_ai_points } = form
+  const reward_points = (has_reward && grant_points && form.reward_points) || 0
+  const reward_ai_points = (has_reward && grant_ai_points && form.reward_ai_points) || 0
+  return {
+    title: form.title.trim(),
+    content: form.content.trim(),
+    category,
+    target_type,
+    target_user_phone: target_type === 'USER' ? form.target_user_phone.trim() : undefined,
+    action_url: form.action_url.trim() || undefined,
+    scheduled_at: form.is_scheduled ? new Date(`${form.scheduled_at}+08:00`).toISOString() : null,
+    reward_type: giftOf(reward_points > 0, reward_ai_points > 0),
+    reward_points,
+    reward_ai_points,
+    reward_expire_days: form.reward_expire_days || 7,
+    cover_image_url: form.cover_image_url.trim() || undefined,
+  }
+}
+
+function giftOf(hasPoints: boolean, hasAiPoints: boolean): NewMessage['reward_type'] {
+  if (hasPoints && hasAiPoints) return 'COMBO'
+  if (hasPoints) return 'POINTS'
+  return hasAiPoints ? 'AI_POINTS' : 'NONE'
+}
