@@ -365,6 +365,27 @@ async function waiting() {
     return ask(`/api/import/csv-upload?${book}`, { method: 'POST', body })
   }
 
+  /** As a phone does after an older backup has come back. */
+  async function bringBack(count) {
+    const records = Array.from({ length: count }, (_, index) => {
+      const amount = { currency: 'CNY', amount: '12.50', amount_minor: 1250 }
+      return {
+        id: `held-${index}`,
+        book_id: bookId,
+        type: 'EXPENSE',
+        ...amount,
+        trans_date: today,
+        version: 2,
+      }
+    })
+    for (let start = 0; start < count; start += 1_000) {
+      await send(`/api/sync/past/wanted?${book}`, { records: records.slice(start, start + 1_000) })
+    }
+    for (let start = 0; start < count; start += 200) {
+      await send(`/api/sync/past/records?${book}`, { records: records.slice(start, start + 200) })
+    }
+  }
+
   const book = `book_id=${bookId}`
   const search = () => ask(`/api/transactions/search?${book}&keyword=火锅`)
   const works = {
@@ -372,6 +393,7 @@ async function waiting() {
     导入一行: () => importLines(1),
     多一笔后搜索: search,
     导入五千行: () => importLines(5000),
+    手机带回一万笔: () => bringBack(10_000),
     看所有年份的图表: () => ask(`/api/analytics?${book}&period=custom`),
     看资产走势: () => ask(`/api/assets/chart?${book}`),
     看洞察: () => ask(`/api/v1/insights?${book}`),

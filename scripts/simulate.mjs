@@ -1,6 +1,7 @@
 // Plays the simulation of several devices and a server, which `npm test` plays for a few seeds, for as many as one likes:
 //   npm run simulate -- --seeds 1000
 //   npm run simulate -- --seed 42      one seed, with its whole story
+//   npm run simulate -- --seeds 1000 --ending older-copy      the server goes back to a copy from the middle of the story
 // With --processes it takes fewer processors than there are.
 import { fork } from 'node:child_process'
 import { availableParallelism } from 'node:os'
@@ -11,7 +12,12 @@ import { runnerImport } from 'vite'
 import { root } from './prepare.mjs'
 
 const { values } = parseArgs({
-  options: { seeds: { type: 'string' }, seed: { type: 'string' }, processes: { type: 'string' } },
+  options: {
+    seeds: { type: 'string' },
+    seed: { type: 'string' },
+    ending: { type: 'string' },
+    processes: { type: 'string' },
+  },
 })
 const first = Number(values.seed ?? 1)
 const count = Number(values.seeds ?? (values.seed ? 1 : 100))
@@ -29,15 +35,17 @@ async function prepareSeeds() {
 
 async function tellStory(seed) {
   const playSeed = await prepareSeeds()
-  const { story, failure } = await playSeed(seed)
-  const ending = failure || `Seed ${seed} passes.`
+  const { story, failure } = await playSeed(seed, values.ending)
+  const end = failure || `Seed ${seed} passes.`
   // A pipe has taken all of it before the process ends.
-  process.stdout.write(`${story.join('\n')}\n\n${ending}\n`, () => process.exit(failure ? 1 : 0))
+  process.stdout.write(`${story.join('\n')}\n\n${end}\n`, () => process.exit(failure ? 1 : 0))
 }
 
 async function playForParent() {
   const playSeed = await prepareSeeds()
-  process.on('message', async (seed) => process.send({ failure: (await playSeed(seed)).failure }))
+  process.on('message', async (seed) =>
+    process.send({ failure: (await playSeed(seed, values.ending)).failure }),
+  )
   process.send({})
 }
 
@@ -51,7 +59,7 @@ async function playAll() {
     console.log(`\n${failure}`)
   }
   const players = Array.from({ length: Math.min(processes, count) }, () => {
-    const player = fork(fileURLToPath(import.meta.url))
+    const player = fork(fileURLToPath(import.meta.url), process.argv.slice(2))
     let playing
     player.on('message', ({ failure }) => {
       if (failure) fail(playing, failure)

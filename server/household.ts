@@ -1,6 +1,7 @@
 import type { Model } from './assistant/model/choose-model'
 import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
+import type { Pasts } from './journal/pasts'
 import type { PasswordTrials } from './people/password-trials'
 import type { VaultTokens } from './vault/tokens'
 
@@ -9,6 +10,7 @@ export interface Household {
   database: Database
   trials: PasswordTrials
   vaults: VaultTokens
+  pasts: Pasts
   log: OperatorLog
   /** Whether anyone who reaches the server may register. */
   takesNewcomers: boolean

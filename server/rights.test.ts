@@ -42,7 +42,7 @@ test.each(WHO_MAY_ASK)('%s takes %s', async (request, need, body) => {
     const { status, text } = await ask(person, request, 'ours', body)
     const isGranted = status !== 401 && status !== 403
     const hint = `Is it granted to ${person}? ${status} ${text}`
-    expect(isGranted, hint).toBe(ASKERS[person]!.includes(need))
+    expect(isGranted, hint).toBe([need].flat().every((one) => ASKERS[person]!.includes(one)))
     if (person === 'leaver' && !isGranted) expect(text).toContain('BOOK_LEFT')
   }
 })
@@ -66,6 +66,7 @@ test.each(WHO_MAY_ASK)('%s neither shows nor changes what is ours', async (reque
   // Others prove nothing with a request that fails for its owner too, or changes nothing.
   const { status, text, changes } = await ask('ours', request, 'ours', body)
   if (need !== 'nothing') expect(status, `The request lacks something: ${text}`).toBe(usual ?? 200)
-  if (CHANGES.includes(need)) expect(changes, 'Not even changed by ours').not.toEqual([])
+  if ([need].flat().some((one) => CHANGES.includes(one)))
+    expect(changes, 'Not even changed by ours').not.toEqual([])
   expect(text, 'Shown to ours').not.toMatch(/secret of onlooker/)
 })

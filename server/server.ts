@@ -16,6 +16,7 @@ import { budgetRoutes } from './budgets/routes'
 import { openDatabase, type Database } from './database/database'
 import { encryptedRoutes } from './encrypted/routes'
 import type { Household } from './household'
+import { createPasts } from './journal/pasts'
 import { importRoutes } from './import/routes'
 import { insightRoutes } from './insights/routes'
 import { invoiceRoutes } from './invoices/routes'
@@ -26,6 +27,7 @@ import { imageRoute } from './notices/images'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
 import { createPasswordTrials } from './people/password-trials'
+import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
 import { profileRoutes } from './people/profile'
 import { requireLogin } from './people/require-login'
@@ -48,6 +50,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
+import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -117,6 +120,7 @@ export function createApp(
     database,
     trials: createPasswordTrials(database),
     vaults: createVaultTokens(),
+    pasts: createPasts(database),
     log: openOperatorLog(database),
     takesNewcomers,
     publicUrl,
@@ -125,6 +129,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  openSkinRoutes(app, household)
   imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
@@ -144,6 +149,7 @@ export function createApp(
     passkeyRoutes(people, household)
     encryptedRoutes(people, household)
 
+    people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
       acceptForms(books)
@@ -162,6 +168,7 @@ export function createApp(
       metadataRoutes(books, household)
       adjustmentLogRoutes(books, household)
       syncRoutes(books, household)
+      pastRoutes(books, household)
       recordRoutes(books, household)
       importRoutes(books, household)
       assetRoutes(books, household)

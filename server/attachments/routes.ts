@@ -7,7 +7,7 @@ import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment 
 
 const RECEIPTS = { largestFile: 10 * 2 ** 20, otherwise: '单张凭证请保持在 10MB 以内' }
 
-export function attachmentRoutes(app: App, { database }: Household) {
+export function attachmentRoutes(app: App, { database, pasts }: Household) {
   serve(app, 'POST /api/v1/attachments', { form: RECEIPTS }, ({ body, user }) => {
     const { files: receipts = [] } = body.files
     const book = requireMembership(database, user.id, body.texts.book_id ?? '')
@@ -16,6 +16,7 @@ export function attachmentRoutes(app: App, { database }: Household) {
       items: database.transaction(() =>
         receipts.map((content) => storeAttachment(database, book.id, content)),
       ),
+      past: pasts.present(),
     }
   })
 

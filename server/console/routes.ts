@@ -3,6 +3,7 @@ import { messageRoutes } from '../notices/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { bookOperatorRoutes } from '../books/operator-routes'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -31,6 +32,7 @@ function operatorRoutes(app: App, household: Household) {
   acceptForms(app)
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)

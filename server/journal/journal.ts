@@ -129,7 +129,13 @@ export function openJournal(
       .map(({ payload }) => JSON.parse(payload))
   }
 
-  function write<Type extends EntityType>(type: Type, action: ChangeAction, row: Entities[Type]) {
+  /** Whoever works in the book is the author of what is new, unless another `author` is named. */
+  function write<Type extends EntityType>(
+    type: Type,
+    action: ChangeAction,
+    row: Entities[Type],
+    author?: string,
+  ) {
     database.transaction(() => {
       const seq = takeSeq(database, bookId)
       const former = find(type, row.id)
@@ -149,7 +155,7 @@ export function openJournal(
         JSON.stringify(row),
         mutationId,
         userId,
-        former?.creator_id ?? userId,
+        author ?? former?.creator_id ?? userId,
         Date.now(),
       )
     })

@@ -5,10 +5,10 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { resetCategories } from './reset-categories'
 
-/** The lists of a book's categories and accounts, each with the book's sequence at which it was read. */
-export function metadataRoutes(app: App, { database }: Household) {
+/** The lists of a book's categories and accounts, each with the book's sequence at which it was read, and the server's past. */
+export function metadataRoutes(app: App, { database, pasts }: Household) {
   serve(app, 'GET /api/categories', { needs: 'view' }, ({ book }, reply) => {
-    reply.header('x-coinquill-metadata-seq', book.seq)
+    reply.header('x-coinquill-metadata-seq', book.seq).header('x-coinquill-past', pasts.present())
     return inOrder(openJournal(database, book).listLive('category'))
   })
 
@@ -18,7 +18,7 @@ export function metadataRoutes(app: App, { database }: Household) {
   })
 
   serve(app, 'GET /api/accounts', { needs: 'view' }, ({ book }, reply) => {
-    reply.header('x-coinquill-metadata-seq', book.seq)
+    reply.header('x-coinquill-metadata-seq', book.seq).header('x-coinquill-past', pasts.present())
     return inOrder(listAccounts(database, book))
   })
 

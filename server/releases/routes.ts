@@ -8,10 +8,15 @@ import { noteDownload } from './downloads'
 import { checkVersion, listReleases } from './releases'
 
 /** For everybody: who cannot sign in may need another release. */
-export function releaseRoutes(app: App, { database }: Household) {
+export function releaseRoutes(app: App, { database, pasts }: Household) {
   // A device asks the first whether the server is there, and shows the second to whoever types its address.
   for (const name of ['GET /api/health', 'GET /api/system/health'] as const) {
-    serve(app, name, {}, () => ({ status: 'ok', service: '禾禾记账', version: `v${version}` }))
+    serve(app, name, {}, () => ({
+      status: 'ok',
+      service: '禾禾记账',
+      version: `v${version}`,
+      past: pasts.present(),
+    }))
   }
 
   serve(app, 'GET /api/system/version/check', { asks: VersionQuestion }, ({ query }) =>

@@ -33,7 +33,8 @@ export function addHeaders(app: App, neighbours: Neighbours = []) {
     if (!origin || !neighbours.includes(origin)) return
     reply.headers({
       'access-control-allow-origin': origin,
-      'access-control-expose-headers': 'ETag, X-CoinQuill-Book-ID, X-CoinQuill-Metadata-Seq, X-Export-Count',
+      'access-control-expose-headers':
+        'ETag, X-CoinQuill-Book-ID, X-CoinQuill-Metadata-Seq, X-CoinQuill-Past, X-Export-Count',
     })
     // The browser asks first whether it may send what the page wants to send.
     if (request.method === 'OPTIONS') {

@@ -42,28 +42,36 @@ export function settle(database: Database, book: Membership, request: SettleRequ
     version: 1,
     created_at: new Date().toISOString(),
   }
-  const [first] = legsOf(from, to).map(([business_kind, account]) => {
+  const sharers = participants.map(({ user_id }) => user_id)
+  const settlement = { month, from_user_id, to_user_id, sharers }
+  for (const [index, [business_kind, account]] of legsOf(from, to).entries()) {
     const place = { account_id: account?.id ?? null, account_name: account?.name ?? null }
     const row: TransactionRow = withRawNotes({ id: randomUUID(), ...record, business_kind, ...place })
+    if (index === 0) row.settlement = settlement
     journal.write('transaction', 'CREATE', row)
-    return row
-  })
-  database.run(
-    `INSERT INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, sharers)
-     VALUES (?, ?, ?, ?, ?, ?)`,
-    book.id,
-    first!.id,
-    month,
-    from_user_id,
-    to_user_id,
-    JSON.stringify(participants.map(({ user_id }) => user_id)),
-  )
+    noteSettlement(database, row)
+  }
 
   function findAccount(id?: string): AccountRow | undefined {
     const account = id ? journal.findLive('account', id) : undefined
     if (id && !account) throw new Refusal(422, '所选账户已不存在，请重新选择')
     return account
   }
+}
+
+/**
+ * Notes which debt a record has settled, if any. The record carries it along, so that it can be noted again from what a
+ * device holds. What concerns people whom the book does not know would never even out.
+ */
+export function noteSettlement(database: Database, { id, book_id, settlement }: TransactionRow) {
+  if (!settlement) return
+  const { month, from_user_id, to_user_id, sharers } = settlement
+  database.run(
+    `INSERT OR IGNORE INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, sharers)
+     SELECT @book_id, @id, @month, @from_user_id, @to_user_id, @sharers
+     WHERE 2 = (SELECT count(*) FROM members WHERE book_id = @book_id AND user_id IN (@from_user_id, @to_user_id))`,
+    { book_id, id, month, from_user_id, to_user_id, sharers: JSON.stringify(sharers) },
+  )
 }
 
 /** Only accounts of the book take part; without any the record says nothing but that the debt is paid. */

@@ -41,7 +41,8 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   journal.write(kind, 'UPDATE', { ...row, ...fields })
 }
 
-function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
+/** What a device may say of a new entry. */
+export function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
   if (kind === 'category') {
     const category = validateMetadataData(kind, 'CREATE', data)
     return { ...(category as unknown as CategoryRow), is_preset: 0 as const }

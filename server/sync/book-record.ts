@@ -1,9 +1,12 @@
 import { isAutomatic } from '@/ledger/record-sources'
 import { isTransferLeg } from '@/ledger/transfer-legs'
-import type { TransactionPayload } from '@/ledger/types'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { AddressedEvent } from '@/protocol/events'
+import type { Journal } from '../journal/journal'
 import { rewardRecord } from '../people/record-gifts'
 import { createTransfer, updateTransfer } from './book-transfer'
 import { Rejection, type Booking } from './booking'
+import { noteEarlyDeletion } from './early-deletions'
 import { isId, touchedIds } from './pushed-event'
 import {
   assertVersion,
@@ -29,6 +32,8 @@ function create({ event, book, journal, database }: Booking, payload: Transactio
   const { source_type, source_ref } = payload
   const former = journal.find('transaction', payload.id)?.row
   if (former) {
+    // It had been booked before, in a past that the server has lost, and another device has brought it back.
+    if (former.source_ref === event.sync_id) return journal.repeat('transaction', payload.id)
     // All devices derive one id for a plan's record of one due day. It had been made already, and perhaps deleted.
     const isSame =
       former.is_cleared || (source_type === former.source_type && source_ref === former.source_ref)
@@ -61,16 +66,32 @@ function update(booking: Booking, payload: TransactionPayload) {
   journal.write('transaction', 'UPDATE', row)
 }
 
-function remove({ event, journal }: Booking, payload: TransactionPayload) {
+function remove({ event, journal, database, book }: Booking, payload: TransactionPayload) {
   const former = journal.find('transaction', payload.id)
-  if (!former) return
-  if (former.action === 'DELETE') {
+  if (!former) {
+    for (const id of touchedIds(event)) noteEarlyDeletion(database, book.id, id)
+    return
+  }
+  const { version: seen = former.row.version! } = payload
+  // A higher version was seen in a past that the server has lost, and others may still bring it back.
+  const isAhead = Number.isSafeInteger(seen) && seen > former.row.version!
+  const isGone = former.action === 'DELETE'
+  if (isGone && !isAhead) {
     for (const id of touchedIds(event)) journal.repeat('transaction', id)
     return
   }
-  if (payload.version !== undefined) assertVersion(payload, former.row)
-  const rows = isTransferLeg(former.row) ? journal.listBatch(former.row.batch_id!) : [former.row]
-  for (const row of rows) {
-    journal.write('transaction', 'DELETE', { ...row, version: row.version! + 1, is_deleted: 1 })
+  if (!isAhead && payload.version !== undefined) assertVersion(payload, former.row)
+  for (const row of isGone ? deletedRows(event, journal) : liveRows(former.row, journal)) {
+    const version = Math.max(row.version!, seen) + 1
+    journal.write('transaction', 'DELETE', { ...row, version, is_deleted: 1 })
   }
 }
+
+const liveRows = (row: TransactionRow, journal: Journal) =>
+  isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
+
+const deletedRows = (event: AddressedEvent, journal: Journal) =>
+  touchedIds(event).flatMap((id) => {
+    const entry = journal.find('transaction', id)
+    return entry?.action === 'DELETE' ? entry.row : []
+  })

@@ -30,8 +30,13 @@ export function createTransfer({ book, journal }: Booking, payload: TransactionP
     business_kind === 'TRANSFER_OUT' &&
     !payload.category_id
   if (!isComplete) throw new Rejection('INVALID', '转账必须包含不同账户的完整双腿')
-  const isKnown = [payload.id, transfer.id].some((id) => journal.find('transaction', id))
-  if (isKnown || !journal.isNewBatch(batch_id)) throw new Rejection('EXISTS', '转账批次已存在')
+  const legs = [payload.id, transfer.id].map((id) => journal.find('transaction', id)?.row)
+  // As with other records, another device may have brought it back.
+  if (legs.every((leg) => leg?.batch_id === batch_id && !leg.is_cleared)) {
+    for (const leg of legs) journal.repeat('transaction', leg!.id)
+    return
+  }
+  if (legs.some(Boolean) || !journal.isNewBatch(batch_id)) throw new Rejection('EXISTS', '转账批次已存在')
 
   const { source_type: _, source_ref: __, ...outgoing } = recordFields(payload)
   const { id, account_name } = transfer

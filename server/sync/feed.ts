@@ -24,7 +24,7 @@ export function readFeedPage(
   book: Membership,
   sinceSeq: number,
   limit: number,
-): DeltaPage {
+): Omit<DeltaPage, 'past'> {
   const stored = database.each<StoredChange>(
     `SELECT seq, entity_type, entity_id, action, payload, client_mutation_id, creator_id, batch_id
      FROM changes WHERE book_id = @book AND seq > @since

@@ -8,9 +8,12 @@ import { Rejection } from './booking'
 
 const isRecordRow = isLike(RecordRow)
 
-/** What a device keeps or sends beside the record itself. Who made it, and that it went with its whole book, is never for a device to say. */
+/**
+ * What a device keeps or sends beside the record itself. Who made it, which debt it settled, and that it went with its whole
+ * book, is never for a device to say.
+ */
 const BESIDE = new Set(
-  'sync_status transfer related_ids creator_id creator_name creator_emoji is_cleared'.split(' '),
+  'sync_status transfer related_ids creator_id creator_name creator_emoji settlement is_cleared'.split(' '),
 )
 
 /** Whatever is booked has to reach every device of the book. */

@@ -24,14 +24,15 @@ export function pushRoutes(app: App, { database }: Household) {
   }
 }
 
-export function syncRoutes(app: App, { database }: Household) {
+export function syncRoutes(app: App, { database, pasts }: Household) {
   serve(app, 'GET /api/sync/delta', { needs: 'view', asks: DeltaQuestion }, ({ book, query }) => ({
-    data: readFeedPage(database, book, query.since_seq ?? 0, rowsOf(query)),
+    data: { ...readFeedPage(database, book, query.since_seq ?? 0, rowsOf(query)), past: pasts.present() },
   }))
 
-  serve(app, 'GET /api/sync/bootstrap', { needs: 'view', asks: DownloadQuestion }, ({ book, query }) =>
-    readBootstrapPage(database, book, query.cursor, rowsOf(query)),
-  )
+  serve(app, 'GET /api/sync/bootstrap', { needs: 'view', asks: DownloadQuestion }, ({ book, query }) => ({
+    ...readBootstrapPage(database, book, query.cursor, rowsOf(query)),
+    past: pasts.present(),
+  }))
 
   serve(
     app,

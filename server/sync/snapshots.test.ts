@@ -108,7 +108,12 @@ test('the feed is read in pages that each say how far they reach', async () => {
   const end = begin + 3
   expect(await page(begin)).toMatchObject({ latest_seq: end - 1, has_more: true })
   expect(await page(end - 1)).toMatchObject({ latest_seq: end, has_more: false, changes: [{ seq: end }] })
-  expect(await page(end)).toEqual({ book_id: device.bookId, changes: [], latest_seq: end, has_more: false })
+  expect(await page(end)).toMatchObject({
+    book_id: device.bookId,
+    changes: [],
+    latest_seq: end,
+    has_more: false,
+  })
 
   const transfer = device.transfer()
   await device.push(create(), device.event('transaction', 'CREATE', transfer))

@@ -1,5 +1,6 @@
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
 import type { Right } from '@/ledger/rights'
+import { testPackage } from '@/ledger/skins/package/test-packages'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
 export type Need = 'nothing' | 'login' | 'membership' | Right
@@ -47,6 +48,18 @@ function countedBalance() {
   }
 }
 
+/** As a device holds it that has seen a change which the server lost. */
+const HELD = {
+  id: 'ours',
+  book_id: 'ours',
+  version: 2,
+  type: 'EXPENSE',
+  amount: '5.00',
+  currency: 'CNY',
+  trans_date: '2026-05-02',
+  account_id: 'ours',
+}
+
 const RECEIPT = new FormData()
 RECEIPT.set('book_id', 'ours')
 RECEIPT.set('files', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]))
@@ -83,7 +96,7 @@ const INVITATION = { default_role: 'editor', is_settlement_participant: 1, max_u
  * succeed. A query goes into the address. Whatever is asked for by its id is the family's, and has the id `ours`; what
  * belongs to nobody is named: `:id=cherry`. Last comes the status of a request that never succeeds.
  */
-export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: number][] = [
+export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, status?: number][] = [
   ['GET /*', 'nothing'],
   ['GET /api/health', 'nothing'],
   ['GET /api/system/health', 'nothing'],
@@ -171,6 +184,16 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['GET /api/skins', 'login'],
   ['POST /api/skins/:id=cherry/apply', 'login'],
   ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
+  ['GET /api/skins/:id/preview', 'nothing'],
+  ['GET /api/skin-studio/template.zip', 'nothing'],
+  ['GET /api/skin-studio/examples', 'nothing'],
+  ['GET /api/skin-studio/packages', 'login'],
+  ['GET /api/skin-studio/packages/:id', 'login'],
+  ...['/api', '/api/v1'].flatMap((root): [string, Need, object?][] => [
+    [`POST ${root}/skin-studio/packages`, 'login', testPackage()],
+    [`POST ${root}/skin-studio/packages/:id/submit`, 'login'],
+    [`DELETE ${root}/skin-studio/packages/:id`, 'login'],
+  ]),
   ['GET /api/preferences/scheduled-plans', 'membership'],
   ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 
@@ -258,6 +281,14 @@ export const WHO_MAY_ASK: [request: string, need: Need, body?: object, status?: 
   ['POST /api/sync/recovery-snapshot', 'view', { transaction_ids: ['ours'] }],
   ['POST /api/sync/mutation-status', 'view', EVENTS],
   ['POST /api/sync/cancel-mutations', 'view', EVENTS],
+  ['GET /api/sync/past?known=lost', 'view'],
+  [
+    'POST /api/sync/past/entries',
+    ['add', 'edit'],
+    { category: [{ id: 'new', data: { name: '夜宵', type: 'EXPENSE' } }], account: [] },
+  ],
+  ['POST /api/sync/past/wanted', 'view', { records: [HELD] }],
+  ['POST /api/sync/past/records', ['add', 'edit'], { records: [HELD] }],
   ...PUSHED.flatMap((pushed): [string, Need, object][] =>
     ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'].map((request) => [
       request,

@@ -25,6 +25,15 @@ const LONGEST_BALANCE = 128
 /** The fields of an entry that can be edited, and that a deletion must have seen as they are. */
 export const metadataBaseFields = (kind: MetadataKind) => [...Object.keys(EDITABLE_TEXTS[kind]), 'sort_order']
 
+/** What makes an entry, as if it were new. */
+export function fieldsOfEntry(kind: MetadataKind, entry: object): EntryFields {
+  const fields = [...metadataBaseFields(kind), ...FIELDS_OF_NEW_ENTRIES[kind]]
+  const values = entry as EntryValues
+  return Object.fromEntries(
+    fields.filter((field) => values[field] != null).map((field) => [field, values[field]]),
+  ) as EntryFields
+}
+
 export function normalizeMetadataValue(value: unknown, field: string): string | number {
   return field === 'sort_order' ? Number(value || 0) : String(value ?? '').trim()
 }

@@ -4,6 +4,9 @@ import type { TransactionRow } from './types'
 
 export const isTransferLeg = (row: TransactionRow) => row.type === 'TRANSFER' && Boolean(row.batch_id)
 
+/** Names what a record is a part of: the two of a transfer are one deed. */
+export const deedOf = (row: TransactionRow) => (isTransferLeg(row) ? row.batch_id! : row.id)
+
 export const isIncomingLeg = (row: TransactionRow) =>
   isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))
 

@@ -51,6 +51,17 @@ export interface TransactionRow {
   creator_id?: string
   creator_name?: string
   creator_emoji?: string
+  /** Only the server says so, too. */
+  settlement?: SettledDebt | null
+}
+
+/** What one person owed another for a month, which a record says to be paid. */
+export interface SettledDebt {
+  month: string
+  from_user_id: string
+  to_user_id: string
+  /** All who shared the month. */
+  sharers: string[]
 }
 
 /** What a queued change of a record carries beside the row: both legs of a transfer. */

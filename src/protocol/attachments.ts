@@ -1,6 +1,8 @@
 /** Answers an upload: its pictures, in their order. */
 export interface UploadedAttachments {
   items: UploadedAttachment[]
+  /** As in the feed. */
+  past: string
 }
 
 export interface UploadedAttachment {

@@ -18,6 +18,8 @@ export interface BootstrapPage {
   rows: TransactionRow[]
   has_more: boolean
   next_cursor?: string | null
+  /** As in the feed. */
+  past?: string
 }
 
 /** One page of all that the balances and budgets of a book follow from. */

@@ -26,6 +26,13 @@ export const AddressedEvent = Type.Object({
 const Words = Type.Optional(nullable(Type.String()))
 const Count = Type.Optional(Type.Number())
 
+const SettledDebt = Type.Object({
+  month: Type.String(),
+  from_user_id: Type.String(),
+  to_user_id: Type.String(),
+  sharers: Type.Array(Type.String()),
+})
+
 /** A record that every device can read. Whether it makes sense is for the ledger's rules to say. */
 export const RecordRow = Type.Object({
   id: Id,
@@ -59,6 +66,7 @@ export const RecordRow = Type.Object({
   creator_id: Words,
   creator_name: Words,
   creator_emoji: Words,
+  settlement: Type.Optional(nullable(SettledDebt)),
 } satisfies Record<keyof TransactionRow, TSchema>)
 
 const Fields = Type.Optional(Type.Record(Type.String(), Type.Union([Type.String(), Type.Number()])))

@@ -13,6 +13,8 @@ export interface DeltaPage {
   /** Where the device goes on. */
   latest_seq: number
   has_more: boolean
+  /** The server's present past: another one than before is a reason to ask whether it has lost something. */
+  past: string
 }
 
 /** One change of a book. */

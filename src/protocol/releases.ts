@@ -28,6 +28,8 @@ export interface ServerHealth {
   status: 'ok'
   service: string
   version: string
+  /** As in the feed. */
+  past: string
 }
 
 /** Asked for `all`, the newest release of any platform counts. */

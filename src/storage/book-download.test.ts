@@ -64,3 +64,21 @@ test('a download stops when another book is chosen', async () => {
   await expect(switching).rejects.toThrow('账号或账本已切换，完整恢复已停止')
   expect(tab.listBookRows('home')).toEqual([])
 })
+
+test('what a server has lost can come back later, also in a lower version', async () => {
+  const tab = await openTab()
+  const download = (seq: number, rows: ReturnType<typeof lunch>[], force = false) =>
+    tab.runBootstrap(
+      'home',
+      async () => ({ ...page('second', `s${seq}`), anchor_seq: seq, observed_seq: seq, rows }),
+      force,
+    )
+  await download(7, [lunch('a', { version: 3 }), lunch('b', { version: 3 })])
+  await download(9, [lunch('a', { version: 1 })], true)
+  expect(tab.listBookRows()).toMatchObject([{ id: 'a', version: 1 }])
+
+  const payload = lunch('b', { version: 2 })
+  const change = { seq: 10, entity_type: 'transaction', entity_id: 'b', action: 'CREATE', payload }
+  await tab.applyDeltaPage([change], 10)
+  expect(tab.listBookRows()).toHaveLength(2)
+})

@@ -12,7 +12,7 @@ const PAGE_SIZE = 500
 
 /**
  * Downloads a whole book, once. The pages wait beside the ledger until all are there. What was cut off goes on where
- * it stopped; `force` begins anew, also when the book is complete.
+ * it stopped; `force` begins anew, also when the book is complete, and replaces whatever the server has in another version.
  */
 export async function runBootstrap(bookId: string, readPage: PageReader, force = false) {
   await ensureRepositoryReady()
@@ -25,7 +25,7 @@ export async function runBootstrap(bookId: string, readPage: PageReader, force =
   guard()
   const finish = async (snapshotId: string) => {
     await runInSessionQueue(
-      (store) => finishBootstrap(store, bookId, snapshotId, guard),
+      (store) => finishBootstrap(store, bookId, snapshotId, guard, force),
       broadcastOutboxChange,
     )
   }

@@ -40,11 +40,21 @@ export type StatusQuestion = (
 
 const MOST_QUESTIONS = 100
 
-/** What goes into the next request, as it lies in memory: it must be left as it is. */
-export function selectOutboxBatch(mostEvents = Infinity, mostBytes = Infinity): OutboxEvent[] {
+/** What goes into the next request, of those books that `mayGo` names: as it lies in memory, so it must be left as it is. */
+export function selectOutboxBatch(
+  mostEvents = Infinity,
+  mostBytes = Infinity,
+  mayGo: (bookId: string) => boolean = () => true,
+): OutboxEvent[] {
   if (!storedUserId()) return []
-  return fitPushBatch(sendableEvents(ensureSession()), mostEvents, mostBytes)
+  const events = sendableEvents(ensureSession()).filter(({ book_id }) => mayGo(book_id))
+  return fitPushBatch(events, mostEvents, mostBytes)
 }
+
+/** The books of which something can be sent. */
+export const listSendableBooks = () => [
+  ...new Set(sendableEvents(ensureSession()).map(({ book_id }) => book_id)),
+]
 
 export async function beginDispatch(syncIds: string[]): Promise<DispatchLease> {
   const identity = captureIdentity()

@@ -38,18 +38,21 @@ export async function cacheServerRows(rows: TransactionRow[], bookId = getActive
   await runInSessionQueue((store) => cacheRows(store, bookId, rows))
 }
 
-/** Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. */
+/**
+ * Keeps the server's list, unless the one held here has changed since `revision`, which was read before asking. Tells whether
+ * it did.
+ */
 export async function cacheEntryMetadata(
   kind: MetadataKind,
   rows: (CategoryRow | AccountRow)[],
   revision = getMetadataRevision(kind),
   observedSeq?: number,
-) {
+): Promise<boolean> {
   const identity = captureIdentity()
   const guard = () => {
     if (!isIdentityCurrent(identity)) throw new Failure('账本已切换，取消旧资料响应')
   }
-  await runInSessionQueue((store) =>
+  return runInSessionQueue((store) =>
     cacheEntryRows(store, identity.bookId, kind, rows, revision, guard, observedSeq),
   )
 }

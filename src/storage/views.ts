@@ -165,8 +165,10 @@ export function getMetadataRevision(kind: MetadataKind): number {
 }
 
 /** Whether all records of the active book have come to this device. Until then, nobody can say what it does not hold. */
-export const isBookDownloaded = (): boolean =>
-  signedInSession()?.metadata.get(bootstrapKey(getActiveBookId()))?.completed === true
+export function isBookDownloaded(): boolean {
+  const download = signedInSession()?.metadata.get(bootstrapKey(getActiveBookId()))
+  return Boolean(download?.completed || download?.again)
+}
 
 /** Whether the device has the server's list of the active book's categories or accounts. */
 export const hasEntryList = (kind: MetadataKind): boolean =>

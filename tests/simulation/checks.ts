@@ -169,7 +169,7 @@ const balancesOf = (money: NonNullable<ReturnType<typeof moneyOn>>) =>
   new Map([...money].map(([account, { balance }]) => [account, balance]))
 
 /** Names the first thing in which two states differ. */
-function compare(what: string, found: Map<string, unknown>, expected: Map<string, unknown>) {
+export function compare(what: string, found: Map<string, unknown>, expected: Map<string, unknown>) {
   for (const thing of new Set([...expected.keys(), ...found.keys()])) {
     const [is, should] = [found.get(thing), expected.get(thing)]
     if (isDeepStrictEqual(is, should)) continue

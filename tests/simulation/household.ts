@@ -136,6 +136,16 @@ export async function openHousehold(
     story.tell('server', 'is up')
   }
 
+  async function copyServer(): Promise<string> {
+    story.tell('server', 'is copied')
+    return server.copy()
+  }
+
+  async function goBackTo(backup: string) {
+    story.tell('server', 'goes back to its copy')
+    await server.goBackTo(backup)
+  }
+
   await join('phone', mother, createShell())
   await join('laptop')
   await memberships.share(booksOn(devices[0]!)[1]!)
@@ -154,9 +164,12 @@ export async function openHousehold(
     setOnline,
     setClock,
     crash,
+    signIn,
     signInAgain,
     restartServer,
     killServer,
+    copyServer,
+    goBackTo,
     close: server.remove,
   }
 }

@@ -73,6 +73,9 @@ export function createMemberships(
   const bookOfDraft = (id: string) =>
     server.read<{ book_id: string }>('SELECT book_id FROM ai_drafts WHERE id = ?', id)?.book_id
 
+  const wasCleared = (thing: string) =>
+    server.read('SELECT 1 FROM changes WHERE is_cleared AND ? IN (entity_id, batch_id)', thing) !== undefined
+
   const isShared = () => rightsOf(guest, shared) !== undefined
 
   async function newCode(): Promise<string> {
@@ -84,6 +87,13 @@ export function createMemberships(
   async function share(book: string) {
     shared = book
     await askAs(guest, 'POST', '/api/books/join', { invite_code: await newCode(), member_alias: guest.name })
+  }
+
+  /** The server may have forgotten that the guest had joined. */
+  async function inviteAgain() {
+    if (isShared()) return
+    story.tell(guest.name, 'is invited again to', shared)
+    await share(shared)
   }
 
   /** The guest leaves by themselves, or comes with a new code. With a bad line they may have to try again. */
@@ -133,11 +143,13 @@ export function createMemberships(
     ask,
     settlement,
     bookOfDraft,
+    wasCleared,
     rightsOf,
     isShared,
     comeOrGo,
     remove,
     changeRights,
     share,
+    inviteAgain,
   }
 }

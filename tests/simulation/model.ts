@@ -40,6 +40,7 @@ export function createModel() {
   const lines = new Map<string, Deed[]>()
   const verdicts = new Map<string, Verdict>()
   const refused = new Set<Deed>()
+  const givenUp = new Set<string>()
   /** What devices have taken along from books that their owners had left. */
   const archive = new Map<string, Deed | undefined>()
 
@@ -58,6 +59,10 @@ export function createModel() {
 
   return {
     books,
+    /** The server has gone back to an older copy: what follows is no longer foretold. */
+    isOver: false,
+    /** What somebody has deleted or given up since then. */
+    givenUp,
 
     /** The device says that it is saved. */
     saved(device: string, book: string, deed: Deed) {
@@ -100,6 +105,7 @@ export function createModel() {
 
     /** Somebody takes what stands on the server, and gives up what they did. */
     yielded(device: string, book: string, thing: string) {
+      givenUp.add(thing)
       lineOf(device, book, thing).length = 0
     },
 

@@ -1,5 +1,5 @@
 import { loadPage } from './load-page'
-import { simulate } from './simulate'
+import { simulate, type Ending } from './simulate'
 
 export interface Outcome {
   /** All that happened, line by line. */
@@ -8,14 +8,15 @@ export interface Outcome {
   failure?: string
 }
 
-export type PlaySeed = (seed: number) => Promise<Outcome>
+export type PlaySeed = (seed: number, ending?: Ending) => Promise<Outcome>
 
 export async function prepareSeeds(): Promise<PlaySeed> {
   const startPage = await loadPage()
-  return async (seed) => {
-    const { story, failure } = await simulate(seed, startPage)
+  return async (seed, ending) => {
+    const { story, failure } = await simulate(seed, startPage, ending)
     if (!failure) return { story: story.lines }
-    const again = `Seed ${seed} fails. Its whole story: npm run simulate -- --seed ${seed}`
+    const which = ending ? ` --ending ${ending}` : ''
+    const again = `Seed ${seed} fails. Its whole story: npm run simulate -- --seed ${seed}${which}`
     return { story: story.lines, failure: `${story.explain(failure)}\n${again}` }
   }
 }

@@ -31,19 +31,20 @@ export function followServer({ onPause, story }: World, model: Model, membership
 
   onPause(async () => {
     // A server that was killed meanwhile no longer counts.
-    if (isServerRunning()) for (const work of underWay) await work.follow?.()
+    if (isServerRunning() && !model.isOver) for (const work of underWay) await work.follow?.()
   })
 
   return async (person: Person, request: Request, answer: () => Promise<Reply | undefined>) => {
     const { path, headers } = request
     const key = headers['idempotency-key']
-    const work = key && doneKeys.has(key) ? undefined : await begin(person, request)
+    const isForetold = !model.isOver && !(key && doneKeys.has(key))
+    const work = isForetold ? await begin(person, request) : undefined
     if (!work) return answer()
     underWay.add(work)
     const reply = await answer()
     underWay.delete(work)
     story.tell(person.name, 'asks for', path, 'and hears', reply?.status ?? 'nothing')
-    if (reply?.status !== DONE && reply?.status !== NOT_POSSIBLE) return reply
+    if (model.isOver || (reply?.status !== DONE && reply?.status !== NOT_POSSIBLE)) return reply
     if (key && reply.status === DONE) doneKeys.add(key)
     await work.follow?.()
     await work.end(reply.status === DONE ? JSON.parse(reply.body) : undefined)

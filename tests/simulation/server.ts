@@ -73,6 +73,22 @@ export function openServer() {
     running ??= run()
   }
 
+  /** As people make a backup: they stop the server, copy its folder and start it again. */
+  async function copy(): Promise<string> {
+    await stop()
+    const backup = createFolder()
+    cpSync(folder, backup, { recursive: true })
+    await start()
+    return backup
+  }
+
+  async function goBackTo(backup: string) {
+    await stop()
+    rmSync(folder, { recursive: true })
+    folder = backup
+    await start()
+  }
+
   /** Nothing when the server was killed over it. */
   async function answer({ method, path, headers, body }: Request): Promise<Reply | undefined> {
     if (!running) throw new Error('The server is down.')
@@ -102,6 +118,8 @@ export function openServer() {
     start,
     stop,
     kill,
+    copy,
+    goBackTo,
     /** In the middle of what it writes. */
     killAfter: (statements: number) => void (statementsLeft = statements),
     async remove() {

@@ -8,6 +8,7 @@ import { openHousehold } from './household'
 import { createIdeas } from './ideas'
 import type { PageStarter } from './load-page'
 import { createModel } from './model'
+import { createOlderCopy } from './older-copy'
 import { createPayments } from './payments'
 import { createPlans } from './plans'
 import { readLabels } from './screen'
@@ -20,15 +21,19 @@ const STEPS = 250
 const PAUSES = [50, 50, 300, 2_000, 5_000, 20_000, 70_000]
 const MOST_ROUNDS = 10
 
+/** All is well again, or the server goes back to a copy from the middle of the story. */
+export type Ending = 'well' | 'older-copy'
+
 /** Plays what follows from the seed, and gives the story and, if a promise was broken, the failure. */
 export async function simulate(
   seed: number,
   startPage: PageStarter,
+  ending: Ending = 'well',
 ): Promise<{ story: Story; failure?: Error }> {
   const world = createWorld(seed)
   const { story } = world
   try {
-    await play(world, startPage)
+    await play(world, startPage, ending)
     return { story }
   } catch (failure) {
     return { story, failure: failure as Error }
@@ -41,7 +46,7 @@ export async function simulate(
  * Lets people keep their books on several devices while lines break, pages crash and the server restarts. Then all is well
  * again, they decide what is left to decide, and every device and the server must hold what the model expects.
  */
-async function play(world: World, startPage: PageStarter) {
+async function play(world: World, startPage: PageStarter, ending: Ending) {
   const { chance, clock, story } = world
   const model = createModel()
   const household = await openHousehold(world, startPage, (memberships) =>
@@ -55,6 +60,7 @@ async function play(world: World, startPage: PageStarter) {
   const serverDeeds = createServerDeeds(world, ideas, model)
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
+  const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
     [24, deeds.record],
@@ -104,13 +110,17 @@ async function play(world: World, startPage: PageStarter) {
   try {
     for (const book of books) model.books.set(book, createBook(await labelsOf(book)))
     line.isBad = true
+    const copiedAt = ending === 'older-copy' ? chance.between(60, STEPS - 40) : undefined
+    let copy = ''
     for (let step = 0; step < STEPS; step++) {
+      if (step === copiedAt) copy = await household.copyServer()
       const page = chance.pick(pages())
       page.show()
       await clock.pass(chance.pick(PAUSES))
       await readArchive(page)
       await chance.weigh(happenings)(page)
     }
+    if (copy) return await endWithOlderCopy(copy)
     await comeToRest()
     await checkAll()
   } finally {

@@ -21,10 +21,10 @@ export function watchReplies(world: World, model: Model, memberships: Membership
     if (reply.status === 401) return
     for (const [id, book] of model.books) {
       if (!rightsOf(device.owner, id)) checkSecret(book, `${device.owner.name} asks for ${path}`, reply)
-      checkCleared(book, reply)
+      if (!model.isOver) checkCleared(book, reply)
     }
     if (reply.status !== 200) return
-    if (path.startsWith('/api/sync/cancel-mutations')) {
+    if (path.startsWith('/api/sync/cancel-mutations') && !model.isOver) {
       for (const event of eventsIn(body)) model.calledOff(device, sentOf(event))
     }
     if (path.startsWith('/api/sync/batch-push')) checkVerdicts(device, eventsIn(body), reply)
@@ -38,6 +38,10 @@ export function watchReplies(world: World, model: Model, memberships: Membership
       const refusal = rejected.find((other: { sync_id: string }) => other.sync_id === syncId)
       const answer = refusal ? `refuses (${refusal.message})` : 'books'
       story.tell('server', answer, device.name, event.action, thing, syncId)
+      if (model.isOver) {
+        if (event.action === 'DELETE') model.givenUp.add(thing)
+        continue
+      }
       const expected = model.arrived(device, sent, rightsOf(device.owner, book))
       const verdict = refusal ? (refusal.code === 'BOOK_LEFT' ? 'left' : 'refused') : 'booked'
       if (expected !== verdict) throw new Error(`${thing} should be ${expected}.`)

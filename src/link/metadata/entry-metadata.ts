@@ -1,22 +1,11 @@
-import { PRESET_IDS } from '@/ledger/presets'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
-import { announce } from '@/platform/events'
-import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
-import { cacheEntryMetadata, getSyncCursor } from '@/storage/intake'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, hasEntryList, listEntryMetadata } from '@/storage/views'
 import { isRemoteAuthRequired } from '../login/credentials'
-import { readCopiedList, writeCopy } from '../copies/local-copies'
-import { readJsonResponse } from '../requests/api-errors'
-import { send } from '../requests/ask'
-import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
-
-type EntryRow = CategoryRow | AccountRow
-type MetadataList = 'categories' | 'accounts'
-
-const KINDS: Record<MetadataList, MetadataKind> = { categories: 'category', accounts: 'account' }
+import { agreeOnPast } from '../sync/past'
+import { KINDS, receiveList, storedCategories, storedList, takeList, type MetadataList } from './server-lists'
 
 /** The active book's categories, those that wait to be sent included. */
 export const getCachedCategories = (type?: CategoryRow['type']): CategoryRow[] =>
@@ -53,12 +42,10 @@ export async function refreshEntryMetadata(list: MetadataList) {
   const writes = writesSeen(identity, list)
   const load = async () => {
     const received = await receiveList(list, identity.bookId)
+    if (!received) return
+    await agreeOnPast(identity.bookId, received.past)
     const isOutdated = !isIdentityCurrent(identity) || writes !== writesSeen(identity, list)
-    if (!received || isOutdated) return
-    await cacheEntryMetadata(KINDS[list], received.rows, revision, received.seq)
-    if (!isIdentityCurrent(identity)) return
-    storeList(list, received.rows)
-    announce('entry:metadata-updated', { user_id: identity.userId, book_id: identity.bookId, kind: list })
+    if (!isOutdated) await takeList(list, received, identity, revision)
   }
   await shareInFlight(requestKey('metadata', identity, list, writes, revision), load).catch(() => {})
 }
@@ -89,46 +76,3 @@ const writesSeen = (identity: SessionIdentity, list: MetadataList) =>
   metadataMutationCounters.get(counterOf(identity, list)) ?? 0
 
 const counterOf = ({ userId, bookId }: SessionIdentity, list: MetadataList) => `${userId}:${bookId}:${list}`
-
-/**
- * The server's list with the sequence that it reflects: at least what the device had seen when it asked. Nothing when the
- * reply is not one of this book.
- */
-async function receiveList(list: MetadataList, bookId: string) {
-  const cursor = getSyncCursor(bookId)
-  const reply = await send(`GET /api/${list}`, { book_id: bookId }, { patience: 5_000 })
-  const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
-  const seq = header === null ? cursor : Number(header || NaN)
-  const rows: EntryRow[] = await readJsonResponse(reply, '')
-  const isValid =
-    Number.isSafeInteger(seq) &&
-    seq >= 0 &&
-    Array.isArray(rows) &&
-    rows.every((row) => row?.id && isOfBook(row, bookId))
-  return isValid ? { rows, seq } : undefined
-}
-
-function storeList(list: MetadataList, rows: EntryRow[]) {
-  writeCopy(listKey(list === 'accounts' ? list : 'categories_ALL'), rows)
-  if (list === 'accounts') return
-  for (const side of ['EXPENSE', 'INCOME']) {
-    writeCopy(
-      listKey(`categories_${side}`),
-      rows.filter(({ type }) => type === side),
-    )
-  }
-}
-
-/** The copy from before the local ledger held the list. */
-const storedCategories = () =>
-  storedList<CategoryRow>('categories_ALL') ??
-  ['EXPENSE', 'INCOME'].flatMap((side) => storedList<CategoryRow>(`categories_${side}`) ?? [])
-
-function storedList<Row extends EntryRow>(name: string): Row[] | undefined {
-  const bookId = getActiveBookId()
-  if (!bookId) return undefined
-  return readCopiedList<Row>(listKey(name))?.filter((row) => !PRESET_IDS.has(row.id) && isOfBook(row, bookId))
-}
-
-const listKey = (name: string) => scopedStorageKey(`cq_cached_${name}`)
-const isOfBook = (row: EntryRow, bookId: string) => !row.book_id || row.book_id === bookId

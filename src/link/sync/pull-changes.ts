@@ -9,6 +9,7 @@ import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken } from '../login/credentials'
 import { completeEntryList } from '../metadata/entry-metadata'
+import { agreeOnPast } from './past'
 import { fetchDeltaPage } from './sync-requests'
 
 const MOST_PAGES = 20
@@ -49,6 +50,7 @@ async function pullPage(identity: SessionIdentity) {
   assertSameBook(identity, '账号或账本已切换，取消旧增量响应')
   if (!page) throw new Failure('云端未返回增量确认')
   if (page.book_id !== bookId) throw new Failure('增量响应账本不一致')
+  await agreeOnPast(bookId, page.past)
 
   const { changes } = page
   await Promise.all([requireEntryList('category'), requireEntryList('account')])

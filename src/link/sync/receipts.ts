@@ -22,6 +22,7 @@ import { REFUSED } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { apiFetch } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
+import { listAgreedBooks } from './past'
 
 // Receipt pictures are kept on the device first. A record names a picture by the digest of its bytes, so that saving
 // the record never waits for the upload.
@@ -119,11 +120,12 @@ async function upload({ book_id, digest, blob, filename }: LocalAttachment): Pro
   const form = new FormData()
   form.set('book_id', book_id)
   form.set('files', blob, filename)
-  const { items } = await ask('POST /api/v1/attachments', { body: form }, '图片无法上传')
+  const { items, past } = await ask('POST /api/v1/attachments', { body: form }, '图片无法上传')
+  const [agreed] = await listAgreedBooks([book_id], past)
   const isStored = items.some(
     (item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY',
   )
-  return isStored ? { status: 'READY' } : {}
+  return isStored && agreed ? { status: 'READY' } : {}
 }
 
 /** Everything else may be better next time, or the picture has gone with its book. */

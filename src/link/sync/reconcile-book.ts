@@ -1,19 +1,16 @@
 import { Failure } from '@/base/failure'
 import { getActiveBookId } from '@/storage/active-book'
 import { runBootstrap } from '@/storage/book-download'
-import {
-  listUnansweredBooks,
-  reconcileStaleDispatch,
-  reopenUnverifiedConflictReviews,
-  type StatusQuestion,
-} from '@/storage/delivery'
+import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { isBookDownloaded } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
-import { cancelMutations, fetchBootstrapPage, fetchMutationStatus } from './sync-requests'
+import { agreeOnPast } from './past'
+import { settleUnanswered } from './settle-unanswered'
+import { cancelMutations, fetchBootstrapPage } from './sync-requests'
 import { refreshSyncCounts, showSyncState } from './sync-status'
 
 /**
@@ -31,22 +28,13 @@ export function reconcileBookSync(): Promise<void> {
     await settleUnanswered(bookId)
     assertSameBook(identity)
     if (!isBookDownloaded()) showSyncState('syncing')
-    await runBootstrap(bookId, fetchBootstrapPage)
+    await runBootstrap(bookId, async (...asked) => {
+      const page = await fetchBootstrapPage(...asked)
+      await agreeOnPast(bookId, page.past)
+      return page
+    })
   })
 }
-
-/** Changes are sent for all books at once, so the answer can be missing for any of them. */
-async function settleUnanswered(bookId: string) {
-  await reconcileStaleDispatch(bookId, askStatus)
-  for (const other of listUnansweredBooks().filter((id) => id !== bookId)) {
-    // Whoever has left a shared book is told nothing about it, and goes on with the others.
-    await reconcileStaleDispatch(other, askStatus).catch((error) => {
-      console.warn('[SyncEngine] 其他账本的发送结果仍待确认:', error)
-    })
-  }
-}
-
-const askStatus: StatusQuestion = (bookId, events) => fetchMutationStatus(bookId, events)
 
 /** Gives up changes that were sent a while ago without an answer. The server says which of them it had booked. */
 export async function cancelPendingMutations(syncIds: string[]) {

@@ -3,7 +3,13 @@ import type { PushedEvent } from '@/ledger/outbox-event'
 import { nextTurn } from '@/base/slices'
 import { getUserKey } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
-import { acknowledgeEvents, beginDispatch, recordRejections, selectOutboxBatch } from '@/storage/delivery'
+import {
+  acknowledgeEvents,
+  beginDispatch,
+  listSendableBooks,
+  recordRejections,
+  selectOutboxBatch,
+} from '@/storage/delivery'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -12,9 +18,10 @@ import { leaveBookHere } from '../books/left-book'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { BOOK_LEFT } from '../requests/api-errors'
+import { listAgreedBooks } from './past'
 import { pullDeltaChanges } from './pull-changes'
 import { reconcileBookSync } from './reconcile-book'
-import { checkServerHealth, pushEventBatch } from './sync-requests'
+import { fetchServerHealth, pushEventBatch } from './sync-requests'
 import {
   computeSyncState,
   isOnline,
@@ -32,6 +39,9 @@ const MOST_BYTES = 2 * 1024 * 1024
 export const backoff = createBackoff()
 
 let latestCycle = Promise.resolve(false)
+
+/** All that waits belongs to books about which the device and the server have not agreed: to ask again at once would not help. */
+let isHeldUp = false
 
 /**
  * Sends what waits and brings what changed. True when the device and the server hold the same afterwards. Those who ask
@@ -71,7 +81,8 @@ async function runCycle(): Promise<boolean> {
       // What the server put off waits for the next cycle.
     } while (accepted && countSendableEvents())
 
-    backoff.reset()
+    if (isHeldUp) backoff.advance()
+    else backoff.reset()
     announce('sync:completed', { user_id: identity.userId })
     return computeSyncState() === 'synced'
   } catch (error) {
@@ -103,11 +114,17 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  * book changed, or another page is sending the same.
  */
 async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
+  isHeldUp = false
   if (!countSendableEvents()) return 0
-  if (!(await checkServerHealth())) throw new Failure('云端服务暂时不可达')
+  const health = await fetchServerHealth()
+  if (!health) throw new Failure('云端服务暂时不可达')
+  if (!isIdentityCurrent(identity)) return undefined
+  const agreed = await listAgreedBooks(listSendableBooks(), health.past)
   if (!isIdentityCurrent(identity)) return undefined
 
-  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES)
+  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES, (bookId) => agreed.includes(bookId))
+  isHeldUp = !batch.length
+  if (isHeldUp) return 0
   const lease = await beginDispatch(batch.map((event) => event.sync_id))
   try {
     if (!lease.events.length) return undefined

@@ -2,7 +2,7 @@ import { codeOf, Failure } from '@/base/failure'
 import type { PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey } from '@/platform/app-storage'
 import { NOT_FOUND } from '../requests/api-errors'
-import { ask, send } from '../requests/ask'
+import { ask } from '../requests/ask'
 
 const MOST_EVENTS = 500
 const UNSENT = '批量同步请求失败'
@@ -44,11 +44,9 @@ export const cancelMutations = (book_id: string, events: PushedEvent[]) =>
     ask('POST /api/sync/cancel-mutations', { book_id, body: { book_id, events } }, FAILED, way),
   )
 
-export const checkServerHealth = () =>
-  send('GET /api/health', {}, { patience: 2_500 }).then(
-    ({ ok }) => ok,
-    () => false,
-  )
+/** Gives nothing when the server does not answer. */
+export const fetchServerHealth = () =>
+  ask('GET /api/health', {}, '', { patience: 2_500 }).catch(() => undefined)
 
 async function checkBook<Answer extends { book_id: string }>(
   bookId: string,

@@ -12,6 +12,7 @@ export function startSyncServer() {
     /** Codes by the note of a record: what the server refuses. */
     refuses: {} as Record<string, string>,
     pageSize: 500,
+    past: undefined as string | undefined,
     categories: [] as unknown[],
     interrupt: undefined as ((request: SentRequest) => unknown) | undefined,
     sent: [] as SentRequest[],
@@ -57,12 +58,18 @@ export function startSyncServer() {
     const changes = waiting.slice(0, server.pageSize)
     const latest_seq = changes.at(-1)?.seq ?? Number(query.since_seq)
     return {
-      data: { book_id: query.book_id, changes, latest_seq, has_more: waiting.length > changes.length },
+      data: {
+        book_id: query.book_id,
+        changes,
+        latest_seq,
+        has_more: waiting.length > changes.length,
+        past: server.past,
+      },
     }
   }
 
   const answers: Record<string, (request: SentRequest) => unknown> = {
-    'GET /api/health': () => ({ status: 'ok' }),
+    'GET /api/health': () => ({ status: 'ok', past: server.past }),
     'GET /api/categories': () => server.categories,
     'GET /api/accounts': () => [],
     'GET /api/sync/bootstrap': ({ query }) => ({

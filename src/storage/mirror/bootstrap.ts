@@ -16,6 +16,7 @@ import { bookRange } from '../store/snapshot'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { knownVersion, readMirrorRows, writeMirrorRow } from './mirror-row'
+import { putRemoteReview } from './remote-review'
 import { removeStagedRows, snapshotRange } from './staged-rows'
 
 const LONGEST_PAGE = 500
@@ -62,20 +63,25 @@ export async function stageBootstrapPage(
       started_cache_revision: cursor ? state!.started_cache_revision : revision,
       next_cursor,
       completed: false,
+      again: state?.completed || state?.again,
       ready: !has_more,
     })
   })
 }
 
-/** Puts a complete download in the place of the book's rows, except where something newer stands. */
+/**
+ * Puts a complete download in the place of the book's rows, except where something newer stands. With `replaces` it also
+ * takes the place of higher versions, which the server has lost.
+ */
 export async function finishBootstrap(
   store: LocalStore,
   bookId: string,
   snapshotId: string,
   guard: () => void,
+  replaces = false,
 ) {
   await store.trackedTransaction(
-    ['transactions', 'meta', 'bootstrap_rows'],
+    ['transactions', 'conflicts', 'meta', 'bootstrap_rows'],
     'readwrite',
     async (transaction) => {
       const [state, cursor = 0] = await Promise.all([
@@ -88,8 +94,8 @@ export async function finishBootstrap(
       }
       if (state.completed) return
       transaction.touchAll()
-      await removeVanishedRows(transaction, bookId, state)
-      await takeStagedRows(transaction, bookId, snapshotId)
+      await removeVanishedRows(transaction, bookId, state, replaces)
+      await takeStagedRows(transaction, bookId, snapshotId, replaces)
       transaction.deleteRange('bootstrap_rows', snapshotRange(bookId, snapshotId))
       const reached = Math.min(state.anchor_seq, await seqOfLists(transaction, bookId))
       if (reached > cursor) {
@@ -110,8 +116,16 @@ async function seqOfLists({ meta }: StoreTransaction, bookId: string): Promise<n
   return Math.min(categories?.observed_seq || Infinity, accounts?.observed_seq || Infinity)
 }
 
-/** Removes what the server no longer had, unless the device has seen it there since. */
-async function removeVanishedRows(transaction: StoreTransaction, bookId: string, state: BootstrapState) {
+/**
+ * Removes what the server no longer had, unless the device has seen it there since. What the server has lost may come back in
+ * any version.
+ */
+async function removeVanishedRows(
+  transaction: StoreTransaction,
+  bookId: string,
+  state: BootstrapState,
+  replaces: boolean,
+) {
   const { snapshot_id, anchor_seq, started_cache_revision } = state
   for await (const page of transaction.pages('transactions', bookRange(bookId), ROWS_AT_ONCE)) {
     if (!page.length) return
@@ -127,14 +141,19 @@ async function removeVanishedRows(transaction: StoreTransaction, bookId: string,
       const observed = {
         key: observedKey(bookId, row.id),
         value: anchor_seq,
-        row_version: row.local?.version,
+        row_version: replaces ? undefined : row.local?.version,
       }
       writeMirrorRow(transaction, { ...row, local: undefined, observed })
     }
   }
 }
 
-async function takeStagedRows(transaction: StoreTransaction, bookId: string, snapshotId: string) {
+async function takeStagedRows(
+  transaction: StoreTransaction,
+  bookId: string,
+  snapshotId: string,
+  replaces: boolean,
+) {
   for await (const page of transaction.pages(
     'bootstrap_rows',
     snapshotRange(bookId, snapshotId),
@@ -148,13 +167,20 @@ async function takeStagedRows(transaction: StoreTransaction, bookId: string, sna
     )
     for (const [index, { row: listed, observed_seq }] of page.entries()) {
       const row = rows[index]!
+      if (row.isWaiting) keepForLater(transaction, bookId, listed, observed_seq)
       const isOld = (row.observed?.value ?? 0) > observed_seq || (listed.version ?? 0) < knownVersion(row)
-      if (row.isWaiting || isOld) continue
+      if (row.isWaiting || (isOld && !replaces)) continue
       const observed = { key: observedKey(bookId, row.id), value: observed_seq }
       const local: TransactionRow = { ...listed, sync_status: 'synced' }
       writeMirrorRow(transaction, { ...row, local, observed })
     }
   }
+}
+
+/** The feed will not tell it again, and it is needed when the waiting change is booked or refused. */
+function keepForLater(transaction: StoreTransaction, bookId: string, row: TransactionRow, seq: number) {
+  const change = { seq, entity_type: 'transaction', entity_id: row.id, action: 'UPDATE', payload: row }
+  putRemoteReview(transaction, bookId, change, `${seq}:${row.id}`)
 }
 
 async function stagedIds(

@@ -9,6 +9,7 @@ import type { StoreTransaction } from '../store/store-transaction'
 import { changedState, isDeletion, isValidChange } from './delta-change'
 import { layOverCheckpoint } from './lay-changes'
 import { isLate, readMirrorRow, takeChange, writeMirrorRow } from './mirror-row'
+import { putRemoteReview } from './remote-review'
 
 const CHANGES_AT_ONCE = 100
 
@@ -86,16 +87,6 @@ async function applyToRecords(transaction: StoreTransaction, bookId: string, cha
     if (changed !== row) writeMirrorRow(transaction, changed)
   }
   return applied
-}
-
-function putRemoteReview(transaction: StoreTransaction, bookId: string, change: DeltaChange) {
-  transaction.put('conflicts', {
-    id: `remote:${bookId}:${change.seq}`,
-    book_id: bookId,
-    entity_id: change.entity_id,
-    remote: change,
-    state: 'REVIEW_REQUIRED',
-  })
 }
 
 async function applyToEntries(

@@ -47,6 +47,8 @@ export interface BootstrapState {
   ready: boolean
   /** The rows have taken their place in the ledger. */
   completed: boolean
+  /** The book had been here before. */
+  again?: boolean
 }
 
 /** A checkpoint without its rows, which have a store of their own. */

@@ -1,0 +1,185 @@
+import { cpSync, rmSync } from 'node:fs'
+import { beforeEach, expect, test } from 'vitest'
+import { openDevice, type Device } from '../testing/device'
+import { startHousehold, type Person } from '../testing/household'
+import { invite, join } from '../testing/join-book'
+
+const household = await startHousehold()
+const { dataFolder } = household
+const backup = `${dataFolder}-backup`
+
+let mother: Person
+let father: Person
+let phone: Device
+let tablet: Device
+let bookId: string
+
+/** A book of two people, of whose server a backup has just been made. */
+beforeEach(async () => {
+  mother = await household.register()
+  father = await household.register()
+  bookId = mother.bookId
+  await join(father, await invite(mother))
+  phone = await openDevice(mother)
+  tablet = await openDevice(father, bookId)
+  await phone.push(create(phone.record({ id: 'old', notes: '早饭' })))
+  await household.restart(() => {
+    rmSync(backup, { recursive: true, force: true })
+    cpSync(dataFolder, backup, { recursive: true })
+  })
+})
+
+const create = (record: object) => phone.event('transaction', 'CREATE', record)
+const change = (id: string, version: number, more: object) =>
+  phone.event('transaction', 'UPDATE', { id, version, ...more })
+
+const goBack = () =>
+  household.restart(() => {
+    rmSync(dataFolder, { recursive: true })
+    cpSync(backup, dataFolder, { recursive: true })
+  })
+
+const presentPast = async () => (await mother.get('/api/health')).body.past
+const askAbout = async (known: string) =>
+  (await mother.get(`/api/sync/past?book_id=${bookId}&known=${known}`)).body
+
+const rowsNow = async (): Promise<any[]> =>
+  (await mother.get(`/api/sync/bootstrap?book_id=${bookId}`)).body.rows
+
+/** As a device would do it that holds these records. */
+async function bringBack(person: Person, records: object[]) {
+  const post = (what: string) => person.post(`/api/sync/past/${what}?book_id=${bookId}`, { records })
+  const { wanted } = (await post('wanted')).body
+  expect((await post('records')).body).toEqual({ status: 'ok' })
+  return wanted
+}
+
+test('the server knows every past but one that it has lost, and goes on after all that was seen there', async () => {
+  const known = await presentPast()
+  await household.restart()
+  expect(await presentPast()).not.toBe(known)
+  expect(await askAbout(known)).toMatchObject({ past: await presentPast(), is_known: true })
+
+  await phone.push(create(phone.record()))
+  const seen = await phone.latestSeq()
+  await goBack()
+  expect(await askAbout(known)).toMatchObject({ is_known: false, capabilities: { add: true, edit: true } })
+  const { headers } = await mother.get(`/api/categories?book_id=${bookId}`)
+  expect(Number(headers.get('x-coinquill-metadata-seq'))).toBeGreaterThan(seen)
+  expect(headers.get('x-coinquill-past')).toBe(await presentPast())
+})
+
+test('what a device holds comes back as it was, in the place of older versions only', async () => {
+  const transfer = phone.transfer({ notes: '存钱' })
+  await phone.push(
+    change('old', 1, { notes: '早饭和豆浆' }),
+    tablet.event('transaction', 'CREATE', tablet.record({ id: 'lunch', notes: '午饭' })),
+    create(transfer),
+  )
+  await tablet.push(tablet.event('transaction', 'CREATE', tablet.record({ id: 'tea', notes: '下午茶' })))
+  const held = await rowsNow()
+  await goBack()
+
+  await phone.push(create(phone.record({ id: 'new' })))
+  const older = { ...phone.record({ id: 'new', notes: '旧的' }), version: 1 }
+  expect((await bringBack(mother, [...held, older])).sort()).toEqual(held.map(({ id }) => id).sort())
+  expect(await bringBack(father, held)).toEqual([])
+  const present = await rowsNow()
+  expect(present.filter(({ id }) => id !== 'new')).toEqual(held)
+  expect(present.find(({ id }) => id === 'new')).toMatchObject({ notes: '早餐' })
+})
+
+test('what a newer version has no longer is gone on every device', async () => {
+  await phone.push(change('old', 1, { tag: '豆浆', tags: ['豆浆'] }))
+  const since = await phone.latestSeq()
+  const { tag: _, tags: __, ...newer } = { ...phone.record({ id: 'old' }), version: 3 }
+  await bringBack(mother, [newer])
+  // Devices lay a change over what they hold.
+  expect((await phone.pull(since)).map(({ payload }) => payload)).toMatchObject([{ tag: null, tags: [] }])
+})
+
+test('a record is by whoever it names, if they are or were in the book, else by its sender', async () => {
+  const stranger = await household.register()
+  const by = (creator_id?: string) => ({ ...phone.record({ book_id: stranger.bookId }), creator_id })
+  const records = [by(father.user.id), by(stranger.user.id), by()]
+  await bringBack(mother, records)
+  const authors = new Map((await rowsNow()).map((row) => [row.id, row.creator_id]))
+  expect(records.map(({ id }) => authors.get(id))).toEqual([father.user.id, mother.user.id, mother.user.id])
+  // It is in the book that was asked for, whatever it says.
+  expect((await rowsNow()).map(({ book_id }) => book_id)).toEqual([bookId, bookId, bookId, bookId])
+  // No other request may say so.
+  await phone.push(create({ ...phone.record({ id: 'sent' }), creator_id: father.user.id }))
+  expect((await rowsNow()).find(({ id }) => id === 'sent').creator_id).toBe(mother.user.id)
+})
+
+test('categories and accounts come back first, and with a record also a deleted account', async () => {
+  const body = {
+    category: [{ id: 'pets', data: { name: '宠物', type: 'EXPENSE', sort_order: 9 } }],
+    account: [
+      { id: 'jar', data: { name: '零钱罐', initial_balance: '5.00', initial_balance_minor: 500 } },
+      { id: phone.accounts[0]!.id, data: { name: '别的名字' } },
+    ],
+  }
+  expect((await mother.post(`/api/sync/past/entries?book_id=${bookId}`, body)).status).toBe(200)
+  const accounts = async (): Promise<any[]> => (await mother.get(`/api/accounts?book_id=${bookId}`)).body
+  expect((await accounts()).map(({ name }) => name).sort()).toEqual(
+    [...phone.accounts.map(({ name }) => name), '零钱罐'].sort(),
+  )
+  expect((await accounts()).find(({ id }) => id === 'jar')).toMatchObject({ current_balance: 5 })
+
+  const [, , spare] = phone.accounts
+  const seen = { name: spare!.name, sub_title: '', card_number: '', icon: '', sort_order: spare!.sort_order }
+  await phone.push(phone.event('account', 'DELETE', { id: spare!.id, base: seen }))
+  expect(await accounts()).toHaveLength(3)
+  await bringBack(mother, [phone.record({ account_id: spare!.id })])
+  expect(await accounts()).toHaveLength(4)
+})
+
+test('a settled debt comes back settled', async () => {
+  await tablet.push(tablet.event('transaction', 'CREATE', tablet.record({ amount_minor: 2000 })))
+  const address = `/api/books/${bookId}/settlement?month=2026-05`
+  const [open] = (await mother.get(address)).body.settlement_transfers
+  const { from_user_id, to_user_id, amount } = open
+  const payment = { month: '2026-05', from_user_id, to_user_id, amount, notes: '五月' }
+  expect((await mother.post(`/api/books/${bookId}/settle`, payment)).status).toBe(200)
+  const [held, report] = [await rowsNow(), (await mother.get(address)).body]
+  expect(report).toMatchObject({ is_balanced: true, paid_transfers: [{ amount }] })
+
+  await goBack()
+  await bringBack(mother, held)
+  expect((await mother.get(address)).body).toEqual(report)
+})
+
+test('a change that was booked in the lost past counts as booked when another device was faster', async () => {
+  const [record, transfer] = [create(phone.record()), create(phone.transfer())]
+  await phone.push(record, transfer)
+  const held = await rowsNow()
+  await goBack()
+  await bringBack(father, held)
+  expect(await phone.push(record, transfer)).toMatchObject({ codes: [] })
+  expect((await rowsNow()).map(({ id }) => id)).toEqual(held.map(({ id }) => id))
+})
+
+test('what was restored and deleted again in the lost past stays deleted', async () => {
+  await phone.push(phone.event('transaction', 'DELETE', { id: 'old', version: 1 }))
+  const held = { ...phone.record({ id: 'old' }), version: 3 }
+  await phone.push(phone.event('transaction', 'DELETE', held))
+  expect(await bringBack(father, [held])).toEqual([])
+  expect(await rowsNow()).toEqual([])
+})
+
+test('whoever deletes what the server has lost, or knows in an older version, deletes it for all', async () => {
+  const transfer = phone.transfer()
+  await phone.push(change('old', 1, { notes: '早饭和豆浆' }), create(transfer))
+  const held = await rowsNow()
+  await goBack()
+  const remove = (payload: object) => phone.event('transaction', 'DELETE', payload)
+  const { id, related_ids, batch_id } = transfer
+  const deletions = [remove({ id: 'old', version: 2 }), remove({ id, related_ids, batch_id, version: 1 })]
+  expect(await phone.push(...deletions)).toMatchObject({ codes: [] })
+
+  await bringBack(father, held)
+  expect(await rowsNow()).toEqual([])
+  const { data } = (await mother.get(`/api/transactions/deleted?book_id=${bookId}`)).body
+  expect(data.map((row: any) => row.batch_id ?? row.id).sort()).toEqual([batch_id, 'old'].sort())
+})

@@ -1,0 +1,106 @@
+import { deedOf } from '@/ledger/transfer-legs'
+import type { MetadataKind, TransactionRow } from '@/ledger/types'
+import type { HeldEntries, HeldRecords } from '@/protocol/past'
+import { listMembers } from '../books/members'
+import type { Database } from '../database/database'
+import { openJournal } from '../journal/journal'
+import { inPortions } from '../records/portions'
+import type { Membership } from '../requests/membership'
+import { noteSettlement } from '../settlement/settle'
+import { newFields } from '../sync/book-metadata'
+import { wasDeletedEarly } from '../sync/early-deletions'
+import { bringBackAccount, checkRecord, recordFields } from '../sync/record-rules'
+
+/** How a record says that it has no longer what an older version had. */
+const NOTHING = {
+  account_id: null,
+  category_id: null,
+  notes: null,
+  raw_notes: null,
+  tag: null,
+  tags: [],
+  images: null,
+}
+
+/** Takes the categories and accounts that the book never had. The others stay as they are. */
+export function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
+  const journal = openJournal(database, book)
+  const take = (kind: MetadataKind) => {
+    for (const { id, data } of held[kind]) {
+      if (journal.find(kind, id)) continue
+      journal.write(kind, 'CREATE', { ...newFields(kind, data, book.currency), id, book_id: book.id })
+    }
+  }
+  database.transaction(() => {
+    take('category')
+    take('account')
+  })
+}
+
+/** The ids of those records that the book never had, or has in a lower version. */
+export function listWanted(
+  database: Database,
+  { id }: Membership,
+  records: HeldRecords['records'],
+): string[] {
+  const present = database.all<{ id: string; version: number }>(
+    `SELECT entity_id AS id, payload ->> 'version' AS version FROM changes
+     WHERE book_id = ? AND entity_type = 'transaction' AND replaced_by IS NULL
+       AND entity_id IN (SELECT value FROM json_each(?))`,
+    id,
+    JSON.stringify(records.map((record) => record.id)),
+  )
+  const versions = new Map(present.map((record) => [record.id, record.version]))
+  return records.flatMap((record) => (record.version > (versions.get(record.id) ?? 0) ? record.id : []))
+}
+
+/** Takes such records as they come, each with its version, its source and its author. */
+export async function bringBackRecords(
+  database: Database,
+  book: Membership,
+  records: HeldRecords['records'],
+) {
+  const journal = openJournal(database, book)
+  const people = new Set(listMembers(database, book.id).map(({ user_id }) => user_id))
+
+  await inPortions({ database, book, right: 'edit' }, deedsAmong(records as TransactionRow[]), (deed) =>
+    deed.forEach(take),
+  )
+
+  function take(held: TransactionRow) {
+    const former = journal.find('transaction', held.id)
+    if (former && former.row.version! >= held.version!) return
+    const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
+    const record = checkRecord(fields, book.currency)
+    const { settlement, creator_id = '' } = held
+    if (settlement) record.settlement = settlement
+    const author = people.has(creator_id) ? creator_id : undefined
+
+    if (!former && wasDeletedEarly(database, book.id, held.id)) {
+      journal.write(
+        'transaction',
+        'DELETE',
+        { ...record, version: record.version! + 1, is_deleted: 1 },
+        author,
+      )
+    } else {
+      bringBackAccount(journal, record.account_id)
+      const isLive = former && former.action !== 'DELETE'
+      journal.write('transaction', isLive ? 'UPDATE' : 'CREATE', record, author)
+    }
+    noteSettlement(database, record)
+  }
+}
+
+/** Devices lay a record over the version that they hold: what it leaves out would stay there. */
+const nothingOf = (former: object = {}) =>
+  Object.fromEntries(Object.entries(NOTHING).filter(([field]) => field in former))
+
+/** The two legs of a transfer come back together. */
+function deedsAmong(records: TransactionRow[]): Iterable<TransactionRow[]> {
+  const deeds = new Map<string, TransactionRow[]>()
+  for (const record of records) {
+    deeds.set(deedOf(record), [...(deeds.get(deedOf(record)) ?? []), record])
+  }
+  return deeds.values()
+}

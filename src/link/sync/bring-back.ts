@@ -1,0 +1,54 @@
+import { deedOf } from '@/ledger/transfer-legs'
+import { announce } from '@/platform/events'
+import { markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/past'
+import { chunksOf } from '@/storage/store/chunks'
+import { ask } from '../requests/ask'
+
+const NAMED_AT_ONCE = 1_000
+const SENT_AT_ONCE = 200
+const MOST_CHARACTERS = 2 ** 20
+const FAILED = '云端暂时无法收回账目'
+const way = { patience: 30_000 }
+
+/** Gives the server what it lacks of all that it had once booked in a book. It takes nothing twice. */
+export async function bringBack(book_id: string) {
+  const { entries, records } = await readHeldBook(book_id)
+  await ask('POST /api/sync/past/entries', { book_id, body: entries }, FAILED, way)
+
+  const wanted = new Set<string>()
+  for (const some of chunksOf(records, NAMED_AT_ONCE)) {
+    const body = { records: some.map(({ id, version }) => ({ id, version })) }
+    const answer = await ask('POST /api/sync/past/wanted', { book_id, body }, FAILED, way)
+    for (const id of answer.wanted) wanted.add(id)
+  }
+  for (const page of pagesOf(deedsAmong(records, wanted))) {
+    await ask('POST /api/sync/past/records', { book_id, body: { records: page } }, FAILED, way)
+  }
+
+  await markPicturesUnsent(book_id)
+  announce('sync:attachments_changed')
+}
+
+/** The wanted records, the two of a transfer together. */
+function deedsAmong(records: HeldRecord[], wanted: Set<string>): Iterable<HeldRecord[]> {
+  const deeds = new Map<string, HeldRecord[]>()
+  for (const record of records) if (wanted.has(record.id)) deeds.set(deedOf(record), [])
+  for (const record of records) deeds.get(deedOf(record))?.push(record)
+  return deeds.values()
+}
+
+function* pagesOf(deeds: Iterable<HeldRecord[]>): Generator<HeldRecord[]> {
+  let page: HeldRecord[] = []
+  let size = 0
+  for (const deed of deeds) {
+    const characters = JSON.stringify(deed).length
+    if (page.length && (page.length + deed.length > SENT_AT_ONCE || size + characters > MOST_CHARACTERS)) {
+      yield page
+      page = []
+      size = 0
+    }
+    page.push(...deed)
+    size += characters
+  }
+  if (page.length) yield page
+}

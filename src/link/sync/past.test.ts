@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { setActiveBook } from '@/storage/active-book'
+import { listOutbox } from '@/storage/outbox'
+import { isBookDownloaded, listBookRows } from '@/storage/views'
+import { createTransaction, updateTransaction } from '../records/entries'
+import { emptyDevice, refusal, signInHere } from '../test-household'
+import { runSyncCycle } from './sync-cycle'
+import { lineCut, startSyncServer } from './test-sync-server'
+
+const LUNCH = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' } as const
+
+let server: ReturnType<typeof startSyncServer>
+const asked = () => server.sent.filter(({ path }) => path === '/api/sync/past').map(({ query }) => query)
+
+function answerAbout(is_known: boolean, past = 'second') {
+  const capabilities = { view: true, add: true, edit: true, delete: true }
+  server.answers['GET /api/sync/past'] = () => ({ book_id: 'book-1', past, is_known, capabilities })
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  emptyDevice()
+  await signInHere()
+  server = startSyncServer()
+  server.past = 'first'
+  await createTransaction(LUNCH)
+  expect(await runSyncCycle()).toBe(true)
+  server.sent.length = 0
+})
+
+test('only a past that is new to the device is a reason to ask, once', async () => {
+  server.past = 'second'
+  answerAbout(true)
+  await createTransaction(LUNCH)
+  expect(await runSyncCycle()).toBe(true)
+  expect(await runSyncCycle()).toBe(true)
+  expect(asked()).toEqual([{ book_id: 'book-1', known: 'first' }])
+  expect(server.feed).toHaveLength(2)
+})
+
+test('what the server has lost is brought back, then all is taken anew, and only then is it settled', async () => {
+  const [lunch] = listBookRows()
+  await updateTransaction(lunch!.id, { notes: '午饭和咖啡' })
+  server.past = 'second'
+  answerAbout(false)
+  server.answers['POST /api/sync/past/entries'] = () => ({ status: 'ok' })
+  server.answers['POST /api/sync/past/wanted'] = () => ({ wanted: [lunch!.id] })
+  server.answers['POST /api/sync/past/records'] = () => ({ status: 'ok' })
+  const dinner = { ...lunch!, id: 'dinner', notes: '晚饭', version: 1 }
+  const page = { book_id: 'book-1', snapshot_id: 's', anchor_seq: 9, observed_seq: 9, has_more: false }
+
+  server.answers['GET /api/sync/bootstrap'] = lineCut
+  expect(await runSyncCycle()).toBe(false)
+  expect([isBookDownloaded(), listBookRows().length]).toEqual([true, 1])
+  expect(server.feed).toHaveLength(1)
+
+  server.answers['GET /api/sync/bootstrap'] = () => ({ ...page, rows: [lunch, dinner] })
+  await runSyncCycle()
+  const brought = server.sent.filter(({ path }) => path.endsWith('past/records'))
+  // With the version that the waiting change names.
+  expect(brought.at(-1)!.body.records).toMatchObject([{ id: lunch!.id, version: 1, notes: '午饭和咖啡' }])
+  expect(asked().every(({ known }) => known === 'first')).toBe(true)
+  expect(server.feed).toMatchObject([{}, { action: 'UPDATE', entity_id: lunch!.id }])
+  expect(
+    listBookRows()
+      .map(({ notes }) => notes)
+      .sort(),
+  ).toEqual(['午饭和咖啡', '晚饭'])
+
+  server.sent.length = 0
+  expect(await runSyncCycle()).toBe(true)
+  expect(server.paths()).toEqual(['delta'])
+})
+
+test('the changes of a book that the server does not know wait, and the others go', async () => {
+  await createTransaction(LUNCH)
+  setActiveBook('book-2')
+  await createTransaction({ ...LUNCH, notes: '别处' })
+  server.past = 'second'
+  server.answers['GET /api/sync/past'] = () => refusal(403, { detail: '您不是这个账本的成员' })
+  await runSyncCycle()
+  expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '别处'])
+  expect(listOutbox()).toMatchObject([{ book_id: 'book-1', state: 'PENDING' }])
+})

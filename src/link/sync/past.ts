@@ -1,0 +1,85 @@
+import { Failure } from '@/base/failure'
+import { getUserKey } from '@/platform/app-storage'
+import { withPageLock } from '@/platform/page-lock'
+import { getActiveBookId } from '@/storage/active-book'
+import { runBootstrap } from '@/storage/book-download'
+import { captureIdentity, type SessionIdentity } from '@/storage/identity'
+import { forgetSeen, readPast, rememberedPast, rememberPast } from '@/storage/past'
+import { getMetadataRevision } from '@/storage/views'
+import { assertSameBook } from '../books/same-book'
+import { KINDS, receiveList, takeList } from '../metadata/server-lists'
+import { ask } from '../requests/ask'
+import { bringBack } from './bring-back'
+import { settleUnanswered } from './settle-unanswered'
+import { fetchBootstrapPage } from './sync-requests'
+import { showSyncState } from './sync-status'
+
+// When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
+// anything of a book is sent or taken in, a device makes sure that it and the server mean the same past.
+
+/** By book, the past under which its changes may go, though its owner has to turn to it before all is agreed. */
+const agreedToSend = new Map<string, string>()
+
+const nameOf = (bookId: string) => `past:${getUserKey()}:${bookId}`
+
+/**
+ * Makes sure of it for the `past` that a reply names: only a new one is a reason to ask. A server that is older than the
+ * application names none.
+ */
+export async function agreeOnPast(bookId: string, past?: string) {
+  const isActive = bookId === getActiveBookId()
+  const agreed = [rememberedPast(bookId), isActive ? undefined : agreedToSend.get(nameOf(bookId))]
+  if (past && !agreed.includes(past)) await withPageLock(nameOf(bookId), () => agree(bookId, past))
+}
+
+/** Those of the books whose changes may go. The others wait, as those of somebody whom the server no longer knows there. */
+export async function listAgreedBooks(bookIds: string[], past?: string): Promise<string[]> {
+  const agreed: string[] = []
+  for (const bookId of bookIds) {
+    const isAgreed = await agreeOnPast(bookId, past).then(
+      () => true,
+      (error) => console.warn('[SyncEngine] 账本尚未与云端核对，改动先留在本机:', error),
+    )
+    if (isAgreed) agreed.push(bookId)
+  }
+  return agreed
+}
+
+async function agree(bookId: string, past: string) {
+  const identity = captureIdentity()
+  const known = await readPast(bookId)
+  // Another page was faster.
+  if (known === past) return
+  // Whoever is new to the book can have seen nothing that is lost.
+  if (!known) return rememberPast(bookId, past)
+
+  const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
+  if (!answer.is_known) {
+    showSyncState('syncing')
+    const { add, edit } = answer.capabilities
+    if (add && edit) await bringBack(bookId)
+    if (bookId !== identity.bookId) {
+      agreedToSend.set(nameOf(bookId), answer.past)
+      return
+    }
+    await takeAnew(identity)
+  }
+  await rememberPast(bookId, answer.past)
+}
+
+/** From now on the device holds what the server does, and what waits to be sent. */
+async function takeAnew(identity: SessionIdentity) {
+  const { bookId } = identity
+  assertSameBook(identity)
+  await settleUnanswered(bookId)
+  for (const list of ['categories', 'accounts'] as const) {
+    const revision = getMetadataRevision(KINDS[list])
+    const received = await receiveList(list, bookId)
+    assertSameBook(identity)
+    const isTaken = received && (await takeList(list, received, identity, revision))
+    if (!isTaken) throw new Failure('分类与账户尚未下载完整')
+  }
+  assertSameBook(identity)
+  await forgetSeen(bookId)
+  await runBootstrap(bookId, fetchBootstrapPage, true)
+}
