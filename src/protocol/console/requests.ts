@@ -33,6 +33,7 @@ import type {
 } from './ai'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
+import type { AdminBookMember, MemberAssignment } from './members'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type {
   DownloadLogRow,
@@ -82,6 +83,11 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Who is in a book.
+  'GET /api/admin/books/:book/members': { answer: { data: AdminBookMember[] } }
+  'POST /api/admin/books/:book/members': { body: MemberAssignment; answer: Done }
+  'DELETE /api/admin/books/:book/members/:user': { answer: Outcome }
 
   // Accounts.
   'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
