@@ -13,13 +13,21 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
+/** A file as an earlier version left it. */
+function openFormer(version: number) {
+  const file = new Sqlite(join(folder, 'ledger.db'))
+  // Nothing has to outlast the power here, and to wait for the disk takes long.
+  file.pragma('synchronous = OFF')
+  for (const migration of MIGRATIONS.slice(0, version)) file.exec(migration)
+  file.pragma(`user_version = ${version}`)
+  return file
+}
+
 test.each([...MIGRATIONS.keys()])(
   'a file of version %i is brought up to date with all it holds',
   (version) => {
-    const file = new Sqlite(join(folder, 'ledger.db'))
-    for (const migration of MIGRATIONS.slice(0, version)) file.exec(migration)
+    const file = openFormer(version)
     if (version) file.exec(`INSERT INTO books (id, name, currency, created_at) VALUES ('b', '家', 'CNY', '')`)
-    file.pragma(`user_version = ${version}`)
     file.close()
 
     const database = openDatabase(folder)
@@ -30,10 +38,8 @@ test.each([...MIGRATIONS.keys()])(
 )
 
 test('a skin that was chosen for a book becomes the choice of the person', () => {
-  const file = new Sqlite(join(folder, 'ledger.db'))
   const moving = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE user_preferences'))
-  for (const migration of MIGRATIONS.slice(0, moving)) file.exec(migration)
-  file.pragma(`user_version = ${moving}`)
+  const file = openFormer(moving)
   file.exec(`
     INSERT INTO users (id, phone, password, invite_code, created_at)
       VALUES ('mum', '1', '', '1', ''), ('dad', '2', '', '2', ''), ('kid', '3', '', '3', '');
@@ -57,10 +63,8 @@ test('a skin that was chosen for a book becomes the choice of the person', () =>
 })
 
 test('whoever is registered gets the skins of the companions, and keeps the one that they wear', () => {
-  const file = new Sqlite(join(folder, 'ledger.db'))
   const giving = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE owned_skins'))
-  for (const migration of MIGRATIONS.slice(0, giving)) file.exec(migration)
-  file.pragma(`user_version = ${giving}`)
+  const file = openFormer(giving)
   file.exec(`
     INSERT INTO users (id, phone, password, invite_code, created_at)
       VALUES ('mum', '1', '', '1', ''), ('dad', '2', '', '2', '');
@@ -81,10 +85,8 @@ test('whoever is registered gets the skins of the companions, and keeps the one 
 })
 
 test('of records that were cleared before, nothing is left but what keeps them away', () => {
-  const file = new Sqlite(join(folder, 'ledger.db'))
   const erasing = MIGRATIONS.findIndex((migration) => migration.includes('CREATE TABLE repeats'))
-  for (const migration of MIGRATIONS.slice(0, erasing)) file.exec(migration)
-  file.pragma(`user_version = ${erasing}`)
+  const file = openFormer(erasing)
   file.exec(`
     INSERT INTO books (id, name, currency, created_at) VALUES ('home', '', '', '');
     INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, replaced_by, made_by, creator_id) VALUES

@@ -89,11 +89,9 @@ export function openDatabase(folder: string): Database {
 function migrate(file: Sqlite.Database) {
   const version = file.pragma('user_version', { simple: true }) as number
   if (version > MIGRATIONS.length) throw new Error('数据由更新的版本写成，请先升级程序再打开')
-  for (const [index, migration] of MIGRATIONS.entries()) {
-    if (index < version) continue
-    file.transaction(() => {
-      file.exec(migration)
-      file.pragma(`user_version = ${index + 1}`)
-    })()
-  }
+  if (version === MIGRATIONS.length) return
+  file.transaction(() => {
+    for (const migration of MIGRATIONS.slice(version)) file.exec(migration)
+    file.pragma(`user_version = ${MIGRATIONS.length}`)
+  })()
 }

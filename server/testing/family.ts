@@ -114,7 +114,7 @@ export async function openFamily() {
     const signed = await sign(person, url, headers)
     // What members keep for themselves in the book is theirs to change there.
     const keeper = [book, (body as { book_id?: string })?.book_id].includes('ours') ? person : ''
-    const before = listThings(database, keeper)
+    const written = countWrites(database)
     database.run('BEGIN')
     const reply = await app.inject({
       method,
@@ -123,8 +123,11 @@ export async function openFamily() {
       headers,
       payload: signed ? { ...body, ...signed } : body,
     })
-    const after = listThings(database, keeper)
+    // Nearly all that is asked here writes nothing, and to read a whole database takes long.
+    const hasWritten = countWrites(database) > written
+    const after = hasWritten ? listThings(database, keeper) : []
     database.run('ROLLBACK')
+    const before = hasWritten ? listThings(database, keeper) : []
     if (reply.statusCode >= 500) throw new Error(`The server failed when ${person} asked for ${request}.`)
     return {
       // A push is answered although it refuses its events, each by itself.
@@ -143,6 +146,9 @@ export async function openFamily() {
 /** Where a request of the tables goes: what it names by its id is the family's. */
 export const addressOf = (request: string) =>
   request.replace(/:\w+=/g, '').replace(/:\w+/g, 'ours').split(' ') as [method: 'GET', url: string]
+
+const countWrites = (database: Database) =>
+  database.get<{ count: number }>('SELECT total_changes() AS count')!.count
 
 /**
  * All rows that name something of the family's, without what `keeper` keeps for themselves. A row that was only sent out to
