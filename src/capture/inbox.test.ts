@@ -114,7 +114,8 @@ test('of two that confirm at once, one makes the record', async () => {
   const [payment] = await waiting({})
   const confirm = () => confirmAutomationEvent(payment!, 'food', 'wechat')
   const outcomes = await Promise.allSettled([confirm(), confirm()])
-  expect(outcomes).toMatchObject([
+  // Either may be the faster one.
+  expect(outcomes.sort((a, b) => a.status.localeCompare(b.status))).toMatchObject([
     { status: 'fulfilled' },
     { status: 'rejected', reason: { name: 'AutomaticCaptureReviewRequired', event: { state: 'COMMITTED' } } },
   ])
