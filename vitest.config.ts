@@ -12,7 +12,7 @@ const withDoubles = readdirSync('server', { recursive: true, encoding: 'utf8' })
 
 const onNode = (name: string, include: string[], exclude: string[] = []) => ({
   extends: true as const,
-  test: { name, include, exclude, setupFiles: ['./tests/put-back.ts', ...watch], isolate: false },
+  test: { name, include, exclude, setupFiles: ['./tests/put-back.ts'], isolate: false },
 })
 
 export default mergeConfig(
@@ -21,6 +21,7 @@ export default mergeConfig(
     test: {
       // Passwords are slow on purpose, and some machines are, too.
       testTimeout: 30_000,
+      setupFiles: ['./tests/patience.ts', ...watch],
       projects: [
         {
           extends: true,
@@ -29,16 +30,16 @@ export default mergeConfig(
             include: ['src/**/*.test.ts'],
             exclude: ['src/{base,ledger,protocol}/**'],
             environment: 'happy-dom',
-            setupFiles: ['./tests/unit-setup.ts', ...watch],
+            setupFiles: ['./tests/unit-setup.ts'],
           },
         },
         // The rules know no page, and need none. Their files and the server's share a world, which is quicker.
         onNode('ledger', ['src/{base,ledger,protocol}/**/*.test.ts']),
         onNode('server', ['server/**/*.test.ts'], withDoubles),
-        { extends: true, test: { name: 'doubles', include: withDoubles, setupFiles: watch } },
+        { extends: true, test: { name: 'doubles', include: withDoubles } },
         {
           extends: true,
-          test: { name: 'simulation', include: ['tests/simulation/*.test.ts'], setupFiles: watch },
+          test: { name: 'simulation', include: ['tests/simulation/*.test.ts'] },
         },
       ],
     },
