@@ -89,8 +89,9 @@ export function later<T = void>() {
 
 /** Lets replies arrive and the database answer until the condition holds. */
 export async function until(condition: () => boolean) {
-  for (let turn = 0; !condition(); turn++) {
-    if (turn > 5_000) throw new Failure('那件事一直没有发生')
+  const begun = performance.now()
+  while (!condition()) {
+    if (performance.now() - begun > 15_000) throw new Failure('那件事一直没有发生')
     await new Promise((resolve) => setImmediate(resolve))
   }
 }
