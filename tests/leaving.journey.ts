@@ -25,6 +25,12 @@ async function turnTo(page: Page, bookId: string) {
 
 const editor = (page: Page) => page.getByRole('dialog', { name: '修改账单流水' })
 
+async function saveNotes(page: Page, notes: string) {
+  await editor(page).getByLabel('备注').fill(notes)
+  await editor(page).getByRole('button', { name: '保存修改' }).click()
+  await expect(editor(page)).toBeHidden()
+}
+
 test('whoever is removed with entries waiting reads how many, and goes on in another book', async ({
   browser,
 }) => {
@@ -76,11 +82,9 @@ test('what waits for a decision in another book is counted here, and found from 
   await tablet.getByRole('button', { name: '火锅', exact: true }).click()
   await waitForWorker(tablet)
   await tablet.context().setOffline(true)
-  await editor(tablet).getByLabel('备注').fill('火锅和奶茶')
-  await editor(tablet).getByRole('button', { name: '保存修改' }).click()
+  await saveNotes(tablet, '火锅和奶茶')
   await phone.getByRole('button', { name: '火锅', exact: true }).click()
-  await editor(phone).getByLabel('备注').fill('和爸妈吃火锅')
-  await editor(phone).getByRole('button', { name: '保存修改' }).click()
+  await saveNotes(phone, '和爸妈吃火锅')
   await expect(chip(phone)).toHaveText('已同步')
   await tablet.context().setOffline(false)
   await expect(chip(tablet)).toHaveText('1组待核对', { timeout: 20_000 })
