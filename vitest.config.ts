@@ -36,10 +36,10 @@ export default mergeConfig(
         // The rules know no page, and need none. Their files and the server's share a world, which is quicker.
         onNode('ledger', ['src/{base,ledger,protocol}/**/*.test.ts']),
         onNode('server', ['server/**/*.test.ts'], withDoubles),
-        { extends: true, test: { name: 'doubles', include: withDoubles } },
+        // These take longest. Projects begin in the order of their names, so that nobody waits for them at the end.
         {
           extends: true,
-          test: { name: 'simulation', include: ['tests/simulation/*.test.ts'] },
+          test: { name: 'alone', include: [...withDoubles, 'tests/simulation/*.test.ts'] },
         },
       ],
     },

@@ -1,6 +1,6 @@
 // Runs every check there is, all of them even when one fails, and ends with one line over them all.
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, statfsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildWhenChanged, findBrowser, installPackages, root } from './prepare.mjs'
@@ -8,6 +8,9 @@ import { buildWhenChanged, findBrowser, installPackages, root } from './prepare.
 const total = { passed: 0, failed: 0 }
 const reports = mkdtempSync(join(tmpdir(), 'hehe-tests-'))
 const clockNotes = join(reports, 'clock')
+const scratch = mkdtempSync(join(hasRoom('/dev/shm') ? '/dev/shm' : tmpdir(), 'hehe-scratch-'))
+process.on('exit', () => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }))
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1))
 
 try {
   installPackages()
@@ -32,6 +35,13 @@ await Promise.all([
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed ? 1 : 0)
 
+/** Linux keeps /dev/shm in memory: the households of the tests there need not wait for the disk after each change. */
+function hasRoom(folder) {
+  if (!existsSync(folder)) return false
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize > 2 ** 30
+}
+
 async function stage(name, work) {
   let result
   try {
@@ -48,7 +58,7 @@ async function stage(name, work) {
 function run(name, args, settings = {}) {
   const tool = spawn(join(root, 'node_modules/.bin', name), args, {
     cwd: root,
-    env: { ...process.env, ...settings },
+    env: { ...process.env, TMPDIR: scratch, ...settings },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
