@@ -5,6 +5,7 @@ import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
 import { skinLibraryRoutes } from '../skins/library-routes'
 import { smsRoutes } from '../sms/operator-routes'
+import { bookOperatorRoutes } from '../books/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
@@ -47,6 +48,7 @@ function operatorRoutes(app: App, household: Household) {
   accountRoutes(app, household)
   growthRoutes(app, household)
   aiRoutes(app, household)
+  bookOperatorRoutes(app, household)
   messageRoutes(app, household)
   smsRoutes(app, household)
   tokenRoutes(app, household)

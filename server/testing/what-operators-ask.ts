@@ -63,6 +63,13 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],
+  ['GET /api/admin/books/:book/members', 'operator'],
+  [
+    'POST /api/admin/books/:book/members',
+    'unlocked',
+    { user_id: 'outsider', role: 'editor', can_add: 1, can_edit: 1, can_delete: 0, can_export: 0 },
+  ],
+  ['DELETE /api/admin/books/:book/members/:user=onlooker', 'operator'],
   ['POST /api/admin/users', 'operator', { username: 'new', password: 'right horse', role: 'user' }],
   [
     'POST /api/admin/sub-accounts',

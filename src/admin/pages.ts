@@ -19,6 +19,7 @@ import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import DownloadsPage from './growth/DownloadsPage.vue'
 import InvitationsPage from './growth/InvitationsPage.vue'
+import MembersPage from './members/MembersPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
@@ -99,6 +100,7 @@ export const PAGES = {
     link: '用户管理',
   }),
   detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
+  members: page({ screen: MembersPage, breadcrumb: '用户管理 / 账本多人协同', tab: 'users' }),
   audit: page({
     screen: AuditPage,
     breadcrumb: '财务流水',

@@ -3,7 +3,7 @@ import { openDatabase } from '../../database/database'
 import { openConsole } from '../../testing/console'
 import { startHousehold } from '../../testing/household'
 import { invite, join } from '../../testing/join-book'
-import { requirePerson } from './accounts'
+import { requirePerson } from '../../people/users'
 import { deletePerson } from './remove-person'
 
 vi.spyOn(process.stdout, 'write').mockReturnValue(true)

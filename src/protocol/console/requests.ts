@@ -42,6 +42,7 @@ import type {
   InviteRecord,
   InviteStats,
 } from './growth'
+import type { AdminBookMember, MemberAssignment } from './members'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
@@ -73,6 +74,11 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Who is in a book.
+  'GET /api/admin/books/:book/members': { answer: { data: AdminBookMember[] } }
+  'POST /api/admin/books/:book/members': { body: MemberAssignment; answer: Done }
+  'DELETE /api/admin/books/:book/members/:user': { answer: Outcome }
 
   // Accounts.
   'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
