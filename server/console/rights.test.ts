@@ -96,7 +96,7 @@ async function unlock(headers: Headers): Promise<Headers> {
   return { ...headers, 'x-admin-privilege-token': JSON.parse(text).data.token }
 }
 
-test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
+test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body, usual = 200) => {
   const statuses: Record<string, number> = {}
   for (const [person, headers] of Object.entries(ASKERS)) {
     const isUnlocked = person === 'an unlocked operator'
@@ -109,7 +109,7 @@ test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
     'a stranger': 401,
     'a family member': 403,
     'an operator without the pass': 403,
-    'a locked operator': need === 'unlocked' ? 423 : 200,
-    'an unlocked operator': 200,
+    'a locked operator': need === 'unlocked' ? 423 : usual,
+    'an unlocked operator': usual,
   })
 })

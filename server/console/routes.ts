@@ -1,11 +1,12 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { tokenRoutes } from '../programs/operator-routes'
+import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { bookOperatorRoutes } from '../books/operator-routes'
 import { skinLibraryRoutes } from '../skins/library-routes'
 import { smsRoutes } from '../sms/operator-routes'
-import { bookOperatorRoutes } from '../books/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
 import { aiRoutes } from './ai/routes'
 import { auditRoutes } from './audit/routes'
@@ -46,10 +47,11 @@ function operatorRoutes(app: App, household: Household) {
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
+  bookOperatorRoutes(app, household)
   growthRoutes(app, household)
   aiRoutes(app, household)
-  bookOperatorRoutes(app, household)
   messageRoutes(app, household)
   smsRoutes(app, household)
   tokenRoutes(app, household)
+  archiveRoutes(app, household)
 }

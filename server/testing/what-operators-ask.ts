@@ -1,5 +1,6 @@
 import { DEFAULT_AI_PRICING_RULES } from '@/ledger/assistant/pricing'
 import type { OperatorNeed } from '../requests/serve'
+import { packageForm } from './package-form'
 
 const PROVIDER = {
   name: 'small',
@@ -26,6 +27,19 @@ const MESSAGE = {
   reward_expire_days: 7,
 }
 
+const RELEASE = {
+  version_code: 352,
+  version_name: 'v2.0.137',
+  platform: 'android',
+  file_size: '',
+  title: '',
+  download_url: '/download/hehe.apk',
+  backup_download_url: '',
+  release_notes: '',
+  is_force: 0,
+  is_published: 0,
+}
+
 export const SMS_BY_MOCK = {
   enabled: true,
   provider: 'mock' as const,
@@ -39,10 +53,11 @@ export const SMS_BY_MOCK = {
 }
 
 /**
- * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
+ * Every route for operators, what they need there, the body that a request needs to succeed, and the status that it gets if
+ * that is not 200, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
  */
-export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object][] = [
+export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object, usual?: number][] = [
   ['GET /api/admin/auth/privacy-status', 'operator'],
   ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
   ['POST /api/admin/auth/lock-privacy', 'operator'],
@@ -116,4 +131,11 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/openapi/tokens', 'operator'],
   ['POST /api/admin/openapi/tokens/:token/status', 'operator', { status: 0 }],
   ['DELETE /api/admin/openapi/tokens/:token', 'operator'],
+  ['GET /api/admin/versions', 'operator'],
+  ['POST /api/admin/versions', 'unlocked', RELEASE],
+  ['PUT /api/admin/versions/:id=1', 'unlocked', RELEASE],
+  ['DELETE /api/admin/versions/:id=1', 'unlocked'],
+  ['POST /api/admin/versions/upload-apk', 'unlocked', packageForm()],
+  ['POST /api/admin/versions/build-local', 'unlocked', RELEASE, 422],
+  ['GET /api/admin/versions/build-progress?task_id=1', 'operator', undefined, 404],
 ]

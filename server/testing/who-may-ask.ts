@@ -103,6 +103,7 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['GET /api/system/version/check?current_code=0&platform=all', 'nothing'],
   ['GET /api/system/version/history', 'nothing'],
   ['POST /api/system/version/download-track', 'nothing', DOWNLOAD],
+  ['GET /download/:name', 'nothing'],
 
   ['GET /entrance-secret-key', 'nothing'],
   ['POST /entrance-secret-key', 'nothing'],

@@ -8,6 +8,7 @@ import {
   MessageSquare,
   Palette,
   ReceiptText,
+  Rocket,
   Settings,
   ShieldCheck,
   Sparkles,
@@ -18,9 +19,10 @@ import type { Component, Ref } from 'vue'
 import { loadOnDemand } from '@/shell/lazy-screen'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import MembersPage from './members/MembersPage.vue'
+import { useReleaseBadge } from './frame/use-latest-release'
 import DownloadsPage from './growth/DownloadsPage.vue'
 import InvitationsPage from './growth/InvitationsPage.vue'
-import MembersPage from './members/MembersPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
 import PageWaiting from './PageWaiting.vue'
 import UserPage from './people/UserPage.vue'
@@ -138,6 +140,13 @@ export const PAGES = {
     breadcrumb: '系统设置中心',
     tab: 'settings',
     isHub: true,
+  }),
+  versions: page({
+    screen: settingsPage(() => import('./settings/releases/ReleasesPage.vue')),
+    breadcrumb: '系统设置 / 客户端分发构建',
+    tab: 'settings',
+    entry: { name: '客户端分发构建', icon: Rocket, section: 'settings', badge: useReleaseBadge },
+    tile: { name: '客户端在线更新与分发', note: 'APK / Windows EXE 下载与热更灰度策略' },
   }),
   ai: page({
     screen: settingsPage(() => import('./settings/ai/AiPage.vue')),

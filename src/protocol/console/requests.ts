@@ -1,5 +1,6 @@
 import type { AIPricingRules } from '@/ledger/assistant/pricing'
 import type { Outcome } from '../records'
+import type { AppVersionRecord } from '../releases'
 import type { Done } from '../requests'
 import type { AccessTokensPage, AccessTokensQuestion, AccessTokenState } from './access-tokens'
 import type {
@@ -32,6 +33,7 @@ import type {
 } from './ai'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
+import type { AdminBookMember, MemberAssignment } from './members'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type {
   DownloadLogRow,
@@ -42,9 +44,9 @@ import type {
   InviteRecord,
   InviteStats,
 } from './growth'
-import type { AdminBookMember, MemberAssignment } from './members'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { SmsGatewayConfig, SmsTest } from './sms'
 import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
@@ -142,4 +144,13 @@ export interface ForOperators {
   'GET /api/admin/openapi/tokens': { query: AccessTokensQuestion; answer: AccessTokensPage }
   'POST /api/admin/openapi/tokens/:token/status': { body: AccessTokenState; answer: Done }
   'DELETE /api/admin/openapi/tokens/:token': { answer: Done }
+
+  // Releases, and the packages that phones install.
+  'GET /api/admin/versions': { answer: AppVersionRecord[] }
+  'POST /api/admin/versions': { once: true; body: ReleaseFields; answer: AppVersionRecord }
+  'PUT /api/admin/versions/:id': { body: ReleaseFields; answer: AppVersionRecord }
+  'DELETE /api/admin/versions/:id': { answer: Done }
+  'POST /api/admin/versions/upload-apk': { body: FormData; answer: Done }
+  'POST /api/admin/versions/build-local': { body: BuildRequest; answer: { task_id: string } }
+  'GET /api/admin/versions/build-progress': { query: BuildQuestion; answer: BuildProgress }
 }
