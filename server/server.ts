@@ -42,6 +42,7 @@ import { quickRecordRoute } from './programs/quick-record'
 import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
 import { recurringBillRoutes } from './recurring/routes'
+import { packageRoute } from './releases/packages'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
@@ -50,6 +51,7 @@ import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
+import { endSlowRequests } from './requests/slow-requests'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
@@ -107,10 +109,10 @@ export function createApp(
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
     trustProxy: 'loopback',
-    // Whoever is not signed in has little to say, and nobody may take for ever.
+    // Whoever is not signed in has little to say.
     bodyLimit: 16 * 2 ** 10,
-    requestTimeout: 2 * 60_000,
   })
+  endSlowRequests(app)
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
@@ -131,6 +133,7 @@ export function createApp(
     killSwitch: createKillSwitch(database),
   }
   releaseRoutes(app, household)
+  packageRoute(app, household)
   exchangeRateRoutes(app, household)
   openSkinRoutes(app, household)
   imageRoute(app, household)

@@ -64,6 +64,7 @@ database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
 database.run(`UPDATE owned_skins SET reason = 'bought'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
 
+database.run(`UPDATE quote_jobs SET job_key = 'ours', is_preset = 0 WHERE job_key = 'fund_nav'`)
 issueToken(database, 'ours', 'phone')
 database.run(`UPDATE access_tokens SET id = 'ours'`)
 saveGateway(database, { ...SMS_BY_MOCK, access_key_secret: 'secret of ours' })
@@ -96,7 +97,7 @@ async function unlock(headers: Headers): Promise<Headers> {
   return { ...headers, 'x-admin-privilege-token': JSON.parse(text).data.token }
 }
 
-test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
+test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body, usual = 200) => {
   const statuses: Record<string, number> = {}
   for (const [person, headers] of Object.entries(ASKERS)) {
     const isUnlocked = person === 'an unlocked operator'
@@ -109,7 +110,7 @@ test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
     'a stranger': 401,
     'a family member': 403,
     'an operator without the pass': 403,
-    'a locked operator': need === 'unlocked' ? 423 : 200,
-    'an unlocked operator': 200,
+    'a locked operator': need === 'unlocked' ? 423 : usual,
+    'an unlocked operator': usual,
   })
 })

@@ -1,5 +1,6 @@
 import { DEFAULT_AI_PRICING_RULES } from '@/ledger/assistant/pricing'
 import type { OperatorNeed } from '../requests/serve'
+import { packageForm } from './package-form'
 
 const PROVIDER = {
   name: 'small',
@@ -26,6 +27,21 @@ const MESSAGE = {
   reward_expire_days: 7,
 }
 
+const QUOTE_JOB = { job_name: '美股', interval_minutes: 30 }
+
+const RELEASE = {
+  version_code: 352,
+  version_name: 'v2.0.137',
+  platform: 'android',
+  file_size: '',
+  title: '',
+  download_url: '/download/hehe.apk',
+  backup_download_url: '',
+  release_notes: '',
+  is_force: 0,
+  is_published: 0,
+}
+
 export const SMS_BY_MOCK = {
   enabled: true,
   provider: 'mock' as const,
@@ -39,10 +55,11 @@ export const SMS_BY_MOCK = {
 }
 
 /**
- * Every route for operators, what they need there, and the body that a request needs to succeed, as in `who-may-ask.ts`.
+ * Every route for operators, what they need there, the body that a request needs to succeed, and the status that it gets if
+ * that is not 200, as in `who-may-ask.ts`.
  * While locked, an answer shows neither amounts nor notes nor phone numbers.
  */
-export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object][] = [
+export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: object, usual?: number][] = [
   ['GET /api/admin/auth/privacy-status', 'operator'],
   ['POST /api/admin/auth/unlock-privacy', 'operator', { code: 'noodles' }],
   ['POST /api/admin/auth/lock-privacy', 'operator'],
@@ -63,6 +80,13 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],
+  ['GET /api/admin/books/:book/members', 'operator'],
+  [
+    'POST /api/admin/books/:book/members',
+    'unlocked',
+    { user_id: 'outsider', role: 'editor', can_add: 1, can_edit: 1, can_delete: 0, can_export: 0 },
+  ],
+  ['DELETE /api/admin/books/:book/members/:user=onlooker', 'operator'],
   ['POST /api/admin/users', 'operator', { username: 'new', password: 'right horse', role: 'user' }],
   [
     'POST /api/admin/sub-accounts',
@@ -103,10 +127,24 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
   ['POST /api/admin/push-notifications/:id/resend', 'operator'],
   ['DELETE /api/admin/push-notifications/:id', 'operator'],
+  ['GET /api/admin/crawler/dashboard', 'operator'],
+  ['GET /api/admin/crawler/logs', 'operator'],
+  ['POST /api/admin/crawler/configs', 'unlocked', { ...QUOTE_JOB, job_key: 'new', is_enabled: true }],
+  ['PUT /api/admin/crawler/configs/:job=gold_spot', 'unlocked', QUOTE_JOB],
+  ['DELETE /api/admin/crawler/configs/:job', 'operator'],
+  ['POST /api/admin/crawler/configs/:job/toggle', 'operator'],
+  ['POST /api/admin/crawler/trigger/:job', 'operator'],
   ['GET /api/admin/sms/config', 'operator'],
   ['POST /api/admin/sms/config', 'unlocked', SMS_BY_MOCK],
   ['POST /api/admin/sms/test', 'unlocked', { phone: '13800000001' }],
   ['GET /api/admin/openapi/tokens', 'operator'],
   ['POST /api/admin/openapi/tokens/:token/status', 'operator', { status: 0 }],
   ['DELETE /api/admin/openapi/tokens/:token', 'operator'],
+  ['GET /api/admin/versions', 'operator'],
+  ['POST /api/admin/versions', 'unlocked', RELEASE],
+  ['PUT /api/admin/versions/:id=1', 'unlocked', RELEASE],
+  ['DELETE /api/admin/versions/:id=1', 'unlocked'],
+  ['POST /api/admin/versions/upload-apk', 'unlocked', packageForm()],
+  ['POST /api/admin/versions/build-local', 'unlocked', RELEASE, 422],
+  ['GET /api/admin/versions/build-progress?task_id=1', 'operator', undefined, 404],
 ]
