@@ -13,8 +13,9 @@ test.each([0, 1, 2, 3, 50_000])(
   },
 )
 
+const decode = (text: string) => finishNow(decodeBase64(text, 'invalid', 'changed'))
+
 test('a long text is taken only as an encoder writes it', () => {
-  const decode = (text: string) => finishNow(decodeBase64(text, 'invalid', 'changed'))
   const whole = 'AAAA'.repeat(2 ** 18)
   expect(decode(`${whole}AA==`)).toHaveLength(3 * 2 ** 18 + 1)
   for (const text of [`${whole.slice(0, -2)}==AAAA`, `${whole.slice(0, -1)}\nAAAA`, `${whole}AAAA\n`]) {
