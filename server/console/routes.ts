@@ -1,5 +1,6 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { quoteRoutes } from '../quotes/operator-routes'
 import { tokenRoutes } from '../programs/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
@@ -51,6 +52,7 @@ function operatorRoutes(app: App, household: Household) {
   growthRoutes(app, household)
   aiRoutes(app, household)
   messageRoutes(app, household)
+  quoteRoutes(app, household)
   smsRoutes(app, household)
   tokenRoutes(app, household)
   archiveRoutes(app, household)
