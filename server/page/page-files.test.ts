@@ -27,7 +27,7 @@ test.each([
 test.each([
   '/assets/gone-12345678.js',
   '/assets',
-  '/ledger/x',
+  '/ledger',
   '/../data/ledger.db',
   '/%2e%2e/data/ledger.db',
 ])('%s is not found', async (path) => {

@@ -83,7 +83,7 @@ const saysVaultLocked = (path: string, reply: Response) =>
   path.startsWith('/api/v1/portfolio/') && [401, 403, 423].includes(reply.status)
 
 const saysConsoleLocked = (path: string, { status }: Response) =>
-  status === 423 && path.startsWith('/api/admin/')
+  status === 423 && /^\/api\/(v1\/)?admin\//.test(path)
 
 function lockVault() {
   setVaultToken()
