@@ -21,21 +21,24 @@ const GOLD = {
 test.each([
   ['产品名称', '金条', { name: '金条' }],
   ['最新净值/单价 (元)', '8', { name: '黄金', current_nav: '8', daily_pnl_rate: '1.2' }],
-])('whoever changes only "%s" leaves the quotes of the meantime alone', async (label, typed, told) => {
-  emptyDevice()
-  const sent = answerRequests({ 'PUT /api/v1/portfolio/holdings/gold': GOLD })
-  await signInHere()
-  const sheet = mount(ParametersSheet, {
-    props: { modelValue: true, holding: GOLD, deed: useDeed(), onSaved: () => {} },
-    global: { stubs: { teleport: true } },
-  })
-  const field = sheet.findAll('label').find((each) => each.text().includes(label))!
-  await field.get('input').setValue(typed)
-  await sheet.get('form').trigger('submit')
-  await until(() => sent.some(({ method }) => method === 'PUT'))
-  expect(sent.find(({ method }) => method === 'PUT')!.body).toEqual({
-    first_purchase_date: '',
-    issuer: '',
-    ...told,
-  })
-})
+])(
+  'whoever changes only "%s" sends no other figure, which may have moved on meanwhile',
+  async (label, typed, told) => {
+    emptyDevice()
+    const sent = answerRequests({ 'PUT /api/v1/portfolio/holdings/gold': GOLD })
+    await signInHere()
+    const sheet = mount(ParametersSheet, {
+      props: { modelValue: true, holding: GOLD, deed: useDeed(), onSaved: () => {} },
+      global: { stubs: { teleport: true } },
+    })
+    const field = sheet.findAll('label').find((each) => each.text().includes(label))!
+    await field.get('input').setValue(typed)
+    await sheet.get('form').trigger('submit')
+    await until(() => sent.some(({ method }) => method === 'PUT'))
+    expect(sent.find(({ method }) => method === 'PUT')!.body).toEqual({
+      first_purchase_date: '',
+      issuer: '',
+      ...told,
+    })
+  },
+)
