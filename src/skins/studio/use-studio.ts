@@ -70,7 +70,7 @@ export function useStudio() {
       await selectSkin(id)
       if (!IS_ADMIN_CONSOLE) return '已应用装扮。'
       return id.startsWith('local_')
-        ? '控制台不换装扮。请在这台设备的记账应用里打开「皮肤创作中心」使用。'
+        ? '控制台不换装扮。请在这台设备的记账应用里打开「个性装扮」，从「进入工坊」使用。'
         : '控制台不换装扮，您的记账应用会在同步后换上。'
     })
 
