@@ -1,4 +1,4 @@
-import { startFakeSms } from '../server/testing/fake-sms'
+import { startFakeService } from '../server/testing/fake-service'
 import { expect, hear, PASSWORD, record, test } from './household'
 import { makeOperator } from './server'
 
@@ -7,7 +7,7 @@ test('once an operator has said who sends them, people come in by a code on thei
   page,
   server,
 }) => {
-  const sms = await startFakeSms()
+  const sms = await startFakeService()
 
   await test.step('an operator names the address, and unlocks first', async () => {
     await page.setViewportSize({ width: 1280, height: 800 })
@@ -38,7 +38,7 @@ test('once an operator has said who sends them, people come in by a code on thei
     await phone.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
     await phone.getByRole('button', { name: '获取验证码' }).click()
     await expect(phone.getByRole('button', { name: /^\d+s$/ })).toBeDisabled()
-    const { phone: number, code } = sms.messages.at(-1)!
+    const { phone: number, code } = sms.requests.at(-1)!.body
     expect(number).toBe('13800138000')
 
     const field = phone.getByPlaceholder('请输入短信验证码')
@@ -59,7 +59,7 @@ test('once an operator has said who sends them, people come in by a code on thei
     await phone.getByPlaceholder('请输入11位手机号码').fill('13800138001')
     await phone.getByRole('button', { name: '获取验证码' }).click()
     await hear(phone, '验证码已发送')
-    await phone.getByPlaceholder('请输入验证码').fill(sms.messages.at(-1)!.code)
+    await phone.getByPlaceholder('请输入验证码').fill(sms.requests.at(-1)!.body.code)
     await phone.getByRole('button', { name: '立即登录' }).click()
     await hear(phone, '登录成功')
     await record(phone, { amount: '7', category: '餐饮' })

@@ -64,6 +64,7 @@ database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
 database.run(`UPDATE owned_skins SET reason = 'bought'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
 
+database.run(`UPDATE quote_jobs SET job_key = 'ours', is_preset = 0 WHERE job_key = 'fund_nav'`)
 issueToken(database, 'ours', 'phone')
 database.run(`UPDATE access_tokens SET id = 'ours'`)
 saveGateway(database, { ...SMS_BY_MOCK, access_key_secret: 'secret of ours' })

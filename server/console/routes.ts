@@ -1,9 +1,11 @@
 import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
+import { quoteRoutes } from '../quotes/operator-routes'
 import { tokenRoutes } from '../programs/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { bookOperatorRoutes } from '../books/operator-routes'
 import { skinLibraryRoutes } from '../skins/library-routes'
 import { smsRoutes } from '../sms/operator-routes'
 import { skinReviewRoutes } from '../skins/review-routes'
@@ -46,9 +48,11 @@ function operatorRoutes(app: App, household: Household) {
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)
+  bookOperatorRoutes(app, household)
   growthRoutes(app, household)
   aiRoutes(app, household)
   messageRoutes(app, household)
+  quoteRoutes(app, household)
   smsRoutes(app, household)
   tokenRoutes(app, household)
   archiveRoutes(app, household)

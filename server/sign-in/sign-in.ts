@@ -7,7 +7,7 @@ import {
   SecondFactorLogin,
   type LoginResponse,
 } from '@/protocol/people'
-import { FIRST_BOOK } from '../books/books'
+import { FIRST_BOOK } from '../books/new-book'
 import { isFamilyCode } from '../books/invitations'
 import type { Household } from '../household'
 import { networkOf } from '../requests/networks'

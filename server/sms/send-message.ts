@@ -2,6 +2,7 @@ import type { SmsGatewayConfig } from '@/protocol/console/sms'
 import type { Database } from '../database/database'
 import { findUserByName } from '../people/users'
 import { Refusal } from '../requests/refusal'
+import { isWebAddress } from '../requests/web-address'
 import { readGateway } from './gateway'
 
 const LONGEST_WAIT = 5_000
@@ -15,12 +16,6 @@ export function assertCanSend({ provider, webhook_url }: SmsGatewayConfig) {
   if (!isWebAddress(webhook_url)) {
     throw new Refusal(422, '请填写以 http:// 或 https:// 开头、不带用户名和密码的推送地址')
   }
-}
-
-function isWebAddress(address: string): boolean {
-  if (!URL.canParse(address)) return false
-  const { protocol, username, password } = new URL(address)
-  return /^https?:$/.test(protocol) && !username && !password
 }
 
 /** Sends a code to a phone, or has whatever stands at the address do it. */

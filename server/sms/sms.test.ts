@@ -3,7 +3,7 @@ import type { SmsGatewayConfig } from '@/protocol/console/sms'
 import { openDatabase } from '../database/database'
 import { unseal } from '../database/sealed'
 import { openConsole } from '../testing/console'
-import { startFakeSms } from '../testing/fake-sms'
+import { startFakeService } from '../testing/fake-service'
 import { startHousehold } from '../testing/household'
 import { SMS_BY_MOCK } from '../testing/what-operators-ask'
 import { saveGateway } from './gateway'
@@ -12,7 +12,7 @@ const output = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 vi.spyOn(console, 'warn').mockReturnValue()
 
 const household = await startHousehold()
-const sms = await startFakeSms()
+const sms = await startFakeService()
 const database = openDatabase(household.dataFolder)
 afterAll(() => {
   database.close()
@@ -32,7 +32,7 @@ afterEach(() => vi.useRealTimers())
 const ask = (name: string, body: object) => household.call('POST', `/api/auth/${name}`, body)
 const sendCode = (phone: string) => ask('send-code', { phone })
 const loginBy = async (phone: string, code: string) => (await ask('login-code', { phone, code })).status
-const lastCode = () => sms.messages.at(-1)!.code
+const lastCode = () => sms.requests.at(-1)!.body.code
 const wrong = () => (lastCode() === '111111' ? '222222' : '111111')
 const pass = (seconds: number) => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + seconds * 1000 })
 
@@ -43,7 +43,7 @@ test('once codes are on, registration takes the one that came to the phone', asy
     (await ask('register', { phone, password: 'right horse', code })).status
   expect(await register()).toBe(400)
   expect((await sendCode(phone)).body).toEqual({})
-  expect(sms.messages.at(-1)).toEqual({
+  expect(sms.requests.at(-1)?.body).toEqual({
     phone,
     code: expect.stringMatching(/^\d{6}$/),
     template_type: 'register',
@@ -65,7 +65,7 @@ test('a code opens an account for an unknown number, and later the same one, but
 
   pass(60)
   await sendCode(phone)
-  expect(sms.messages.at(-1)!.template_type).toBe('login')
+  expect(sms.requests.at(-1)!.body.template_type).toBe('login')
   expect((await ask('login-code', { phone, code: lastCode() })).body.user.id).toBe(body.user.id)
 })
 
@@ -118,9 +118,9 @@ test('operators and the banned do not come in by a code, nor strangers where nob
   }
 
   await household.restart(undefined, { takesNewcomers: false })
-  const before = sms.messages.length
+  const before = sms.requests.length
   expect((await sendCode(stranger)).status).toBe(403)
-  expect(sms.messages).toHaveLength(before)
+  expect(sms.requests).toHaveLength(before)
   await household.restart()
 })
 
@@ -128,7 +128,7 @@ test.each([
   [500, '它答复 HTTP 500'],
   [302, '连不上推送地址'],
   ['stalls', '5 秒内没有答复'],
-  ['breaks off', '连不上推送地址'],
+  ['hangs up', '连不上推送地址'],
   ['babbles', '连不上推送地址'],
 ] as const)(
   'of a service that answers with %s, operators read what is wrong, and others that nothing came',

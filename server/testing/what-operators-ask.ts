@@ -27,6 +27,8 @@ const MESSAGE = {
   reward_expire_days: 7,
 }
 
+const QUOTE_JOB = { job_name: '美股', interval_minutes: 30 }
+
 const RELEASE = {
   version_code: 352,
   version_name: 'v2.0.137',
@@ -78,6 +80,13 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],
+  ['GET /api/admin/books/:book/members', 'operator'],
+  [
+    'POST /api/admin/books/:book/members',
+    'unlocked',
+    { user_id: 'outsider', role: 'editor', can_add: 1, can_edit: 1, can_delete: 0, can_export: 0 },
+  ],
+  ['DELETE /api/admin/books/:book/members/:user=onlooker', 'operator'],
   ['POST /api/admin/users', 'operator', { username: 'new', password: 'right horse', role: 'user' }],
   [
     'POST /api/admin/sub-accounts',
@@ -118,6 +127,13 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/push-notifications/:id=waiting/cancel', 'operator'],
   ['POST /api/admin/push-notifications/:id/resend', 'operator'],
   ['DELETE /api/admin/push-notifications/:id', 'operator'],
+  ['GET /api/admin/crawler/dashboard', 'operator'],
+  ['GET /api/admin/crawler/logs', 'operator'],
+  ['POST /api/admin/crawler/configs', 'unlocked', { ...QUOTE_JOB, job_key: 'new', is_enabled: true }],
+  ['PUT /api/admin/crawler/configs/:job=gold_spot', 'unlocked', QUOTE_JOB],
+  ['DELETE /api/admin/crawler/configs/:job', 'operator'],
+  ['POST /api/admin/crawler/configs/:job/toggle', 'operator'],
+  ['POST /api/admin/crawler/trigger/:job', 'operator'],
   ['GET /api/admin/sms/config', 'operator'],
   ['POST /api/admin/sms/config', 'unlocked', SMS_BY_MOCK],
   ['POST /api/admin/sms/test', 'unlocked', { phone: '13800000001' }],

@@ -1,6 +1,6 @@
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import type { Right } from '@/ledger/rights'
 import { testPackage } from '@/ledger/skins/package/test-packages'
-import type { Right } from '../requests/membership'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
 export type Need = 'nothing' | 'login' | 'membership' | Right

@@ -1,4 +1,5 @@
 import {
+  ChartLine,
   ChartNoAxesColumn,
   Database,
   Download,
@@ -18,6 +19,7 @@ import {
 import { defineAsyncComponent, type Component, type Ref } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
+import MembersPage from './members/MembersPage.vue'
 import { useReleaseBadge } from './frame/use-latest-release'
 import DownloadsPage from './growth/DownloadsPage.vue'
 import InvitationsPage from './growth/InvitationsPage.vue'
@@ -101,6 +103,7 @@ export const PAGES = {
     link: '用户管理',
   }),
   detail: page({ screen: UserPage, breadcrumb: '用户管理 / 专属账本详情', tab: 'users', ofPerson: true }),
+  members: page({ screen: MembersPage, breadcrumb: '用户管理 / 账本多人协同', tab: 'users' }),
   audit: page({
     screen: AuditPage,
     breadcrumb: '财务流水',
@@ -164,6 +167,18 @@ export const PAGES = {
     tab: 'settings',
     entry: { name: '安全与 2FA 核验', icon: ShieldCheck, section: 'settings', badge: useTwoFactorBadge },
     tile: { name: '安全与 2FA 二次验证', note: 'TOTP 动态令牌二次验证与安全锁' },
+  }),
+  crawler: page({
+    screen: settingsPage(() => import('./settings/quotes/QuotesPage.vue')),
+    breadcrumb: '系统设置 / 行情爬虫调度',
+    tab: 'settings',
+    entry: {
+      name: '行情爬虫调度',
+      icon: ChartLine,
+      section: 'settings',
+      badge: { short: '爬虫', inHub: '定时抓取' },
+    },
+    tile: { name: '行情爬虫与市场调度', note: '黄金/ETF/基金净值追踪与快照容灾' },
   }),
   openapi: page({
     screen: settingsPage(() => import('./settings/access-tokens/AccessTokensPage.vue')),

@@ -3,6 +3,7 @@ import { setAdminPrivilegeToken } from '@/link/login/privileges'
 import { answerRequests, emptyDevice, signInHere } from '@/link/test-household'
 import { mountInConsole } from '../test-console'
 import AccessTokensPage from './access-tokens/AccessTokensPage.vue'
+import QuotesPage from './quotes/QuotesPage.vue'
 import ReleasesPage from './releases/ReleasesPage.vue'
 import SmsPage from './sms/SmsPage.vue'
 
@@ -16,6 +17,7 @@ test.each([
   ['text messages', SmsPage],
   ['access tokens', AccessTokensPage],
   ['releases', ReleasesPage],
+  ['quotes', QuotesPage],
 ])('as long as nothing could be read, nothing on the page for %s can be changed', async (_, Page) => {
   const sent = answerRequests({})
   const page = mountInConsole(Page)

@@ -33,6 +33,7 @@ import type {
 } from './ai'
 import type { AdminTransactionPage, AuditQuestion } from './audit'
 import type { AdminBooksQuestion, AdminBookSummary } from './books'
+import type { AdminBookMember, MemberAssignment } from './members'
 import type { CockpitQuestion, CockpitReport, ServerFacts } from './cockpit'
 import type {
   DownloadLogRow,
@@ -45,6 +46,13 @@ import type {
 } from './growth'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type {
+  CrawlerDashboard,
+  CrawlerJobChange,
+  CrawlerLogsPage,
+  CrawlerLogsQuestion,
+  NewCrawlerJob,
+} from './quotes'
 import type { BuildProgress, BuildQuestion, BuildRequest, ReleaseFields } from './releases'
 import type { NewSecondFactor, SecondFactorChange, WebEntry } from './security'
 import type { SmsGatewayConfig, SmsTest } from './sms'
@@ -75,6 +83,11 @@ export interface ForOperators {
   'GET /api/admin/transactions': { query: AuditQuestion; answer: { data: AdminTransactionPage } }
   'GET /api/admin/users/search': { query: PeopleQuestion; answer: { data: PeoplePage } }
   'GET /api/admin/users/:user/dashboard': { query: PersonQuestion; answer: { data: AdminUserDashboard } }
+
+  // Who is in a book.
+  'GET /api/admin/books/:book/members': { answer: { data: AdminBookMember[] } }
+  'POST /api/admin/books/:book/members': { body: MemberAssignment; answer: Done }
+  'DELETE /api/admin/books/:book/members/:user': { answer: Outcome }
 
   // Accounts.
   'POST /api/admin/users': { body: NewAccount; answer: { data: { username: string } } }
@@ -129,6 +142,16 @@ export interface ForOperators {
   'POST /api/admin/skins/ownership/:id/revoke': { answer: Done }
   'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
   'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
+
+  // Where quotes come from.
+  'GET /api/admin/crawler/dashboard': { answer: CrawlerDashboard }
+  'GET /api/admin/crawler/logs': { query: CrawlerLogsQuestion; answer: CrawlerLogsPage }
+  'POST /api/admin/crawler/configs': { body: NewCrawlerJob; answer: Done }
+  'PUT /api/admin/crawler/configs/:job': { body: CrawlerJobChange; answer: Done }
+  'DELETE /api/admin/crawler/configs/:job': { answer: Done }
+  'POST /api/admin/crawler/configs/:job/toggle': { answer: { is_active: boolean } }
+  'POST /api/admin/crawler/trigger/:job': { answer: Outcome }
+
   // Codes by SMS.
   'GET /api/admin/sms/config': { answer: { data: SmsGatewayConfig } }
   'POST /api/admin/sms/config': { body: SmsGatewayConfig; answer: Done }

@@ -1,12 +1,8 @@
 import type { AIAuditLogRow } from '@/protocol/console/ai'
-import { deviceDate, deviceTime } from '@/ledger/calendar'
+import { exactTime } from '@/ui/time-ago'
 
 /** On the clock of this device. What is no time stays as it came. */
-export function formatLogTime(text: string): string {
-  if (!text) return '-'
-  const moment = new Date(text)
-  return Number.isNaN(moment.getTime()) ? text : `${deviceDate(moment)} ${deviceTime(moment)}`
-}
+export const formatLogTime = (text: string) => exactTime(text) || text || '-'
 
 /** How an answer feels that took so long. */
 export function patienceTone(latency: number): string {
