@@ -24,7 +24,7 @@ export const usePrivacy = kept(() => {
 
   const open2FAUnlockModal = () => (show2FAUnlockModal.value = true)
 
-  /** For a button whose deed needs the unlock: as long as there is none, it opens the dialog for it instead. */
+  /** For a button that leads to a form for the unlocked only. What is done there at last is a `useUnlockedDeed`. */
   function whenUnlocked(deed: () => unknown) {
     if (isPrivilegeUnlocked.value) deed()
     else open2FAUnlockModal()
