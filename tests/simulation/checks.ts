@@ -135,14 +135,17 @@ export function checkSent({ app, device }: Page) {
   throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
 }
 
-/** Of a book that its owner has left, a device keeps the archive, with its receipts and pictures. */
+/**
+ * Of a book that its owner has left, a device keeps the archive, with its receipts and pictures, and up to when the server
+ * had these.
+ */
 export async function checkGone({ app, device }: Page, book: string) {
   const stored = await app.withSessionStore(app.recoverySnapshot)
   const { recovery_archive: _, local_attachments: __, ...ledger } = stored
   const kept = Object.values(ledger)
     .flat()
     .map((record) => JSON.stringify(record))
-  const left = kept.find((record) => record.includes(book) && !record.includes('recovery_receipt:'))
+  const left = kept.find((record) => record.includes(book) && !/recovery_receipt:|"past:/.test(record))
   if (left) throw new Error(`The ${device.name} still holds ${left} of a book that is left.`)
 }
 

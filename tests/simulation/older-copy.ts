@@ -30,7 +30,6 @@ export function createOlderCopy(
     for (const book of books) lost.set(book, await readServer(book))
     model.isOver = true
     model.givenUp.clear()
-    const booksOn = new Map(devices.map((device) => [device, [...device.pages][0]!.app.getCachedBooks()]))
     const wasShared = household.isShared()
     await household.goBackTo(copy)
     if (wasShared) await household.inviteAgain()
@@ -43,9 +42,7 @@ export function createOlderCopy(
       for (const device of devices) {
         if (!household.booksOf(device).includes(book)) continue
         await checkDevice(device, book)
-        // Whoever had left it, and is in again now, begins anew.
-        const hadBook = booksOn.get(device)!.some(({ id }) => id === book)
-        if (hadBook) await checkPictures(device, book)
+        await checkPictures(device, book)
       }
     }
   }

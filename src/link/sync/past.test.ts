@@ -1,7 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
+import { withSessionStore } from '@/storage/session'
+import { allAttachments, saveAttachments } from '@/storage/store/attachments'
+import { image } from '@/storage/store/test-ledger'
 import { isBookDownloaded, listBookRows } from '@/storage/views'
+import { removeBookHere } from '../books/left-book'
 import { createTransaction, updateTransaction } from '../records/entries'
 import { emptyDevice, refusal, signInHere } from '../test-household'
 import { runSyncCycle } from './sync-cycle'
@@ -10,6 +14,15 @@ import { lineCut, startSyncServer } from './test-sync-server'
 const LUNCH = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' } as const
 
 let server: ReturnType<typeof startSyncServer>
+
+/** The server has nothing left to bring back, and lists an empty book. */
+function answerBringingBack(wanted: string[] = []) {
+  answerAbout(false)
+  server.answers['POST /api/sync/past/entries'] = () => ({ status: 'ok' })
+  server.answers['POST /api/sync/past/wanted'] = () => ({ wanted })
+  server.answers['POST /api/sync/past/records'] = () => ({ status: 'ok' })
+}
+
 const asked = () => server.sent.filter(({ path }) => path === '/api/sync/past').map(({ query }) => query)
 
 function answerAbout(is_known: boolean, past = 'second') {
@@ -42,10 +55,7 @@ test('what the server has lost is brought back, then all is taken anew, and only
   const [lunch] = listBookRows()
   await updateTransaction(lunch!.id, { notes: '午饭和咖啡' })
   server.past = 'second'
-  answerAbout(false)
-  server.answers['POST /api/sync/past/entries'] = () => ({ status: 'ok' })
-  server.answers['POST /api/sync/past/wanted'] = () => ({ wanted: [lunch!.id] })
-  server.answers['POST /api/sync/past/records'] = () => ({ status: 'ok' })
+  answerBringingBack([lunch!.id])
   const dinner = { ...lunch!, id: 'dinner', notes: '晚饭', version: 1 }
   const page = { book_id: 'book-1', snapshot_id: 's', anchor_seq: 9, observed_seq: 9, has_more: false }
 
@@ -81,4 +91,15 @@ test('the changes of a book that the server does not know wait, and the others g
   await runSyncCycle()
   expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '别处'])
   expect(listOutbox()).toMatchObject([{ book_id: 'book-1', state: 'PENDING' }])
+})
+
+test('whoever had to leave a book, and is in again since the server went back, sends its pictures again', async () => {
+  const picture = { ...image('receipt'), book_id: 'book-1', status: 'READY' } as const
+  await withSessionStore((store) => saveAttachments(store, [picture], () => {}))
+  await removeBookHere('book-1')
+  setActiveBook('book-1')
+  server.past = 'second'
+  answerBringingBack()
+  await runSyncCycle()
+  expect(await withSessionStore(allAttachments)).toMatchObject([{ digest: 'receipt', status: 'PENDING' }])
 })
