@@ -90,8 +90,15 @@ export function createChecks(household: Household, model: Model) {
    * no longer record can't send it.
    */
   async function lostPictures() {
-    const { app } = household.pages().find(({ device }) => device.owner === household.guest)!
-    const pictures = await app.withSessionStore(app.allAttachments)
+    const devices = household.devices.filter(({ owner }) => owner === household.guest)
+    const pictures = (
+      await Promise.all(
+        devices.map(({ pages }) => {
+          const { app } = [...pages][0]!
+          return app.withSessionStore(app.allAttachments)
+        }),
+      )
+    ).flat()
     const isLost = (status: string) => status === 'REFUSED' || (status === 'LEFT' && !household.isShared())
     return pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest)
   }

@@ -16,6 +16,7 @@ import type { Rights } from './membership'
 // - A change counts with the right that its sender has when it arrives. Whoever has left a book takes along what was never
 //   confirmed to them, in the archive of their device.
 // - A record belongs to whoever made it, whoever changes it later.
+// - When a device is lost, another one goes on with what it had packed. Should it turn up again, still all is booked once.
 
 /** `left` says nothing of the change: should its sender come back before it arrives again, it counts. */
 export type Verdict = 'booked' | 'refused' | 'left'
@@ -43,6 +44,9 @@ export function createModel() {
   const givenUp = new Set<string>()
   /** What devices have taken along from books that their owners had left. */
   const archive = new Map<string, Deed | undefined>()
+  /** What lay in the package of a device, and may be sent by another one, too. */
+  const packages = new Map<string, Deed>()
+  const claimed = new Set<string>()
 
   function lineOf(device: string, book: string, thing: string): Deed[] {
     const key = `${device} ${book} ${thing}`
@@ -55,6 +59,14 @@ export function createModel() {
     const line = lineOf(device, book, thing)
     if (entry && line[0]?.does !== 'record') line.unshift({ thing, does: 'record', entry })
     return line
+  }
+
+  const deedOf = (device: string, event: Sent): Deed | undefined =>
+    archive.get(event.syncId) ?? packages.get(event.syncId) ?? heardOf(device, event)[0]
+
+  /** It waits no longer, on whatever device. */
+  function strike(deed: Deed) {
+    for (const line of lines.values()) if (line[0] === deed) line.shift()
   }
 
   return {
@@ -75,12 +87,11 @@ export function createModel() {
       const known = verdicts.get(syncId)
       if (known) return known
       if (!rights) return 'left'
-      const line = lineOf(device, book, thing)
-      const deed = archive.get(syncId) ?? heardOf(device, event)[0]
+      const deed = deedOf(device, event)
       if (!deed) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
       const verdict = books.get(book)!.receive(deed, owner.user.id, rights)
       if (verdict === 'refused') refused.add(deed)
-      else if (deed === line[0]) line.shift()
+      else strike(deed)
       verdicts.set(syncId, verdict)
       return verdict
     },
@@ -89,17 +100,47 @@ export function createModel() {
     archived({ name: device }: Device, events: Sent[]) {
       for (const event of events) {
         const { syncId } = event
-        if (archive.has(syncId)) throw new Error(`${syncId} lies in the archive of the ${device} twice.`)
+        const isPacked = packages.has(syncId)
+        if (archive.has(syncId) && !isPacked) {
+          throw new Error(`${syncId} lies in the archive of the ${device} twice.`)
+        }
         const isBooked = verdicts.get(syncId) === 'booked'
-        archive.set(syncId, isBooked ? undefined : heardOf(device, event).shift())
+        const deed = isBooked ? undefined : deedOf(device, event)
+        archive.set(syncId, deed)
+        const line = lineOf(device, event.book, event.thing)
+        if (deed && deed === line[0]) line.shift()
       }
+    },
+
+    /** Somebody has a package of all that was done on the device and is not booked. */
+    packed({ name: device }: Device, events: Sent[]) {
+      const left = new Map<string, Deed[]>()
+      for (const event of events) {
+        const { book, thing, syncId, recorded: entry } = event
+        if (verdicts.get(syncId) === 'booked') continue
+        const line = left.get(thing) ?? [...lineOf(device, book, thing)]
+        left.set(thing, line)
+        const isUnheard = entry && line[0]?.does !== 'record'
+        const deed: Deed | undefined = isUnheard ? { thing, does: 'record', entry } : line.shift()
+        if (deed) packages.set(syncId, deed)
+      }
+    },
+
+    /** Another device has these in its outbox. Gives those that it has just taken over from a package. */
+    claimed({ name: device }: Device, events: Sent[]): string[] {
+      const taken = events.filter(({ syncId }) => packages.has(syncId) && !claimed.has(syncId))
+      for (const { book, thing, syncId } of taken) {
+        claimed.add(syncId)
+        if (verdicts.get(syncId) !== 'booked') lineOf(device, book, thing).push(packages.get(syncId)!)
+      }
+      return taken.map(({ syncId }) => syncId)
     },
 
     /** Somebody gives up a change that was sent without an answer. If the server has not had it, it never will. */
     calledOff({ name: device }: Device, event: Sent) {
       if (verdicts.has(event.syncId)) return
       verdicts.set(event.syncId, 'refused')
-      const deed = heardOf(device, event).find((other) => !refused.has(other))
+      const deed = packages.get(event.syncId) ?? heardOf(device, event).find((other) => !refused.has(other))
       if (deed) refused.add(deed)
     },
 
