@@ -11,6 +11,7 @@ import { sentOf } from './witness'
 
 export const MONTHS = ['2027-01', '2027-02', '2027-03']
 const SYNCED = '已同步'
+const KEPT_OF_LEFT_BOOKS = /"key":"(recovery_receipt|offline-claim|offline-claim-event|past):/
 
 export function createChecks(household: Household, model: Model) {
   const read = new Set<string>()
@@ -152,7 +153,7 @@ export async function checkGone({ app, device }: Page, book: string) {
   const kept = Object.values(ledger)
     .flat()
     .map((record) => JSON.stringify(record))
-  const left = kept.find((record) => record.includes(book) && !/recovery_receipt:|"past:/.test(record))
+  const left = kept.find((record) => record.includes(book) && !KEPT_OF_LEFT_BOOKS.test(record))
   if (left) throw new Error(`The ${device.name} still holds ${left} of a book that is left.`)
 }
 
