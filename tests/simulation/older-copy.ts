@@ -57,14 +57,15 @@ export function createOlderCopy(
    */
   function heldThings(book: string, lost: Things): Map<string, number> {
     const held = new Map<string, number>()
+    // Another device may have recorded the same, of a plan or of a package, and somebody has deleted it since.
+    const wasDeleted = (thing: string) => model.books.get(book)!.versions.has(thing) && !lost.has(thing)
     for (const device of devices) {
       const { app } = [...device.pages][0]!
       const may = household.rightsOf(device.owner, book)
       for (const { action, entity_type, payload, state } of app.listOutbox()) {
         if (entity_type !== 'transaction' || payload.book_id !== book) continue
         const thing = thingOf(payload)
-        // What a device records by itself may have been deleted before.
-        const isNew = action === 'CREATE' && state !== 'REJECTED' && !payload.source_type
+        const isNew = action === 'CREATE' && state !== 'REJECTED' && !wasDeleted(thing)
         if (isNew && may?.add) held.set(thing, 1)
       }
       if (!may?.add || !may.edit) continue
