@@ -50,6 +50,7 @@ import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
+import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
 import { pushRoutes, syncRoutes } from './sync/routes'
 import { passkeyRoutes } from './vault/passkeys'
 import { pinRoutes } from './vault/pin'
@@ -128,6 +129,7 @@ export function createApp(
   }
   releaseRoutes(app, household)
   exchangeRateRoutes(app, household)
+  openSkinRoutes(app, household)
   imageRoute(app, household)
   signInRoutes(app, household)
   consoleRoutes(app, household)
@@ -147,6 +149,7 @@ export function createApp(
     passkeyRoutes(people, household)
     encryptedRoutes(people, household)
 
+    people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
       acceptForms(books)

@@ -2,7 +2,8 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import Sqlite from 'better-sqlite3'
 import { strToU8, zipSync } from 'fflate'
-import { askServer, expect, openBook, register, signIn, test, waitForWorker } from './household'
+import { askServer, expect, openBook, PASSWORD, register, signIn, test, waitForWorker } from './household'
+import { makeOperator } from './server'
 
 const skinOf = (page: Page) => page.locator('html').getAttribute('data-skin')
 
@@ -186,4 +187,60 @@ test('a photo in a ZIP is tried on, installed, and worn after a start without a 
   await expect(gallery.getByText('晚霞')).toBeVisible()
   await page.reload()
   await expect.poll(() => skinOf(page)).toMatch(/^local_/)
+})
+
+test('a skin is uploaded, let in, worn by somebody else on two devices, and taken down', async ({
+  page: author,
+  browser,
+  server,
+}) => {
+  const open = async (options = {}) =>
+    (await browser.newContext({ baseURL: server.address, ...options })).newPage()
+
+  await register(author)
+  await (await openGallery(author)).getByRole('button', { name: '进入工坊' }).click()
+  const studio = author.getByRole('dialog', { name: '皮肤创作中心' })
+  await studio
+    .getByLabel('选择皮肤包')
+    .setInputFiles('public/assets/skin-packs/cyanotype-herbarium-1.0.0.zip')
+  await studio.getByRole('button', { name: '上传到我的作品' }).click()
+  await expect(studio.getByText('已上传，仅自己可见')).toBeVisible()
+  await studio.getByRole('button', { name: '我的云端作品 1' }).click()
+  await studio.getByRole('button', { name: '蓝晒标本' }).click()
+  await studio.getByRole('button', { name: '提交公开审核', exact: true }).click()
+  await expect(studio.getByText('审核中')).toBeVisible()
+
+  const operator = await open({ viewport: { width: 1280, height: 800 } })
+  await operator.goto(makeOperator(server, 'lin', PASSWORD))
+  await operator.getByLabel('管理邮箱 / 账号').fill('lin')
+  await operator.getByLabel('登录密码').fill(PASSWORD)
+  await operator.getByRole('button', { name: '安全登入' }).click()
+  await operator.getByRole('button', { name: '个性装扮管理' }).first().click()
+  await operator.getByRole('button', { name: '社区作品审核 1' }).click()
+  await operator.getByRole('button', { name: '预览作品' }).click()
+  await expect(operator.frameLocator('iframe').getByText('午间简餐')).toBeVisible()
+  await operator.getByRole('button', { name: '通过并公开' }).click()
+  const work = operator.getByRole('region', { name: '社区作品审核' }).getByRole('listitem')
+  await expect(work.getByText('已公开')).toBeVisible()
+
+  const phone = await open()
+  await register(phone, '13800138001')
+  const gallery = await openGallery(phone)
+  const card = gallery.getByRole('button', { name: '佩戴社区装扮 蓝晒标本' })
+  await expect(card.getByRole('img')).toHaveJSProperty('naturalWidth', 1600)
+  await card.click()
+  await expect.poll(() => skinOf(phone)).toMatch(/^usr_/)
+  const tablet = await open()
+  await signIn(tablet, '13800138001')
+  await expect.poll(() => skinOf(tablet)).toMatch(/^usr_/)
+
+  await work.getByRole('button', { name: '审核 蓝晒标本' }).click()
+  await work.getByRole('button', { name: '下架' }).click()
+  await expect(work.getByText('已下架')).toBeVisible()
+  for (const device of [phone, tablet]) {
+    await device.reload()
+    // The default one also shows until the chosen one has been checked.
+    await expect.poll(() => device.evaluate(() => localStorage.cq_skin_theme)).toBe('amber_gold')
+    expect(await skinOf(device)).toBe('amber_gold')
+  }
 })

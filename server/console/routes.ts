@@ -2,6 +2,7 @@ import type { Household } from '../household'
 import { messageRoutes } from '../notices/operator-routes'
 import { acceptForms } from '../requests/forms'
 import type { App } from '../requests/serve'
+import { skinReviewRoutes } from '../skins/review-routes'
 import { auditRoutes } from './audit/routes'
 import { cockpitRoutes } from './cockpit/routes'
 import { entranceRoutes } from './entrance'
@@ -30,6 +31,7 @@ function operatorRoutes(app: App, household: Household) {
   acceptForms(app)
   unlockRoutes(app, household, unlocks)
   cockpitRoutes(app, household)
+  skinReviewRoutes(app, household)
   auditRoutes(app, household)
   peopleRoutes(app, household)
   accountRoutes(app, household)

@@ -1,5 +1,4 @@
 import { builtinSkins, findBuiltinSkin, type SkinTheme } from '@/ledger/skins/catalogue'
-import { isClassic } from '@/ledger/skins/skin-row'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 
@@ -38,11 +37,4 @@ export function requireSkin(id: string): SkinTheme {
   const skin = findBuiltinSkin(id)
   if (!skin) throw new Refusal(404, '没有找到这款装扮')
   return skin
-}
-
-/** The id of the skin that somebody chooses, if it is theirs to wear. */
-export function wearableSkin(database: Database, userId: string, choice: string): string {
-  const skin = requireSkin(choice)
-  if (isClassic(skin) || skinsOf(database, userId).has(skin.id)) return skin.id
-  throw new Refusal(403, `您还没有「${skin.name}」这款装扮`)
 }

@@ -1,7 +1,7 @@
 import { isSkinChosen } from '@/ledger/skins/catalogue'
 import type { UserPreferences } from '@/protocol/preferences'
 import type { Database } from '../database/database'
-import { wearableSkin } from '../people/skins'
+import { wearableSkin } from '../people/wearable-skin'
 import { Refusal } from '../requests/refusal'
 
 /** What a person chooses for themselves, whatever book is open. Anything else is chosen for a book. */

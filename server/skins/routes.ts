@@ -7,16 +7,20 @@ import { giveSkin, requireSkin, skinsOf } from '../people/skins'
 import { chooseSkin } from '../preferences/preferences'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
+import { publicSkins } from './versions'
 
 const PAGE = 50
 
 export function skinRoutes(app: App, { database }: Household) {
-  serve(app, 'GET /api/skins', { asks: SkinsQuestion }, ({ user, query: { offset = 0 } }) => {
+  serve(app, 'GET /api/skins', { asks: SkinsQuestion }, ({ user, headers, query: { offset = 0 } }) => {
     const owned = skinsOf(database, user.id)
+    // Older pages can wear no skin from a package, and say nothing of any schema.
+    const made = headers['x-hehe-skin-schema'] ? publicSkins(database, user.id) : []
+    const skins = [...builtinSkins.map((skin) => skinRow(skin, owned.has(skin.id))), ...made]
     const next_offset = offset + PAGE
     return {
-      data: builtinSkins.slice(offset, next_offset).map((skin) => skinRow(skin, owned.has(skin.id))),
-      has_more: next_offset < builtinSkins.length,
+      data: skins.slice(offset, next_offset),
+      has_more: next_offset < skins.length,
       next_offset,
     }
   })

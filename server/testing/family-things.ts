@@ -20,6 +20,21 @@ export function addPerson(database: Database, id: string) {
   insert(database, 'user_preferences', { user_id: id, name: 'skin_theme', value: taste })
   const got = { obtain_type: 'POINTS', reason: `secret of ${id}`, created_at: DAY }
   insert(database, 'owned_skins', { user_id: id, skin: 'deep_ocean', ...got })
+  insert(database, 'skin_versions', {
+    id,
+    user_id: id,
+    work: 'ink',
+    version: '1.0.0',
+    digest: '',
+    state: 'private',
+    name: `ink of ${id}`,
+    author: '',
+    license: 'MIT',
+    tag: '',
+    header_bg: '',
+    card_bg: '',
+    package: `{}`,
+  })
   insert(database, 'books', { id, name: `book of ${id}`, currency: 'CNY', created_at: DAY })
   addMember(database, id, id, 'owner')
   insert(database, 'notices', {

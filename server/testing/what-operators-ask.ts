@@ -25,6 +25,8 @@ export const WHAT_OPERATORS_ASK: [request: string, need: OperatorNeed, body?: ob
   ['POST /api/admin/auth/lock-privacy', 'operator'],
   ['GET /api/admin/cockpit?time_range=all', 'operator'],
   ['GET /api/admin/books', 'operator'],
+  ['GET /api/admin/skin-studio/packages', 'operator'],
+  ['POST /api/admin/skin-studio/packages/:id/review', 'operator', { action: 'disable' }],
   ['GET /api/admin/transactions?keyword=note', 'operator'],
   ['GET /api/admin/users/search', 'operator'],
   ['GET /api/admin/users/:user/dashboard?month=2026-06', 'operator'],

@@ -1,4 +1,5 @@
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import { testPackage } from '@/ledger/skins/package/test-packages'
 import type { Right } from '../requests/membership'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
@@ -183,6 +184,16 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['GET /api/skins', 'login'],
   ['POST /api/skins/:id=cherry/apply', 'login'],
   ['POST /api/skins/:id=deep_ocean/exchange-points', 'login'],
+  ['GET /api/skins/:id/preview', 'nothing'],
+  ['GET /api/skin-studio/template.zip', 'nothing'],
+  ['GET /api/skin-studio/examples', 'nothing'],
+  ['GET /api/skin-studio/packages', 'login'],
+  ['GET /api/skin-studio/packages/:id', 'login'],
+  ...['/api', '/api/v1'].flatMap((root): [string, Need, object?][] => [
+    [`POST ${root}/skin-studio/packages`, 'login', testPackage()],
+    [`POST ${root}/skin-studio/packages/:id/submit`, 'login'],
+    [`DELETE ${root}/skin-studio/packages/:id`, 'login'],
+  ]),
   ['GET /api/preferences/scheduled-plans', 'membership'],
   ['PUT /api/preferences/scheduled-plans', 'membership', [{ id: 'rent' }]],
 

@@ -1,5 +1,5 @@
-import { ChartNoAxesColumn, Megaphone, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
-import type { Component } from 'vue'
+import { ChartNoAxesColumn, Megaphone, Palette, ReceiptText, Users, type LucideIcon } from '@lucide/vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
@@ -60,6 +60,12 @@ export const PAGES = {
     breadcrumb: '运营增长 / 消息推送中枢',
     entry: { name: '消息推送中枢', icon: Megaphone, section: 'growth', badge: '通知' },
     link: '消息推送',
+  }),
+  skins: page({
+    // Few operators make skins, and the studio is large.
+    screen: defineAsyncComponent(() => import('./skins/SkinsPage.vue')),
+    breadcrumb: '运营增长 / 个性装扮管理',
+    entry: { name: '个性装扮管理', icon: Palette, section: 'growth', badge: '装扮' },
   }),
 }
 

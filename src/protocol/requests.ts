@@ -2,6 +2,8 @@ import type { AnalyticsReport } from '@/ledger/analytics-report'
 import type { AssetChart } from '@/ledger/assets/asset-chart'
 import type { AssetSummary, ProjectedAccount } from '@/ledger/assets/asset-summary'
 import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
+import type { SkinPackage } from '@/ledger/skins/package/skin-package'
+import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import type { Book, CategoryRow } from '@/ledger/types'
 import type { AdjustmentLogs } from './adjustment-logs'
 import type {
@@ -133,7 +135,7 @@ import type {
 } from './releases'
 import type { ScheduledPlan, ScheduledPlans } from './scheduled-plans'
 import type { SettlementQuestion, SettlementReport, SettleRequest } from './settlement'
-import type { PublishedSkin, SkinBought, SkinsPage, SkinsQuestion } from './skins'
+import type { CloudSkinVersion, PublishedSkin, SkinBought, SkinsPage, SkinsQuestion } from './skins'
 import type { CategoryTag, CategoryTags } from './tags'
 import type {
   HoldingBooked,
@@ -204,7 +206,20 @@ export interface Requests extends InBooks, ForOperators {
   'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }
   'POST /api/skins/:id/exchange-points': { once: true; answer: SkinBought }
+
+  // Skins that people make. Their own programs may upload archives, too, and write below `/api/v1/`.
+  'GET /api/skins/:id/preview': { answer: Uint8Array }
+  'GET /api/skin-studio/template.zip': { answer: Uint8Array }
+  'GET /api/skin-studio/examples': { answer: { data: OfficialSkinPack[] } }
+  'GET /api/skin-studio/packages': { answer: { data: CloudSkinVersion[] } }
   'GET /api/skin-studio/packages/:id': { answer: { data: PublishedSkin } }
+  'POST /api/skin-studio/packages': { body: SkinPackage; answer: { data: CloudSkinVersion } }
+  'POST /api/skin-studio/packages/:id/submit': { answer: Done }
+  'DELETE /api/skin-studio/packages/:id': { answer: Done }
+  'POST /api/v1/skin-studio/packages': { body: SkinPackage; answer: { data: CloudSkinVersion } }
+  'POST /api/v1/skin-studio/packages/:id/submit': { answer: Done }
+  'DELETE /api/v1/skin-studio/packages/:id': { answer: Done }
+
   'GET /api/invoices': { answer: InvoiceTitle[] }
   'POST /api/invoices': { body: InvoiceFields; answer: Outcome }
   'PUT /api/invoices/:id': { body: InvoiceFields; answer: Outcome }

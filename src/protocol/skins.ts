@@ -21,6 +21,27 @@ export interface SkinBought {
   points: number
 }
 
+/** Its own rules say whether a package is in order: `validateSkinPackage`. */
+export const SkinUpload = Type.Unsafe<SkinPackage>({})
+
+/**
+ * An upload is `private`, and `pending` once its author wants it to be public. Operators let it in (`approved`), return it
+ * (`rejected`) or take it down (`disabled`). Its author can withdraw it at any time.
+ */
+export type SkinWorkState = 'private' | 'pending' | 'approved' | 'rejected' | 'disabled' | 'withdrawn'
+
+/** A version of somebody's skin, as lists show it. */
+export interface CloudSkinVersion {
+  id: string
+  name: string
+  version: string
+  state: SkinWorkState
+  /** What the operator said with the last decision, if anything. */
+  review_note: string
+  author: string
+  license: string
+}
+
 /** A version of somebody's skin, with all that belongs to it. */
 export interface PublishedSkin {
   id: string

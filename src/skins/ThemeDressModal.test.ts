@@ -43,3 +43,18 @@ test('further skins that can not be read keep their button', async () => {
   expect(page.get('[role=alert]').text()).toBe('暂时无法加载更多装扮，请稍后重试')
   expect(find('加载更多装扮')).toBeDefined()
 })
+
+test.each([
+  ['/api/skins/usr_1/preview', true],
+  ['//example.com/a.png', false],
+  ['/\\example.com/a.png', false],
+  ['https://example.com/a.png', false],
+])('the picture of a public skin comes from this server: %s', async (preview_url, isShown) => {
+  const made = { ...skinRow(findBuiltinSkin('cherry')!), id: 'usr_1', name: '晚霞', category: 'community' }
+  const list = [skinRow(findBuiltinSkin('cherry')!), { ...made, preview_url }]
+  const { page } = await openGallery({ 'GET /api/skins': { data: list, has_more: false, next_offset: 2 } })
+  const card = page.get('[aria-label="佩戴社区装扮 晚霞"]')
+  expect(card.find('img').exists()).toBe(isShown)
+  if (isShown) await card.get('img').trigger('error')
+  expect(card.text()).toContain('🎨')
+})

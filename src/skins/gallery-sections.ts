@@ -1,14 +1,18 @@
-import { Crown, Image, SwatchBook, type LucideIcon } from '@lucide/vue'
+import { Crown, Image, SwatchBook, UsersRound, type LucideIcon } from '@lucide/vue'
 import type { Component } from 'vue'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
 import CharacterCard from './CharacterCard.vue'
 import ClassicTile from './ClassicTile.vue'
+import CommunityCard from './CommunityCard.vue'
 import WallpaperCard from './WallpaperCard.vue'
 
 export interface GallerySection {
   title: string
   icon: LucideIcon
+  count?: string
   note?: string
+  /** Whoever likes to make one finds the rules here. */
+  hasGuide?: true
   skins: SkinCatalogRow[]
   /** How one of them looks, and how they stand beside each other. */
   card: Component
@@ -16,9 +20,19 @@ export interface GallerySection {
 }
 
 export function sectionsOf(skins: SkinCatalogRow[]): GallerySection[] {
-  const others = skins.filter((skin) => !skin.is_exclusive)
+  const made = skins.filter((skin) => skin.category === 'community')
+  const others = skins.filter((skin) => !skin.is_exclusive && !made.includes(skin))
   const priced = others.filter((skin) => skin.points_price > 0)
-  const sections = [
+  const sections: GallerySection[] = [
+    {
+      title: '社区与自制装扮',
+      icon: UsersRound,
+      count: `${made.length} 款`,
+      hasGuide: true,
+      skins: made,
+      card: CommunityCard,
+      layout: 'grid grid-cols-2 gap-x-3 gap-y-5 px-4',
+    },
     {
       title: '专属限定·角色定制',
       icon: Crown,

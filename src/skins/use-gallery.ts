@@ -35,10 +35,16 @@ export function useGallery() {
 
   const { attempt: wear } = useDeed()
 
-  function choose(skin: SkinCatalogRow) {
+  /** The one that was pressed last, until it is on: a package may have to be fetched first. */
+  const awaited = ref<string>()
+
+  async function choose(skin: SkinCatalogRow) {
+    if (!skin.is_owned && skin.points_price) return void (offered.value = skin)
+    const { id } = skin
+    awaited.value = id
     // Each press counts, also while the server still has to hear of the one before.
-    if (skin.is_owned) void wear('佩戴装扮', () => selectSkin(skin.id), undefined, Symbol(skin.id))
-    else offered.value = skin
+    await wear('佩戴装扮', () => selectSkin(id), undefined, Symbol(id))
+    if (awaited.value === id) awaited.value = undefined
   }
 
   const { busy: isExchanging, attempt } = useDeed()
@@ -60,6 +66,7 @@ export function useGallery() {
     failure,
     loadMore,
     choose,
+    awaited,
     offered,
     isExchanging,
     exchange,

@@ -6,6 +6,7 @@ import { NOBODYS_PASSWORD } from '../../people/passwords'
 import { referencesTo } from './remains'
 import { ARCHIVED, DELETED, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
+import { withdrawAll } from '../../skins/versions'
 
 /** Under this name their records stay in the books of others. */
 const NAME_OF_THE_DELETED = '已注销用户'
@@ -29,6 +30,7 @@ export function deletePerson(database: Database, { id, phone }: User) {
     new Date().toISOString(),
     id,
   )
+  withdrawAll(database, id)
   database.run('DELETE FROM invitations WHERE invited_by = ?', id)
   database.run(`UPDATE encrypted_devices SET name = '' WHERE user_id = ?`, id)
   // The next owner of the number must not read them.

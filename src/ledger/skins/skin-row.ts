@@ -17,6 +17,9 @@ export interface SkinCatalogRow {
   points_price: number
   /** In points, for good. */
   permanent_points_price: number
+  /** Of a skin that somebody made: where the server has its picture, if it has any. */
+  preview_url?: string | undefined
+  package_version?: string
 }
 
 /** Everybody has the classic ones. */

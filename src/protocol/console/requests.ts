@@ -14,6 +14,7 @@ import type { AdminBooksQuestion, AdminBookSummary } from './books'
 import type { CockpitQuestion, CockpitReport } from './cockpit'
 import type { MessagesPage, MessagesQuestion, NewMessage } from './messages'
 import type { AdminUserDashboard, PeoplePage, PeopleQuestion, PersonQuestion } from './people'
+import type { SkinDecision, SkinReviewsPage, SkinReviewsQuestion } from './skin-reviews'
 import type { PrivacyStatus, Unlocked, UnlockRequest } from './unlock'
 
 /** What only operators can ask, on a device that has passed the console's entrance. */
@@ -37,6 +38,10 @@ export interface ForOperators {
   'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
   'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
   'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
+
+  // Skins that people have made.
+  'GET /api/admin/skin-studio/packages': { query: SkinReviewsQuestion; answer: SkinReviewsPage }
+  'POST /api/admin/skin-studio/packages/:id/review': { body: SkinDecision; answer: Done }
 
   // Messages.
   'GET /api/admin/push-notifications': { query: MessagesQuestion; answer: MessagesPage }

@@ -11,11 +11,12 @@ import { parseSkinFile } from '../library/skin-file'
 import { installSkinPackage, listInstalledSkins, removeInstalledSkin } from '../library/skin-library'
 import { fetchOfficialPack } from '../packs/fetch-official-pack'
 
+export type StudioTab = 'workshop' | 'installed' | 'cloud' | 'reviews'
 export type Studio = ReturnType<typeof useStudio>
 
 /** What one studio shows and can do. Its tabs share it, so that one thing happens at a time. */
 export function useStudio() {
-  const tab = ref<'workshop' | 'installed'>('workshop')
+  const tab = ref<StudioTab>('workshop')
   /** The package on the phone. It has been validated, and nobody wears it yet. */
   const candidate = shallowRef<SkinPackage>()
   /** What is being done. */
