@@ -91,17 +91,15 @@ export function createChecks(household: Household, model: Model) {
    * no longer record can't send it.
    */
   async function lostPictures() {
-    const devices = household.devices.filter(({ owner }) => owner === household.guest)
-    const pictures = (
-      await Promise.all(
-        devices.map(({ pages }) => {
-          const { app } = [...pages][0]!
-          return app.withSessionStore(app.allAttachments)
-        }),
-      )
-    ).flat()
-    const isLost = (status: string) => status === 'REFUSED' || (status === 'LEFT' && !household.isShared())
-    return pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest)
+    const ways = household.isShared() ? ['REFUSED'] : ['REFUSED', 'LEFT']
+    const lost: string[] = []
+    for (const { owner, pages } of household.devices) {
+      if (owner !== household.guest) continue
+      const { app } = [...pages][0]!
+      const pictures = await app.withSessionStore(app.allAttachments)
+      lost.push(...pictures.filter(({ status }) => ways.includes(status)).map(({ digest }) => digest))
+    }
+    return lost
   }
 
   /** The address of a picture tells what is in it. */

@@ -42,6 +42,8 @@ export function createModel() {
   const verdicts = new Map<string, Verdict>()
   const refused = new Set<Deed>()
   const givenUp = new Set<string>()
+  /** The notes of what was given up before it was ever booked. */
+  const unwanted = new Set<string>()
   /** What devices have taken along from books that their owners had left. */
   const archive = new Map<string, Deed | undefined>()
   /** What lay in the package of a device, and may be sent by another one, too. */
@@ -55,14 +57,20 @@ export function createModel() {
   }
 
   /** Of what a device records by itself nobody hears before it is sent. */
-  function heardOf(device: string, { book, thing, recorded: entry }: Sent): Deed[] {
+  function heardOf(device: string, { book, thing, syncId, recorded: entry }: Sent): Deed[] {
     const line = lineOf(device, book, thing)
-    if (entry && line[0]?.does !== 'record') line.unshift({ thing, does: 'record', entry })
+    if (entry && line[0]?.does !== 'record') {
+      line.unshift(packages.get(syncId) ?? { thing, does: 'record', entry })
+    }
     return line
   }
 
-  const deedOf = (device: string, event: Sent): Deed | undefined =>
-    archive.get(event.syncId) ?? packages.get(event.syncId) ?? heardOf(device, event)[0]
+  function deedOf(device: string, event: Sent): Deed | undefined {
+    const left = archive.get(event.syncId)
+    if (left) return left
+    const [first] = heardOf(device, event)
+    return packages.get(event.syncId) ?? first
+  }
 
   /** It waits no longer, on whatever device. */
   function strike(deed: Deed) {
@@ -140,14 +148,16 @@ export function createModel() {
     calledOff({ name: device }: Device, event: Sent) {
       if (verdicts.has(event.syncId)) return
       verdicts.set(event.syncId, 'refused')
-      const deed = packages.get(event.syncId) ?? heardOf(device, event).find((other) => !refused.has(other))
+      const line = heardOf(device, event)
+      const deed = packages.get(event.syncId) ?? line.find((other) => !refused.has(other))
       if (deed) refused.add(deed)
     },
 
     /** Somebody takes what stands on the server, and gives up what they did. */
     yielded(device: string, book: string, thing: string) {
       givenUp.add(thing)
-      lineOf(device, book, thing).length = 0
+      const deeds = lineOf(device, book, thing).splice(0)
+      for (const deed of deeds) if (deed.does === 'record') unwanted.add(deed.entry.notes)
     },
 
     /** Somebody has seen what stands on the server, and wants their own all the same. */
@@ -161,6 +171,10 @@ export function createModel() {
         isDeletion ? { thing, does: 'delete', saw } : { thing, does: 'edit', saw, change },
       )
     },
+
+    /** Whether a device was to record this by itself, and has not. */
+    lacks: (book: string, notes: string): boolean =>
+      !books.get(book)!.isRecorded(notes) && !unwanted.has(notes),
 
     /** The things of a book about which a device has to ask, and which it shows as they stand until somebody answers. */
     inQuestion: (device: string, book: string): string[] =>
