@@ -14,7 +14,7 @@ import { Rejection, type Booking } from './booking'
 import { findMutation, isOthersMutation, keepMutation, type Outcome } from './mutations'
 import { digestOf, isAddressedEvent, isSentEvent } from './pushed-event'
 import { isTooLarge } from './record-rules'
-import { repeatRows } from './repeat-rows'
+import { repeatChangedRows, repeatRows } from './repeat-rows'
 
 const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
   transaction: bookRecord,
@@ -29,6 +29,13 @@ const RIGHTS: Record<OutboxAction, Right> = { CREATE: 'add', UPDATE: 'edit', DEL
 const rightFor = ({ action, entity_type }: AddressedEvent) =>
   entity_type === 'account_adjust' ? 'edit' : RIGHTS[action]
 
+/** The events after which their device has to be told of some rows once more. */
+interface Told {
+  refused: SentEvent[]
+  /** Booked before. */
+  known: SentEvent[]
+}
+
 /**
  * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
  * hundreds of waits for the disk; within it each event still succeeds or fails alone.
@@ -36,18 +43,19 @@ const rightFor = ({ action, entity_type }: AddressedEvent) =>
 export function pushEvents(database: Database, userId: string, events: unknown[]): SyncPushResult {
   const processed_sync_ids: string[] = []
   const rejected: RejectedEvent[] = []
-  const refused: SentEvent[] = []
+  const told: Told = { refused: [], known: [] }
   database.transaction(() => {
     for (const event of events) {
       if (!isSentEvent(event)) {
         rejected.push({ sync_id: null, code: 'INVALID', message: '操作缺少有效标识' })
         continue
       }
-      const refusal = receive(database, userId, event, refused)
+      const refusal = receive(database, userId, event, told)
       if (refusal) rejected.push({ sync_id: event.sync_id, ...refusal })
       else processed_sync_ids.push(event.sync_id)
     }
-    repeatRows(database, userId, refused)
+    repeatRows(database, userId, told.refused)
+    repeatChangedRows(database, userId, told.known)
   })
   return { processed_sync_ids, rejected }
 }
@@ -56,10 +64,10 @@ function receive(
   database: Database,
   userId: string,
   event: SentEvent,
-  refused: SentEvent[],
+  told: Told,
 ): Omit<RejectedEvent, 'sync_id'> | undefined {
   try {
-    const { code, message } = database.transaction(() => settle(database, userId, event, refused))
+    const { code, message } = database.transaction(() => settle(database, userId, event, told))
     return code ? { code, message: message! } : undefined
   } catch (error) {
     console.error('An event could not be booked:', error)
@@ -68,19 +76,22 @@ function receive(
   }
 }
 
-/** Adds the event to those `refused` unless its sender has been told before. */
-function settle(database: Database, userId: string, event: SentEvent, refused: SentEvent[]): Outcome {
+/** Adds the event to those `refused` unless its sender has been told before, or to those that are booked already. */
+function settle(database: Database, userId: string, event: SentEvent, told: Told): Outcome {
   const known = findMutation(database, userId, event.sync_id)
   if (known) {
-    if (known.request_hash === digestOf(event)) return known
-    refused.push(event)
+    if (known.request_hash === digestOf(event)) {
+      if (known.state === 'COMPLETED') told.known.push(event)
+      return known
+    }
+    told.refused.push(event)
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
   const outcome = attempt(database, userId, event)
   // Nothing is wrong with the event itself: should they come back before it is sent again, it counts.
   if (outcome.code === BOOK_LEFT.code) return outcome
   keepMutation(database, userId, event, outcome)
-  if (outcome.code) refused.push(event)
+  if (outcome.code) told.refused.push(event)
   return outcome
 }
 
