@@ -32,7 +32,7 @@ const SERVER_FLOORS = [
   ['database'],
   ['requests'],
   ['journal', 'people', 'pictures'],
-  ['accounting', 'preferences', 'vault'],
+  ['accounting', 'preferences', 'sms', 'vault'],
   ['budgets', 'portfolio'],
   ['books'],
   ['attachments', 'sync'],

@@ -1,4 +1,5 @@
-import type { Model } from './assistant/model/choose-model'
+import type { KillSwitch } from './assistant/model/kill-switch'
+import type { Model } from './assistant/model/model'
 import type { OperatorLog } from './console/log'
 import type { Database } from './database/database'
 import type { Pasts } from './journal/pasts'
@@ -18,6 +19,7 @@ export interface Household {
   publicUrl?: string
   /** Who tells the newest exchange rates. */
   ratesUrl?: string
-  /** Who answers beside the rules. */
+  /** Who answers beside the rules, unless operators have chosen somebody else. */
   model?: Model
+  killSwitch: KillSwitch
 }

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { readModel } from './assistant/model/choose-model'
+import { readModel } from './assistant/model/model'
 import { HEHE_DATA, HEHE_HOST, HEHE_PORT, readPublicUrl } from './environment'
 import { readNeighbours } from './requests/headers'
 import { startServer } from './server'

@@ -3,7 +3,8 @@ import { analyticsRoutes } from './analytics/routes'
 import { assetRoutes } from './assets/routes'
 import { chatRoutes } from './assistant/chat/routes'
 import { draftRoutes } from './assistant/drafts/routes'
-import type { Model } from './assistant/model/choose-model'
+import { createKillSwitch } from './assistant/model/kill-switch'
+import type { Model } from './assistant/model/model'
 import { promptRoutes } from './assistant/prompts/routes'
 import { attachmentRoutes } from './attachments/routes'
 import { captureRoutes } from './captures/routes'
@@ -26,6 +27,7 @@ import { tagRoutes } from './metadata/tag-routes'
 import { imageRoute } from './notices/images'
 import { noticeRoutes } from './notices/routes'
 import { pageFiles } from './page/page-files'
+import { webEntryPage } from './page/web-entry-page'
 import { createPasswordTrials } from './people/password-trials'
 import { pastRoutes } from './past/routes'
 import { profileStatsRoutes } from './badges/profile-stats'
@@ -40,6 +42,7 @@ import { quickRecordRoute } from './programs/quick-record'
 import { accessTokenRoutes } from './programs/routes'
 import { recordRoutes } from './records/routes'
 import { recurringBillRoutes } from './recurring/routes'
+import { packageRoute } from './releases/packages'
 import { releaseRoutes } from './releases/routes'
 import { compressAnswers } from './requests/compression'
 import { checkRequests } from './requests/descriptions'
@@ -48,6 +51,7 @@ import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
 import { answerOnce } from './requests/once'
+import { endSlowRequests } from './requests/slow-requests'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
@@ -105,10 +109,10 @@ export function createApp(
     frameworkErrors: answerError,
     // Behind a proxy on this computer everybody would have its address.
     trustProxy: 'loopback',
-    // Whoever is not signed in has little to say, and nobody may take for ever.
+    // Whoever is not signed in has little to say.
     bodyLimit: 16 * 2 ** 10,
-    requestTimeout: 2 * 60_000,
   })
+  endSlowRequests(app)
   addHeaders(app, neighbours)
   compressAnswers(app)
   answerErrors(app)
@@ -126,8 +130,10 @@ export function createApp(
     publicUrl,
     ratesUrl,
     model,
+    killSwitch: createKillSwitch(database),
   }
   releaseRoutes(app, household)
+  packageRoute(app, household)
   exchangeRateRoutes(app, household)
   openSkinRoutes(app, household)
   imageRoute(app, household)
@@ -181,6 +187,7 @@ export function createApp(
     })
   })
 
+  webEntryPage(app, household)
   pageFiles(app, pageFolder)
   return app
 }

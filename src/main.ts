@@ -1,11 +1,11 @@
 import { createApp, defineAsyncComponent } from 'vue'
 import { markEditedAutomationCapture } from '@/capture/mark-edited'
 import { nextTurn } from '@/base/slices'
-import { forgetCloudSession, migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
+import { migrateStoredToken, takeUpLogin } from '@/link/login/credentials'
 import { installLink } from '@/link/install'
 import { installAppLock } from '@/platform/app-lock'
 import { registerPageWorker } from '@/platform/page-worker'
-import { IS_ADMIN_CONSOLE, IS_SKIN_PREVIEW, WEB_ENTRY_ID } from '@/platform/run-mode'
+import { IS_ADMIN_CONSOLE, IS_SKIN_PREVIEW } from '@/platform/run-mode'
 import ApplicationRoot from '@/shell/ApplicationRoot.vue'
 import { installLeftBookNotice } from '@/shell/left-book-notice'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
@@ -41,8 +41,7 @@ function start() {
   installGlobalFeedback()
   lockPortrait()
 
-  if (WEB_ENTRY_ID) forgetCloudSession()
-  else void migrateStoredToken()
+  void migrateStoredToken()
 
   const application = createApp(IS_ADMIN_CONSOLE ? AdminConsoleRoot : ApplicationRoot)
   application.config.errorHandler = speakOfError

@@ -6,11 +6,8 @@ import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
 import { SHOWN_NAME } from './members'
-
-/** Everybody begins with a book of this name. */
-export const FIRST_BOOK = '我的账本'
-/** Or of this one, if an operator has made their account. */
-export const EVERYDAY_BOOK = '日常账本'
+import { EVERYDAY_BOOK, FIRST_BOOK } from './new-book'
+import { capabilitiesOf } from './rights'
 
 /** To everybody else it is its owner's. */
 const NAME_TO_OTHERS = `iif(name NOT IN ('${FIRST_BOOK}', '${EVERYDAY_BOOK}'), name, coalesce((
@@ -67,7 +64,7 @@ export function listBooks(database: Database): KnownBook[] {
 }
 
 export function describeBook(database: Database, book: Membership): Book {
-  const { id, name, currency, is_default, member_count } = book
+  const { id, name, currency, is_default, member_count, role } = book
   const records = sumRecords(database, { book: id, by: COUNTABLE })
   return {
     id,
@@ -76,6 +73,8 @@ export function describeBook(database: Database, book: Membership): Book {
     is_default,
     member_count,
     is_shared: member_count > 1,
+    role,
+    rights: capabilitiesOf(book),
     transaction_count: records.reduce((total, { count }) => total + count, 0),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
     creators: listCreators(database, id),

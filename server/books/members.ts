@@ -4,6 +4,7 @@ import { takeHoldingsHome } from '../portfolio/portfolio'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from '../requests/membership'
 import { openJournal, type BookOf } from '../journal/journal'
+import { createBook, FIRST_BOOK } from './new-book'
 import { assertMay } from './rights'
 
 export interface Member extends Omit<BookMember, 'is_me'> {
@@ -74,19 +75,27 @@ export function endMembership(database: Database, book: Membership, userId: stri
   if (!isLeaving && !mayRemove(book.role, member.role)) throw new Refusal(403, '只有账本的主人可以移出管理员')
 
   if (!member.left_at) {
-    end(database, { userId, bookId: book.id })
+    end(database, book, userId)
     tellOthers(database, book, userId)
   }
   return isLeaving ? `您已退出「${book.name}」` : `「${member.member_alias}」已移出账本`
 }
 
-function end(database: Database, membership: { userId: string; bookId: string }) {
-  const { userId, bookId } = membership
+function end(database: Database, { id: bookId, currency }: Membership, userId: string) {
   const now = new Date().toISOString()
-  database.run('UPDATE members SET left_at = ? WHERE book_id = ? AND user_id = ?', now, bookId, userId)
+  database.run(
+    'UPDATE members SET left_at = ?, is_default = 0 WHERE book_id = ? AND user_id = ?',
+    now,
+    bookId,
+    userId,
+  )
   // Nobody comes back with an invitation of their own.
   database.run('DELETE FROM invitations WHERE book_id = ? AND invited_by = ?', bookId, userId)
-  takeHoldingsHome(database, membership)
+  // Whose login belongs to another account may never have had a book of their own.
+  if (!database.get('SELECT 1 FROM members WHERE user_id = ? AND left_at IS NULL', userId)) {
+    createBook(database, userId, { name: FIRST_BOOK, currency, isDefault: true })
+  }
+  takeHoldingsHome(database, { userId, bookId })
 }
 
 /** Brings somebody into a book, or back: then they may do everything again. */

@@ -5,6 +5,11 @@ import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { Database } from '../database/database'
 import { openJournal } from '../journal/journal'
 
+/** Everybody begins with a book of this name. */
+export const FIRST_BOOK = '我的账本'
+/** Or of this one, if an operator has made their account. */
+export const EVERYDAY_BOOK = '日常账本'
+
 interface NewBook {
   name: string
   currency: string

@@ -4,7 +4,7 @@ import type { App } from '../requests/serve'
 import { BOOK_LEFT, findMembership, hasLeft } from './books'
 import type { Membership } from '../requests/membership'
 import { assertMay } from './rights'
-import type { Right } from '../requests/membership'
+import type { Right } from '@/ledger/rights'
 
 declare module 'fastify' {
   interface FastifyRequest {

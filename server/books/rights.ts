@@ -1,4 +1,4 @@
-import type { Right } from '../requests/membership'
+import { MISSING, type Right } from '@/ledger/rights'
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { Refusal } from '../requests/refusal'
 import type { Membership } from '../requests/membership'
@@ -13,8 +13,11 @@ const RIGHTS_OF = new Map<string, readonly Right[]>([
   ['viewer', ['view', 'export']],
 ])
 
+/** What a membership says of them. */
+type Rights = Pick<Membership, 'role' | 'can_add' | 'can_edit' | 'can_delete' | 'can_export'>
+
 /** What a member may do in a book. Nobody else judges it, and a role that is not known may do nothing. */
-export function capabilitiesOf(book: Membership): Required<Capabilities> & Record<Right, boolean> {
+export function capabilitiesOf(book: Rights): Required<Capabilities> & Record<Right, boolean> {
   const rights = RIGHTS_OF.get(book.role) ?? []
   const may = (right: Right, isAllowed: 0 | 1 = 1) =>
     rights.includes(right) && (book.role === 'owner' || isAllowed === 1)
@@ -28,17 +31,6 @@ export function capabilitiesOf(book: Membership): Required<Capabilities> & Recor
     clear: may('clear'),
     view_attachments: may('view'),
   }
-}
-
-/** What somebody reads who lacks a right. */
-export const MISSING: Record<Right, string> = {
-  view: '没有查看这个账本的权限',
-  add: '没有在这个账本记账的权限',
-  edit: '没有修改这个账本的权限',
-  delete: '没有在这个账本删除和恢复内容的权限',
-  export: '没有导出这个账本的权限',
-  manage: '只有账本的主人和管理员可以管理成员',
-  clear: '只有账本的主人可以清空它',
 }
 
 export function assertMay(book: Membership, right: Right) {

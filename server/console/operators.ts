@@ -1,5 +1,5 @@
 import { Failure } from '@/base/failure'
-import { FIRST_BOOK } from '../books/books'
+import { FIRST_BOOK } from '../books/new-book'
 import type { Database } from '../database/database'
 import { closeLogins } from '../people/logins'
 import { hashNewPassword, openAccount, readNewName } from '../sign-in/new-account'

@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest'
+import { addProvider } from '../assistant/model/providers'
 import { openJournal } from '../journal/journal'
 import { openLogin } from '../people/logins'
 import { addUser } from '../people/users'
 import { addressOf, openFamily } from '../testing/family'
-import { WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
+import { issueToken } from '../programs/access-tokens'
+import { saveGateway } from '../sms/gateway'
+import { SMS_BY_MOCK, WHAT_OPERATORS_ASK } from '../testing/what-operators-ask'
 import { givePass, renewLink } from './passes'
 
 // The real check takes long, on purpose.
@@ -40,10 +43,31 @@ openJournal(database, { id: 'ours', user_id: 'ours' }).write('transaction', 'CRE
   version: 1,
 })
 
+const provider = addProvider(database, {
+  name: 'small',
+  provider_type: 'ollama',
+  base_url: 'http://127.0.0.1:9',
+  model: '',
+  api_key: 'secret of ours',
+  capabilities: [],
+  enabled: true,
+})
+database.run(`UPDATE ai_providers SET id = 'ours' WHERE id = ?`, provider.id)
+database.run(
+  `INSERT INTO ai_calls (user_id, capability, model, input_tokens, output_tokens, cost_cny, latency_ms, status, created_at)
+   VALUES ('ours', 'insight_narration', 'small', 1, 1, 0, 5, 'SUCCESS', '2026-06-14')`,
+)
+
 // What operators tell people is no secret to them.
 database.run(`UPDATE notices SET title = 'news', target_user_phone = ? WHERE id = 'ours'`, PHONE)
 database.run(`UPDATE notices SET title = 'news' WHERE target_type = 'USER'`)
+database.run(`UPDATE owned_skins SET reason = 'bought'`)
 database.run(`UPDATE notices SET id = 'waiting', status = 'PENDING', scheduled_at = '2030' WHERE id = 'aunt'`)
+
+database.run(`UPDATE quote_jobs SET job_key = 'ours', is_preset = 0 WHERE job_key = 'fund_nav'`)
+issueToken(database, 'ours', 'phone')
+database.run(`UPDATE access_tokens SET id = 'ours'`)
+saveGateway(database, { ...SMS_BY_MOCK, access_key_secret: 'secret of ours' })
 
 const operator = addUser(database, { phone: 'lin', password: 'noodles', role: 'admin' })
 const [cookie] = givePass(database, renewLink(database, operator.id))!.split(';')
@@ -73,7 +97,7 @@ async function unlock(headers: Headers): Promise<Headers> {
   return { ...headers, 'x-admin-privilege-token': JSON.parse(text).data.token }
 }
 
-test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
+test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body, usual = 200) => {
   const statuses: Record<string, number> = {}
   for (const [person, headers] of Object.entries(ASKERS)) {
     const isUnlocked = person === 'an unlocked operator'
@@ -86,7 +110,7 @@ test.each(WHAT_OPERATORS_ASK)('%s takes %s', async (request, need, body) => {
     'a stranger': 401,
     'a family member': 403,
     'an operator without the pass': 403,
-    'a locked operator': need === 'unlocked' ? 423 : 200,
-    'an unlocked operator': 200,
+    'a locked operator': need === 'unlocked' ? 423 : usual,
+    'an unlocked operator': usual,
   })
 })

@@ -1,10 +1,19 @@
 import { UnlockRequest } from '@/protocol/console/unlock'
 import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
-import { addSecondFactor, hasSecondFactor, spendCode } from '../people/second-factors'
+import {
+  describeSecondFactor,
+  hasSecondFactor,
+  keepSecondFactor,
+  makeSecondFactor,
+  spendCode,
+} from '../people/second-factors'
+import type { User } from '../people/users'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { UNLOCKED_SECONDS, type Unlocks } from './unlocks'
+
+const RECOVERY_CODES = 5
 
 export function unlockRoutes(app: App, { database, trials, log }: Household, unlocks: Unlocks) {
   serve(app, 'GET /api/admin/auth/privacy-status', { needs: 'operator' }, (request) => ({
@@ -28,7 +37,7 @@ export function unlockRoutes(app: App, { database, trials, log }: Household, unl
       if (isNew && hasSecondFactor(database, user.id)) {
         throw new Refusal(409, '二次验证刚刚设置好，请输入动态口令')
       }
-      const setup = isNew ? addSecondFactor(database, user) : {}
+      const setup = isNew ? addSecondFactor(user) : {}
       log(request, isNew ? '设置了二次验证，并解锁明文' : '解锁明文')
       const token = unlocks.open(request)
       return { data: { token, expires_in: UNLOCKED_SECONDS, is_new_setup: isNew, ...setup } }
@@ -39,6 +48,12 @@ export function unlockRoutes(app: App, { database, trials, log }: Household, unl
     unlocks.close(request)
     return { status: 'ok' }
   })
+
+  function addSecondFactor(user: User) {
+    const factor = makeSecondFactor(RECOVERY_CODES)
+    keepSecondFactor(database, user.id, factor)
+    return describeSecondFactor(factor, user)
+  }
 
   async function confirmCode(userId: string, code: string) {
     const check = async () => spendCode(database, userId, code, 'unlock')

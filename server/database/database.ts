@@ -9,6 +9,7 @@ type Values = Value[] | [Record<string, Value>]
 
 /** The household's data: one SQLite file. Values go into a query in place of its question marks or `@names`. */
 export interface Database {
+  path: string
   /** In milliseconds. */
   openedAt: number
   get<Row>(query: string, ...values: Values): Row | undefined
@@ -65,6 +66,7 @@ export function openDatabase(folder: string): Database {
   process.on('exit', close)
 
   return {
+    path,
     openedAt: Date.now(),
     get: <Row>(query: string, ...values: Values) => statement(query).get(...values) as Row | undefined,
     all: <Row>(query: string, ...values: Values) => statement(query).all(...values) as Row[],

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { readPage } from '@/ledger/search/search-query'
 import type {
   MessagesPage,
   MessagesQuestion,
@@ -9,6 +8,7 @@ import type {
 import type { Database } from '../database/database'
 import { findUserByName, readName } from '../people/users'
 import { findsPhone, guardPhone } from '../requests/masks'
+import { pageOf } from '../requests/pages'
 import { Refusal } from '../requests/refusal'
 import { sendDue } from './send-due'
 
@@ -28,19 +28,18 @@ export function listTasks(database: Database, question: MessagesQuestion, isUnlo
     .all<StoredTask>('SELECT * FROM notices ORDER BY coalesce(sent_at, scheduled_at) DESC, rowid DESC')
     .map((task) => ({ ...task, target_user_phone: task.target_user_phone ?? '' }))
   const found = tasks.filter((task) => isWanted(task, question, isUnlocked))
-  const { page: asked, page_size } = readPage({ ...question, page_size: question.size ?? USUAL_PAGE_SIZE })
-  const total_pages = Math.max(1, Math.ceil(found.length / page_size))
-  const page = Math.min(asked, total_pages)
+  const { start, page_size, ...shown } = pageOf(found.length, {
+    page: question.page,
+    page_size: question.size ?? USUAL_PAGE_SIZE,
+  })
   const countOf = (wanted: string) => tasks.filter(({ status }) => status === wanted).length
   return {
     is_masked: !isUnlocked,
-    items: found.slice((page - 1) * page_size, page * page_size).map((task) => ({
+    items: found.slice(start, start + page_size).map((task) => ({
       ...task,
       target_user_phone: guardPhone(task.target_user_phone, isUnlocked),
     })),
-    total: found.length,
-    page,
-    total_pages,
+    ...shown,
     stats: {
       total_tasks: tasks.length,
       sent_tasks_count: countOf('SENT'),

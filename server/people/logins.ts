@@ -7,18 +7,26 @@ import type { User } from './users'
 
 const DEAD_AFTER = 90 * DAY_MS
 
-/** Opens a login and gives its token, of which only a digest is kept. It lives while it is used, or `endsAt` a fixed time. */
-export function openLogin(database: Database, userId: string, endsAt: number | null = null): string {
+interface Ways {
+  /** Without such a time it lives while it is used. */
+  endsAt?: number
+  /** It was made at the private address, and goes with it. */
+  byWebEntry?: boolean
+}
+
+/** Opens a login and gives its token, of which only a digest is kept. */
+export function openLogin(database: Database, userId: string, { endsAt, byWebEntry }: Ways = {}): string {
   const token = randomBytes(32).toString('base64url')
   const now = Date.now()
   database.run('DELETE FROM logins WHERE used_at < ? OR ends_at <= ?', now - DEAD_AFTER, now)
   database.run(
-    'INSERT INTO logins (id, token_digest, user_id, used_at, ends_at) VALUES (?, ?, ?, ?, ?)',
+    'INSERT INTO logins (id, token_digest, user_id, used_at, ends_at, by_web_entry) VALUES (?, ?, ?, ?, ?, ?)',
     randomUUID(),
     digestOf(token),
     userId,
     now,
-    endsAt,
+    endsAt ?? null,
+    Number(byWebEntry ?? false),
   )
   return token
 }

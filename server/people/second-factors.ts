@@ -7,27 +7,44 @@ import { stepOf, writeBase32 } from './totp'
 import type { User } from './users'
 
 const SECRET_BYTES = 20
-const RECOVERY_CODES = 5
+
+export interface SecondFactor {
+  secret: Buffer
+  recoveryCodes: string[]
+}
 
 export const hasSecondFactor = (database: Database, userId: string) =>
   Boolean(database.get('SELECT 1 FROM second_factors WHERE user_id = ?', userId))
 
-/** Gives somebody a second factor. Nobody can read it again: what is returned must be shown to them now. */
-export function addSecondFactor(database: Database, { id, phone: name }: Pick<User, 'id' | 'phone'>) {
-  const bytes = randomBytes(SECRET_BYTES)
-  const codes = Array.from({ length: RECOVERY_CODES }, () => randomCode(8))
+export const makeSecondFactor = (codes: number): SecondFactor => ({
+  secret: randomBytes(SECRET_BYTES),
+  recoveryCodes: Array.from({ length: codes }, () => randomCode(8)),
+})
+
+/** From now on somebody is asked for its codes. Nobody can read it again: they must have seen it, or see it now. */
+export function keepSecondFactor(database: Database, userId: string, factor: SecondFactor) {
   database.transaction(() => {
-    database.run('INSERT INTO second_factors (user_id, secret) VALUES (?, ?)', id, seal(database, bytes))
-    for (const code of codes) {
-      database.run('INSERT INTO recovery_codes (user_id, digest) VALUES (?, ?)', id, digestOf(code))
+    removeSecondFactor(database, userId)
+    const sealed = seal(database, factor.secret)
+    database.run('INSERT INTO second_factors (user_id, secret) VALUES (?, ?)', userId, sealed)
+    for (const code of factor.recoveryCodes) {
+      database.run('INSERT INTO recovery_codes (user_id, digest) VALUES (?, ?)', userId, digestOf(code))
     }
   })
-  const secret = writeBase32(bytes)
+}
+
+export function removeSecondFactor(database: Database, userId: string) {
+  database.run('DELETE FROM second_factors WHERE user_id = ?', userId)
+}
+
+/** As its owner takes it into an application, or copies it by hand. */
+export function describeSecondFactor({ secret, recoveryCodes }: SecondFactor, { phone: name }: User) {
+  const written = writeBase32(secret)
   const issuer = encodeURIComponent('禾禾记账')
   return {
-    secret,
-    recovery_codes: codes.map((code) => `${code.slice(0, 4)}-${code.slice(4)}`),
-    otpauth_url: `otpauth://totp/${issuer}:${encodeURIComponent(name)}?secret=${secret}&issuer=${issuer}`,
+    secret: written,
+    recovery_codes: recoveryCodes.map((code) => `${code.slice(0, 4)}-${code.slice(4)}`),
+    otpauth_url: `otpauth://totp/${issuer}:${encodeURIComponent(name)}?secret=${written}&issuer=${issuer}`,
   }
 }
 

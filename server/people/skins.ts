@@ -4,7 +4,7 @@ import { Refusal } from '../requests/refusal'
 
 /** How somebody came to a skin, and what the operators read about it. */
 interface Obtained {
-  type: 'REGISTRATION' | 'POINTS'
+  type: 'REGISTRATION' | 'POINTS' | 'ADMIN_GRANT'
   reason: string
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
+import { Refusal } from '../requests/refusal'
 import { bookPoints } from './points'
 import { randomCode } from './random-code'
 import { giveFirstSkins } from './skins'
@@ -40,6 +41,13 @@ export const readName = (typed: string) => typed.trim().toLowerCase()
 
 export function findUserByName(database: Database, name: string): User | undefined {
   return database.get('SELECT * FROM people WHERE phone = ?', name)
+}
+
+/** Somebody who has an account here. */
+export function requirePerson(database: Database, id: string): User {
+  const person = database.get<User>('SELECT * FROM people WHERE id = ?', id)
+  if (!person) throw new Refusal(404, '没有找到这位用户')
+  return person
 }
 
 export const countUsers = (database: Database) =>

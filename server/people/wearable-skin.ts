@@ -4,6 +4,7 @@ import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { requireSkin, skinsOf } from './skins'
 import { isOperator, type User } from './users'
+import { assertOn } from './worn-skins'
 
 /** Not public yet, or not again. */
 const UNPUBLISHED: (SkinWorkState | undefined)[] = ['private', 'pending', 'rejected']
@@ -12,9 +13,11 @@ const UNPUBLISHED: (SkinWorkState | undefined)[] = ['private', 'pending', 'rejec
 export function wearableSkin(database: Database, userId: string, choice: string): string {
   if (choice.startsWith('usr_')) {
     assertVisible(database, userId, choice)
+    assertOn(database, choice)
     return choice
   }
   const skin = requireSkin(choice)
+  assertOn(database, skin.id)
   if (isClassic(skin) || skinsOf(database, userId).has(skin.id)) return skin.id
   throw new Refusal(403, `您还没有「${skin.name}」这款装扮`)
 }

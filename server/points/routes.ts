@@ -1,4 +1,4 @@
-import { formatChinaTime, formatLocalDate, validateDate } from '@/ledger/calendar'
+import { formatChinaMinute, formatLocalDate, validateDate } from '@/ledger/calendar'
 import { MAKEUP_POINTS, WEEK_REWARDS } from '@/ledger/check-ins'
 import { monthOf } from '@/ledger/dates'
 import {
@@ -17,8 +17,8 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { offersOf } from './shelf'
 
-export function pointsRoutes(app: App, { database, model }: Household) {
-  const offers = offersOf({ model })
+export function pointsRoutes(app: App, household: Household) {
+  const { database } = household
 
   serve(app, 'GET /api/points/center', {}, ({ user }) => {
     const { has_punched_today, continuous_punch_days } = checkInsOf(database, user.id)
@@ -29,7 +29,7 @@ export function pointsRoutes(app: App, { database, model }: Household) {
         has_punched_today,
         continuous_punch_days,
         makeup_card_count: pointsOf(database, user.id, 'makeup_cards'),
-        exchange_catalog: offers.map(({ item }) => item),
+        exchange_catalog: offersOf(household).map(({ item }) => item),
         tasks: [{ id: 'task_record_bill', completed, completed_count: Number(completed) }],
       },
     }
@@ -75,7 +75,7 @@ export function pointsRoutes(app: App, { database, model }: Household) {
   )
 
   serve(app, 'POST /api/points/exchange', { once: true, takes: PointsExchange }, ({ user, body }) => {
-    const offer = offers.find(({ item }) => item.id === body.item_id)
+    const offer = offersOf(household).find(({ item }) => item.id === body.item_id)
     if (!offer) throw new Refusal(404, '货架上已经没有这件商品')
     const { item, gives, reason } = offer
     pay(database, user.id, { ...gives, points: -item.points_cost, reason })
@@ -94,7 +94,7 @@ export function pointsRoutes(app: App, { database, model }: Household) {
     const items = entries.map(({ id, reason, amount, created_at }) => ({
       id,
       description: reason,
-      created_at: `${formatLocalDate(created_at)} ${formatChinaTime(created_at).slice(0, 5)}`,
+      created_at: formatChinaMinute(created_at),
       change_amount: amount,
     }))
     const { total } = database.get<{ total: number }>(`SELECT count(*) AS total ${ofUser}`, user.id)!

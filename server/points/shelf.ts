@@ -1,5 +1,5 @@
 import type { ExchangeItem } from '@/protocol/points'
-import type { Household } from '../household'
+import { hasModel, type Models } from '../assistant/model/choose-model'
 import type { Points } from '../people/points'
 
 interface Offer {
@@ -36,5 +36,5 @@ const AI_POINTS: Offer = {
 }
 
 /** What can be had for points here. Without a model, nothing costs points for the assistant. */
-export const offersOf = ({ model }: Pick<Household, 'model'>) =>
-  model ? [MAKEUP_CARD, AI_POINTS] : [MAKEUP_CARD]
+export const offersOf = (models: Pick<Models, 'database' | 'model'>) =>
+  hasModel(models) ? [MAKEUP_CARD, AI_POINTS] : [MAKEUP_CARD]

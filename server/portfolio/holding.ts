@@ -15,6 +15,7 @@ import {
   toNumber,
   type Figure,
 } from '@/ledger/figures'
+import { changeOf, type Quote } from './quotes'
 
 /** What is kept of a holding. Its value and its results follow from that. */
 export interface Holding extends Position {
@@ -28,11 +29,15 @@ export interface Holding extends Position {
   first_purchase_date?: string
   seven_day_apy?: Figure
   daily_yield_10k?: Figure
-  /** What its owner entered last. Until then a unit is worth its cost price. */
+  /** What its owner entered last. Without it and without a quote a unit is worth its cost price. */
   current_nav?: Figure
   /** The change of `nav_date`, in percent. */
   daily_pnl_rate: Figure
   nav_date: string
+  /** When on that day it was entered, in milliseconds. */
+  nav_time?: number
+  /** What the market says, where that is newer. It is looked up with each reading. */
+  quote?: Quote
   /** `WEALTH` has grown until the midnight with which this day began. */
   grown_until: string
   /** What redemptions brought beyond their cost. */
@@ -54,8 +59,8 @@ const NOT_POSITIVE = '持仓份额与成本单价必须大于 0'
 const MOST_YUAN = 10n ** 12n * ONE
 const YIELDS_KEPT = 366
 
-export const unitValue = ({ asset_class, current_nav, cost_price }: Holding): Figure =>
-  asset_class === 'WEALTH' ? ONE : (current_nav ?? cost_price)
+export const unitValue = ({ asset_class, quote, current_nav, cost_price }: Holding): Figure =>
+  asset_class === 'WEALTH' ? ONE : (quote?.value ?? current_nav ?? cost_price)
 
 export const marketValue = (holding: Holding): Figure => toCents(multiply(holding.units, unitValue(holding)))
 
@@ -97,6 +102,17 @@ export function changeHolding(former: Holding, fields: HoldingFields, today: str
     ...(holding.asset_class !== 'WEALTH' && valueAfter(holding, fields, today)),
     trades: correctFirstPurchase(holding, isCorrected),
   })
+}
+
+/** Goes by a quote, unless its owner has entered a value since then. */
+export function followQuote<Kept extends Holding>(holding: Kept, quote: Quote | undefined): Kept {
+  const { asset_class, current_nav, nav_date, nav_time = 0 } = holding
+  const isNewer =
+    quote &&
+    (current_nav === undefined ||
+      quote.day > nav_date ||
+      (quote.day === nav_date && quote.told_at > nav_time))
+  return { ...holding, quote: isNewer && asset_class !== 'WEALTH' ? quote : undefined }
 }
 
 export function topUp(former: Holding, sent: string | number, today: string): Holding {
@@ -198,11 +214,18 @@ function valueAfter(holding: Holding, fields: HoldingFields, today: string): Par
   const isNewValue = value !== undefined && value !== unitValue(holding)
   const isNewRate = rate !== undefined && rate !== rateOn(holding, today)
   if (!isNewValue && !isNewRate) return {}
-  return { current_nav: value ?? holding.current_nav, daily_pnl_rate: rate ?? 0n, nav_date: today }
+  return {
+    current_nav: value ?? holding.quote?.value ?? holding.current_nav,
+    daily_pnl_rate: rate ?? 0n,
+    nav_date: today,
+    nav_time: Date.now(),
+  }
 }
 
-export const rateOn = ({ nav_date, daily_pnl_rate }: Holding, today: string): Figure =>
-  nav_date === today ? daily_pnl_rate : 0n
+export function rateOn({ quote, nav_date, daily_pnl_rate }: Holding, today: string): Figure {
+  if (quote) return (quote.day === today && changeOf(quote)) || 0n
+  return nav_date === today ? daily_pnl_rate : 0n
+}
 
 /** A corrected position tells what the first purchase was, as long as no other trade came after it. */
 function correctFirstPurchase(holding: Holding, isCorrected: boolean): HoldingTradeRecord[] {

@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { parseFigure, writeFigure, type Figure } from '@/ledger/figures'
-import type { Holding } from './holding'
+import { followQuote, type Holding } from './holding'
+import { findQuote } from './quotes'
 import type { NamedHolding } from './valuation'
 
 /** What one member of a book has invested. */
@@ -33,24 +34,26 @@ const OF_OWNER = 'SELECT id, holding FROM holdings WHERE user_id = @userId AND b
 
 /** In the order in which they were entered. */
 export const listHoldings = (database: Database, owner: Owner): NamedHolding[] =>
-  database.all<Row>(`${OF_OWNER} ORDER BY created_at, rowid`, { ...owner }).map(readRow)
+  database
+    .all<Row>(`${OF_OWNER} ORDER BY created_at, rowid`, { ...owner })
+    .map((row) => valued(database, readRow(row)))
 
 export function findHolding(database: Database, owner: Owner, id: string): NamedHolding {
   const row = database.get<Row>(`${OF_OWNER} AND id = @id`, { ...owner, id })
   if (!row) throw new Refusal(404, '这笔持仓已不存在')
-  return readRow(row)
+  return valued(database, readRow(row))
 }
 
 export function addHolding(database: Database, { userId, bookId }: Owner, holding: Holding): NamedHolding {
   const id = randomUUID()
   const now = new Date().toISOString()
   database.run('INSERT INTO holdings VALUES (?, ?, ?, ?, ?)', id, userId, bookId, now, writeHolding(holding))
-  return { ...holding, id }
+  return valued(database, { ...holding, id })
 }
 
 export function saveHolding(database: Database, id: string, holding: Holding): NamedHolding {
   database.run('UPDATE holdings SET holding = ? WHERE id = ?', writeHolding(holding), id)
-  return { ...holding, id }
+  return valued(database, { ...holding, id })
 }
 
 export function removeHolding(database: Database, id: string) {
@@ -68,8 +71,22 @@ export function takeHoldingsHome(database: Database, { userId, bookId }: Owner) 
   )
 }
 
+/** What has a price on a market, whoever holds it. */
+export const heldSymbols = (database: Database): string[] =>
+  database
+    .all<{ symbol: string }>(
+      `SELECT DISTINCT holding ->> 'symbol' AS symbol FROM holdings
+       WHERE holding ->> 'asset_class' <> 'WEALTH' AND holding ->> 'units' <> '0' ORDER BY symbol`,
+    )
+    .map(({ symbol }) => symbol)
+
+const valued = (database: Database, holding: NamedHolding) =>
+  followQuote(holding, findQuote(database, holding.symbol))
+
 const writeHolding = (holding: Holding) =>
-  JSON.stringify(holding, (_, value) => (typeof value === 'bigint' ? writeFigure(value) : value))
+  JSON.stringify({ ...holding, quote: undefined }, (_, value) =>
+    typeof value === 'bigint' ? writeFigure(value) : value,
+  )
 
 function readRow({ id, holding }: Row): NamedHolding {
   const kept = JSON.parse(holding)

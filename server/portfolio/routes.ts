@@ -6,7 +6,8 @@ import { serve, type App } from '../requests/serve'
 import { requireVault } from '../vault/tokens'
 import { changeHolding, newHolding, redeem, topUp } from './holding'
 import { addHolding, findHolding, listHoldings, removeHolding, saveHolding } from './portfolio'
-import { describeHolding, summarize } from './valuation'
+import { findQuote } from './quotes'
+import { describeHolding, describeQuote, summarize } from './valuation'
 
 type Owned = Pick<FastifyRequest, 'user' | 'book'>
 
@@ -15,11 +16,14 @@ export function portfolioRoutes(people: App, { database, vaults }: Household) {
     requireVault(app, vaults)
 
     serve(app, 'GET /api/v1/portfolio/summary', { needs: 'membership' }, summaryOf)
-    // Without a source of quotes there is nothing to fetch: the same is worked out again.
+    // The server fetches quotes by itself. Nobody makes it ask more often.
     serve(app, 'POST /api/v1/portfolio/refresh', { needs: 'membership' }, summaryOf)
-    serve(app, 'GET /api/v1/portfolio/quote-preview', { needs: 'membership', asks: QuoteQuestion }, () => ({
-      success: false,
-    }))
+    serve(
+      app,
+      'GET /api/v1/portfolio/quote-preview',
+      { needs: 'membership', asks: QuoteQuestion },
+      ({ query }) => describeQuote(findQuote(database, query.symbol.trim())),
+    )
 
     serve(
       app,

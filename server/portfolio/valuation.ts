@@ -1,9 +1,10 @@
 import { roundDivide } from '@/ledger/cents'
 import { addDays, daysBetween } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
-import type { AssetClass, PortfolioHolding, PortfolioSummary } from '@/protocol/vault'
-import { ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
+import type { AssetClass, PortfolioHolding, PortfolioSummary, QuotePreview } from '@/protocol/vault'
+import { multiply, ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
 import { grow, marketValue, rateOn, unitValue, type Holding } from './holding'
+import { changeOf, type Quote } from './quotes'
 
 export interface NamedHolding extends Holding {
   id: string
@@ -17,7 +18,7 @@ const CLASS_NAMES: Record<AssetClass, string> = {
   WEALTH: '银行理财',
 }
 
-/** Works out what everything is worth on a day. There is no source of quotes: it all goes by what its owner entered. */
+/** Works out what everything is worth on a day. */
 export function summarize(kept: NamedHolding[], today: string): PortfolioSummary {
   const holdings = kept.map((holding) => ({ ...holding, ...grow(holding, today) }))
   const value = sumExact(holdings.map(marketValue))
@@ -57,8 +58,8 @@ export function describeHolding(kept: NamedHolding, today: string): PortfolioHol
     daily_pnl: toNumber(change),
     daily_pnl_rate: toNumber(isWealth ? rateOf(change, value - change) : rateOn(holding, today)),
     current_nav: toNumber(unitValue(holding)),
-    nav_date_label: `${isWealth ? today : holding.nav_date} 录入净值`,
-    is_offline: true,
+    nav_date_label: labelOf(holding, today),
+    is_offline: !holding.quote,
     issuer: holding.issuer,
     risk_level: holding.risk_level,
     invest_type: holding.invest_type,
@@ -77,10 +78,29 @@ export function describeHolding(kept: NamedHolding, today: string): PortfolioHol
   }
 }
 
-/** What a day has brought until now: the last midnight's yield, or the change that the owner entered on that day. */
+export const describeQuote = (quote?: Quote): QuotePreview => ({
+  success: quote !== undefined,
+  ...(quote && {
+    nav_value: toNumber(quote.value),
+    change_rate: numberOf(changeOf(quote)),
+    quote_date: quote.day,
+  }),
+})
+
+/** The day of its value, and where that comes from. */
+function labelOf({ asset_class, nav_date, quote }: Holding, today: string): string {
+  if (quote) return `${quote.day} (${quote.day === today ? '实时对账' : '上一交易日'})`
+  return `${asset_class === 'WEALTH' ? today : nav_date} 录入净值`
+}
+
+/** What a day has brought until now: the last midnight's yield, or the change that was quoted or entered on that day. */
 function dayChange(holding: Holding, today: string): Figure {
   if (holding.asset_class === 'WEALTH') {
     return BigInt(Math.round((incomeOf(holding, addDays(today, -1)) ?? 0) * 100)) * (ONE / 100n)
+  }
+  const { quote, units } = holding
+  if (quote?.day === today && quote.before !== undefined) {
+    return marketValue(holding) - toCents(multiply(units, quote.before))
   }
   const rate = rateOn(holding, today)
   return toCents(roundDivide(marketValue(holding), rate, 100n * ONE + rate))

@@ -36,7 +36,7 @@ export function revokeToken(database: Database, userId: string) {
 
 export function describeToken(database: Database, userId: string): PatStatus {
   const token = database.get<{ token_prefix: string }>(
-    'SELECT token_prefix FROM access_tokens WHERE user_id = ? AND status = 1',
+    'SELECT token_prefix FROM access_tokens WHERE user_id = ? AND status = 1 AND NOT is_banned',
     userId,
   )
   return {
@@ -51,7 +51,7 @@ export function describeToken(database: Database, userId: string): PatStatus {
 export function findTokenOwner(database: Database, token: string): User | undefined {
   return database.get(
     `SELECT users.* FROM access_tokens JOIN users ON users.id = user_id
-     WHERE token_digest = ? AND access_tokens.status = 1 AND users.status = 1`,
+     WHERE token_digest = ? AND access_tokens.status = 1 AND NOT is_banned AND users.status = 1`,
     digestOf(token),
   )
 }

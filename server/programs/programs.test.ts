@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { openConsole } from '../testing/console'
 import { startHousehold } from '../testing/household'
 
 const household = await startHousehold()
@@ -73,4 +74,49 @@ test('two hundred records are enough for a day, also with a new token', async ()
   expect((await send('午饭 25')).status).toBe(429)
   expect((await send('午饭 25', await renew())).status).toBe(429)
   expect(await records()).toBe(200)
+})
+
+test('an operator bans a token at once, and brings back none that its owner has taken back', async () => {
+  const { person, token, renew, send } = await openShortcut()
+  const lin = await openConsole(household)
+  const list = async (query: string) => (await lin.get(`/api/admin/openapi/tokens?${query}`)).body
+  const {
+    items: [row],
+  } = await list(`search=${token.slice(0, 11)}`)
+  expect(row).toMatchObject({
+    username: person.phone.replace(/^(...)..../, '$1****'),
+    token_prefix: token.slice(0, 11),
+    status: 1,
+    use_count: 0,
+  })
+  const set = async (status: 0 | 1) =>
+    (await lin.post(`/api/admin/openapi/tokens/${row.id}/status`, { status })).status
+  const isShownToOwner = async () => (await person.get('/api/v1/pat/token')).body.has_token
+
+  expect(await set(0)).toBe(200)
+  expect((await send('午饭 25')).status).toBe(403)
+  expect(await isShownToOwner()).toBe(false)
+  expect((await list('status=0')).items).toContainEqual({ ...row, status: 0, can_restore: true })
+  expect(await set(1)).toBe(200)
+  expect((await send('午饭 25')).status).toBe(200)
+
+  await set(0)
+  const next = await renew()
+  expect(await set(1)).toBe(409)
+  expect((await send('午饭 25')).status).toBe(403)
+  expect((await send('午饭 25', next)).status).toBe(200)
+  expect((await list('status=0')).items).toContainEqual(
+    expect.objectContaining({ id: row.id, status: 0, can_restore: false, use_count: 1 }),
+  )
+})
+
+test('while locked, a search for access tokens does not find the rest of a number', async () => {
+  const { person } = await openShortcut()
+  const lin = await openConsole(household)
+  const count = async (search: string) =>
+    (await lin.get(`/api/admin/openapi/tokens?search=${search}`)).body.total
+  expect(await count(person.phone)).toBe(1)
+  expect(await count(person.phone.slice(-5))).toBe(0)
+  await lin.unlock()
+  expect(await count(person.phone.slice(-5))).toBe(1)
 })

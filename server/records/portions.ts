@@ -2,7 +2,7 @@ import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../journal/journal'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
-import type { Right } from '../requests/membership'
+import type { Right } from '@/ledger/rights'
 import type { Database } from '../database/database'
 import { pause } from '../requests/in-turns'
 

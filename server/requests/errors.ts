@@ -31,6 +31,7 @@ export function explainError(error: FastifyError | Failure, where: string) {
 
   console.error(`${where}:`, error)
   // Trying again helps nobody until someone at home makes room.
-  if (error.code === 'SQLITE_FULL') return { status: 507, detail: '服务器的磁盘已满，请先清理出空间' }
+  if (['SQLITE_FULL', 'ENOSPC'].includes(error.code!))
+    return { status: 507, detail: '服务器的磁盘已满，请先清理出空间' }
   return { status: 500, detail: '服务器出错了，请稍后重试' }
 }

@@ -13,6 +13,3 @@ export interface Membership {
   is_default: 0 | 1
   member_count: number
 }
-
-/** `manage` is about the members, and `clear` empties the book. */
-export type Right = 'view' | 'add' | 'edit' | 'delete' | 'export' | 'manage' | 'clear'

@@ -3,7 +3,7 @@ import type { Static, TSchema } from 'typebox'
 import type { ForOperators } from '@/protocol/console/requests'
 import type { Answer, InBooks, NamesIn, RequestName, Requests } from '@/protocol/requests'
 import type { Membership } from './membership'
-import type { Right } from './membership'
+import type { Right } from '@/ledger/rights'
 import type { Form, FormRules } from './forms'
 
 declare module 'fastify' {

@@ -7,7 +7,7 @@ import {
   SecondFactorLogin,
   type LoginResponse,
 } from '@/protocol/people'
-import { FIRST_BOOK } from '../books/books'
+import { FIRST_BOOK } from '../books/new-book'
 import { isFamilyCode } from '../books/invitations'
 import type { Household } from '../household'
 import { networkOf } from '../requests/networks'
@@ -18,6 +18,10 @@ import { openAccount } from './new-account'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
 import { hasSecondFactor, spendCode } from '../people/second-factors'
 import { describeUser, findUserByName, isOperator, NORMAL, readName, type User } from '../people/users'
+import { isWebEntry } from '../people/web-entry'
+import { issueSmsCode, spendSmsCode } from '../sms/codes'
+import { readGateway } from '../sms/gateway'
+import { sendMessage } from '../sms/send-message'
 import { createHalfLogins } from './half-logins'
 
 /** However busy they are: nobody finds a console that was left open yesterday. */
@@ -29,27 +33,34 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
   const halfLogins = createHalfLogins()
 
   serve(app, 'GET /api/auth/config', {}, () => ({
-    data: { sms_enabled: false, wechat_enabled: false, allow_password_register: takesNewcomers },
+    data: {
+      sms_enabled: readGateway(database).enabled,
+      wechat_enabled: false,
+      allow_password_register: takesNewcomers,
+    },
   }))
 
   serve(app, 'POST /api/auth/register', { takes: Registration }, async (request) => {
-    if (!takesNewcomers) throw new Refusal(403, '这里不再接受注册，请联系管理这台服务器的人')
+    assertTakesNewcomers()
     const { body, ip } = request
-    const { phone, password, invite_code = '' } = body
+    const { phone, password, code = '', invite_code = '' } = body
     if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
     trials.welcome(networkOf(ip))
 
     const hash = await hashPassword(password)
-    return database.transaction(() => {
+    const signedIn = database.transaction(() => {
       if (findUserByName(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
       const invitedBy = findInviter(invite_code.trim().toUpperCase())
+      if (readGateway(database).enabled && !spendSmsCode(database, phone, code)) return undefined
       const user = openAccount(database, { phone, password: hash, invitedBy }, FIRST_BOOK)
       return signIn(user, request)
     })
+    return signedIn ?? refuseCode()
   })
 
   serve(app, 'POST /api/auth/login', { takes: PasswordLogin }, async (request) => {
     const { body, ip, headers } = request
+    comesByWebEntry(request)
     const name = readName(body.username)
     const user = findUserByName(database, name)
     // Whoever guesses at a number from elsewhere must not keep its owner out at home.
@@ -72,6 +83,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
 
   serve(app, 'POST /api/auth/2fa-verify', { takes: SecondFactorLogin }, async (request) => {
     const { temp_token, code } = request.body
+    comesByWebEntry(request)
     const waiting = halfLogins.find(temp_token)
     const user = waiting && findUserByName(database, waiting.phone)
     // Whoever has a new password since then knows why.
@@ -88,22 +100,65 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     return signIn(user, request)
   })
 
-  // This server sends no messages, and knows nobody who could vouch for a caller.
-  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, () => {
-    throw new Refusal(400, '本机服务器不能发送短信，请使用密码登录')
+  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, async ({ body: { phone } }) => {
+    assertTakesCodes()
+    if (!findUserByName(database, phone)) assertTakesNewcomers()
+    const code = issueSmsCode(database, phone, readGateway(database).expire_seconds)
+    // The message may go out all the same, so the code counts, and the next one has to wait.
+    await sendMessage(database, phone, code).catch((error: Error) => {
+      console.warn('A code could not be sent:', error.message)
+      throw new Refusal(424, '短信没有发出去，请过一分钟再试，或联系管理这台服务器的人')
+    })
+    return {}
   })
-  serve(app, 'POST /api/auth/login-code', { takes: CodeLogin }, () => {
-    throw new Refusal(400, '本机服务器不支持短信登录，请使用密码登录')
+
+  serve(app, 'POST /api/auth/login-code', { takes: CodeLogin }, (request) => {
+    assertTakesCodes()
+    const { phone, code } = request.body
+    const signedIn = database.transaction(() => {
+      if (!spendSmsCode(database, phone, code)) return undefined
+      const user = findUserByName(database, phone) ?? welcome(phone)
+      if (isOperator(user)) throw new Refusal(403, '管理员请使用密码登录')
+      assertNotBanned(user)
+      return signIn(user, request)
+    })
+    return signedIn ?? refuseCode()
   })
+
+  // This server knows nobody who could vouch for a caller.
   serve(app, 'POST /api/auth/wechat-login', {}, () => {
     throw new Refusal(400, '本机服务器不支持微信登录，请使用密码登录')
   })
 
+  function assertTakesNewcomers() {
+    if (!takesNewcomers) throw new Refusal(403, '这里不再接受注册，请联系管理这台服务器的人')
+  }
+
+  function assertTakesCodes() {
+    if (!readGateway(database).enabled) throw new Refusal(400, '这里没有开启短信验证，请使用密码登录')
+  }
+
+  /** Whoever comes by a code alone has no password until an operator sets one. */
+  function welcome(phone: string): User {
+    assertTakesNewcomers()
+    return openAccount(database, { phone, password: NOBODYS_PASSWORD }, FIRST_BOOK)
+  }
+
+  /** Refuses whoever comes by a private address of old. */
+  function comesByWebEntry({ headers }: Sender): boolean {
+    const id = headers['x-coinquill-web-entry']
+    if (id === undefined) return false
+    if (!isWebEntry(database, String(id))) throw new Refusal(403, 'Web 入口已更换，请向管理员索取新链接')
+    return true
+  }
+
   function signIn(user: User, request: Sender): LoginResponse {
+    // The address may have been renewed while the password was checked.
+    const byWebEntry = comesByWebEntry(request)
     rememberHome(database, user.id, request.ip)
     note(user, request, '登录')
     const endsAt = isOperator(user) ? Date.now() + OPERATORS_LOGIN : undefined
-    return { token: openLogin(database, user.id, endsAt), user: describeUser(user) }
+    return { token: openLogin(database, user.id, { endsAt, byWebEntry }), user: describeUser(user) }
   }
 
   /** The family comes and goes unwatched. */
@@ -122,7 +177,11 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
   }
 }
 
-/** Only whoever knows the password learns of it. */
+function refuseCode(): never {
+  throw new Refusal(400, '验证码不对或已失效，请核对后重试，或重新获取')
+}
+
+/** Only whoever has proved that it is theirs learns of it. */
 function assertNotBanned({ status }: User) {
   if (status !== NORMAL) throw new Refusal(403, '这个账号已被封禁，请联系管理这台服务器的人')
 }

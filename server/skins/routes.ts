@@ -4,6 +4,7 @@ import { SkinsQuestion } from '@/protocol/skins'
 import type { Household } from '../household'
 import { bookPoints, pointsOf } from '../people/points'
 import { giveSkin, requireSkin, skinsOf } from '../people/skins'
+import { assertOn, skinsOff } from '../people/worn-skins'
 import { chooseSkin } from '../preferences/preferences'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
@@ -16,7 +17,10 @@ export function skinRoutes(app: App, { database }: Household) {
     const owned = skinsOf(database, user.id)
     // Older pages can wear no skin from a package, and say nothing of any schema.
     const made = headers['x-hehe-skin-schema'] ? publicSkins(database, user.id) : []
-    const skins = [...builtinSkins.map((skin) => skinRow(skin, owned.has(skin.id))), ...made]
+    const off = skinsOff(database)
+    const skins = [...builtinSkins.map((skin) => skinRow(skin, owned.has(skin.id))), ...made].filter(
+      ({ id }) => !off.has(id),
+    )
     const next_offset = offset + PAGE
     return {
       data: skins.slice(offset, next_offset),
@@ -33,6 +37,7 @@ export function skinRoutes(app: App, { database }: Household) {
   // Always for good, whatever else is asked for.
   serve(app, 'POST /api/skins/:id/exchange-points', { once: true }, ({ user, params }) => {
     const { id, name, permanentPointsPrice: price } = requireSkin(params.id)
+    assertOn(database, id)
     const points = pointsOf(database, user.id, 'points')
     if (skinsOf(database, user.id).has(id)) return { message: '这款装扮已经是您的，没有再扣积分', points }
     if (!price) throw new Refusal(409, '这款装扮不用积分兑换')

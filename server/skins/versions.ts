@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import { skinDigest } from '@/ledger/skins/package/digest'
 import type { SkinAsset, SkinPackage } from '@/ledger/skins/package/skin-package'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
 import type { CloudSkinVersion, PublishedSkin, SkinWorkState } from '@/protocol/skins'
 import type { Database } from '../database/database'
+import { takeOff } from '../people/worn-skins'
 import { Refusal } from '../requests/refusal'
 
 // The skins that people have made, version by version.
@@ -125,10 +125,7 @@ export function withdrawAll(database: Database, authorId: string) {
 function setState(database: Database, id: string, state: SkinWorkState) {
   database.run('UPDATE skin_versions SET state = ? WHERE id = ?', state, id)
   if (state === 'withdrawn') database.run('UPDATE skin_versions SET package = NULL WHERE id = ?', id)
-  if (state === 'withdrawn' || state === 'disabled') {
-    const takeOff = `UPDATE user_preferences SET value = ? WHERE name = 'skin_theme' AND value = ?`
-    database.run(takeOff, JSON.stringify(DEFAULT_SKIN), JSON.stringify(id))
-  }
+  if (state === 'withdrawn' || state === 'disabled') takeOff(database, id)
 }
 
 /** The public ones as the gallery shows them. They are free. */

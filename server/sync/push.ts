@@ -1,11 +1,11 @@
 import { Failure } from '@/base/failure'
-import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
-import type { AddressedEvent, SentEvent } from '@/protocol/events'
+import type { OutboxEntity } from '@/ledger/outbox-event'
+import { MISSING, rightTo } from '@/ledger/rights'
+import type { SentEvent } from '@/protocol/events'
 import type { RejectedEvent, SyncPushResult } from '@/protocol/push'
 import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
 import { openJournal } from '../journal/journal'
-import { capabilitiesOf, MISSING } from '../books/rights'
-import type { Right } from '../requests/membership'
+import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
 import { bookAdjustment } from './book-adjustment'
 import { bookMetadata } from './book-metadata'
@@ -22,12 +22,6 @@ const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
   account: (booking) => bookMetadata(booking, 'account'),
   account_adjust: bookAdjustment,
 }
-
-const RIGHTS: Record<OutboxAction, Right> = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' }
-
-/** A counted balance is a new entry in a log, but what it changes is the account. */
-const rightFor = ({ action, entity_type }: AddressedEvent) =>
-  entity_type === 'account_adjust' ? 'edit' : RIGHTS[action]
 
 /** The events after which their device has to be told of some rows once more. */
 interface Told {
@@ -113,7 +107,7 @@ function book(database: Database, userId: string, event: SentEvent) {
   if (!membership && hasLeft(database, userId, event.payload.book_id)) {
     throw new Rejection(BOOK_LEFT.code, BOOK_LEFT.message)
   }
-  const right = rightFor(event)
+  const right = rightTo(event.action, event.entity_type)
   if (!membership || !capabilitiesOf(membership)[right]) throw new Rejection('FORBIDDEN', MISSING[right])
   // What an event leaves may bear its id, as a counted balance does.
   if (isOthersMutation(database, membership, event.sync_id)) {

@@ -1,6 +1,5 @@
-import { createServer } from 'node:http'
+import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll } from 'vitest'
 
 /** What a model does when it is asked once. */
 export type Turn =
@@ -11,18 +10,31 @@ export type Turn =
   | { stalls: true }
   | { babbles: string }
 
+/** The other form: blocks, all of them at once. */
+function answerWithBlocks(turn: Turn, response: ServerResponse) {
+  if ('babbles' in turn) return response.end(turn.babbles)
+  if ('breaksOff' in turn) return response.write('{"content":[', () => response.destroy())
+  const calls = 'calls' in turn ? turn.calls : []
+  const content = [
+    ...('says' in turn ? [{ type: 'text', text: turn.says }] : []),
+    ...calls.map(([name, input], index) => ({ type: 'tool_use', id: `use-${index}`, name, input })),
+  ]
+  return response.end(JSON.stringify({ content, usage: { input_tokens: 1000, output_tokens: 100 } }))
+}
+
 /** A small service like those that models answer through. It does one thing after the other, and keeps what it was asked. */
 export async function startFakeModel() {
   const turns: Turn[] = []
-  const requests: { headers: Record<string, unknown>; body: any }[] = []
+  const requests: { url?: string; headers: Record<string, unknown>; body: any }[] = []
 
   const server = createServer(async (request, response) => {
     let text = ''
     for await (const part of request) text += part
-    requests.push({ headers: request.headers, body: JSON.parse(text) })
+    requests.push({ url: request.url, headers: request.headers, body: JSON.parse(text) })
     const turn = turns.shift() ?? { answers: 500 }
     if ('stalls' in turn) return
     if ('answers' in turn) return void response.writeHead(turn.answers).end('{"error":"Not today."}')
+    if (request.url?.endsWith('/messages')) return void answerWithBlocks(turn, response)
 
     response.writeHead(200, { 'content-type': 'text/event-stream' })
     const send = (data: object) => response.write(`data: ${JSON.stringify(data)}\n\n`)
@@ -53,15 +65,15 @@ export async function startFakeModel() {
   })
 
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  afterAll(() => {
-    server.closeAllConnections()
-    server.close()
-  })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
     requests,
     /** Does this next, and forgets what it has not done yet. */
     next: (...planned: Turn[]) => void turns.splice(0, turns.length, ...planned),
     hangUp: () => server.closeAllConnections(),
+    stop() {
+      server.closeAllConnections()
+      server.close()
+    },
   }
 }

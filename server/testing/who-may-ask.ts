@@ -1,6 +1,6 @@
 import type { OutboxAction, OutboxEntity } from '@/ledger/outbox-event'
+import type { Right } from '@/ledger/rights'
 import { testPackage } from '@/ledger/skins/package/test-packages'
-import type { Right } from '../requests/membership'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
 export type Need = 'nothing' | 'login' | 'membership' | Right
@@ -103,11 +103,14 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['GET /api/system/version/check?current_code=0&platform=all', 'nothing'],
   ['GET /api/system/version/history', 'nothing'],
   ['POST /api/system/version/download-track', 'nothing', DOWNLOAD],
+  ['GET /download/:name', 'nothing'],
 
   ['GET /entrance-secret-key', 'nothing'],
   ['POST /entrance-secret-key', 'nothing'],
   ['GET /admin-console/', 'nothing'],
   ['POST /admin-console/exit', 'nothing'],
+  ['GET /ledger/:id', 'nothing'],
+  ['GET /ledger/:id/', 'nothing'],
 
   ['GET /api/v1/tools/exchange-rates', 'nothing'],
   ['GET /api/notifications/images/:name', 'nothing'],

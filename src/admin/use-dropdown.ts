@@ -15,8 +15,10 @@ export function useDropdown(
   }
 
   const { on, dispose } = createDisposables()
-  on(document, 'keydown', ({ key }: KeyboardEvent) => {
-    if (key === 'Escape' && isOpen.value) close()
+  on(document, 'keydown', (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen.value) return
+    event.preventDefault()
+    close()
   })
   for (const turn of ['pointerdown', 'focusin']) {
     on(document, turn, ({ target }) => {

@@ -57,6 +57,10 @@ export function formatChinaTime(moment?: Moment): string {
   return chinaClock(moment).toISOString().slice(11, 19)
 }
 
+/** `YYYY-MM-DD HH:mm` in UTC+8. */
+export const formatChinaMinute = (moment?: Moment) =>
+  `${formatLocalDate(moment)} ${formatChinaTime(moment).slice(0, 5)}`
+
 /** Without a moment the fallback is made to look alike: `周三` becomes `星期三`. */
 export function weekdayName(moment?: Moment, fallback = ''): string {
   if (moment === undefined || moment === null || moment === '') return fallback.replace(/^周/, '星期')

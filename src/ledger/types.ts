@@ -1,5 +1,7 @@
 // Records as the server names their fields. Amounts are exact in `amount_minor` only.
 
+import type { Right } from './rights'
+
 export type EntryType = 'EXPENSE' | 'INCOME' | 'TRANSFER'
 export type BusinessKind =
   | 'STANDARD'
@@ -112,6 +114,9 @@ export interface Book {
   is_default?: 0 | 1 | boolean
   is_shared?: boolean
   member_count?: number
+  /** What the person is in the book, and may do there. A list that was copied long ago does not say. */
+  role?: string
+  rights?: Partial<Record<Right, boolean>>
   transaction_count?: number
   total_expense?: number
   /** All who ever wrote into it, as they are called now: what a record says may be older. */

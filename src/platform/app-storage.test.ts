@@ -22,12 +22,15 @@ test.each(['{broken', 'null', '{}', '{"id":null}'])('the stored user %s has no i
   expect(storedUserId()).toBe('')
 })
 
-test("the operators' console leaves nothing on the device", async () => {
-  vi.stubGlobal('location', new URL('https://example.test/admin-console/'))
-  const { appStorage, storedUserId } = await import('./app-storage')
-  appStorage.setItem('cq_token', 'token')
-  appStorage.setItem('cq_user', '{"id":"operator"}')
-  expect([storedUserId(), localStorage.length]).toEqual(['operator', 0])
-  appStorage.removeItem('cq_token')
-  expect([storedUserId(), appStorage.getItem('cq_token')]).toEqual(['', null])
-})
+test.each(['/admin-console/', `/ledger/${'k'.repeat(24)}/`])(
+  '%s keeps no login on the device',
+  async (page) => {
+    vi.stubGlobal('location', new URL(page, 'https://example.test'))
+    const { appStorage, storedUserId } = await import('./app-storage')
+    appStorage.setItem('cq_token', 'token')
+    appStorage.setItem('cq_user', '{"id":"operator"}')
+    expect([storedUserId(), localStorage.length]).toEqual(['operator', 0])
+    appStorage.removeItem('cq_token')
+    expect([storedUserId(), appStorage.getItem('cq_token')]).toEqual(['', null])
+  },
+)

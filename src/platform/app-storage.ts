@@ -1,4 +1,4 @@
-import { IS_ADMIN_CONSOLE } from './run-mode'
+import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from './run-mode'
 
 export interface KeyValueStorage {
   getItem(key: string): string | null
@@ -6,8 +6,14 @@ export interface KeyValueStorage {
   removeItem(key: string): void
 }
 
-/** Holds the sign-in state. The operators' console keeps it in memory only, so that closing the page signs out. */
-export const appStorage: KeyValueStorage = IS_ADMIN_CONSOLE ? memoryStorage() : localStorage
+/**
+ * In the operators' console, and on the private page for borrowed browsers, closing the page signs out. Whoever uses that
+ * browser every day stays signed in on their own page.
+ */
+export const livesInPageOnly = IS_ADMIN_CONSOLE || Boolean(WEB_ENTRY_ID)
+
+/** Holds the sign-in state. */
+export const appStorage: KeyValueStorage = livesInPageOnly ? memoryStorage() : localStorage
 
 function memoryStorage(): KeyValueStorage {
   const values = new Map<string, string>()

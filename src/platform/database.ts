@@ -73,7 +73,7 @@ export async function openDatabase(
 }
 
 /** As it is, or nothing: nothing is made where nothing was. */
-export async function openExistingDatabase(name: string, blocked: string): Promise<IDBDatabase | undefined> {
+export async function openExistingDatabase(name: string, blocked?: string): Promise<IDBDatabase | undefined> {
   let isNew = false
   const upgrade = (_: IDBDatabase, transaction: IDBTransaction) => {
     isNew = true

@@ -1,3 +1,4 @@
+import { APP_DEFAULT_VERSION_CODE, APP_DEFAULT_VERSION_NAME } from '@/base/release'
 import { androidBridge, askShell, desktopBridge, nativeRuntime } from './bridges'
 import { remember } from './remember'
 
@@ -6,9 +7,6 @@ export const IS_ADMIN_CONSOLE = location.pathname === '/admin-console/'
 export const SKIN_PREVIEW_PAGE = '/skin-preview.html'
 export const IS_SKIN_PREVIEW = location.pathname === SKIN_PREVIEW_PAGE
 export const WEB_ENTRY_ID = /^\/ledger\/([\w-]{24,86})\/?$/.exec(location.pathname)?.[1] ?? ''
-
-export const APP_DEFAULT_VERSION_CODE = 351
-export const APP_DEFAULT_VERSION_NAME = 'v2.0.136'
 
 const VERSION_CODE_KEY = 'cq_client_version_code'
 const VERSION_NAME_KEY = 'cq_client_version_name'

@@ -66,6 +66,8 @@ export interface AiAssistantSettings {
   examples: { name: string; prompt: string }[]
   /** Only a model follows prompts. Without one the rules answer. */
   has_model: boolean
+  /** Operators keep everybody from asking models, and the rules answer meanwhile. */
+  is_paused: boolean
 }
 
 export type AiPromptChoice = Static<typeof AiPromptChoice>

@@ -1,8 +1,10 @@
 import { Type, type Static } from 'typebox'
 
+const Phone = Type.String({ pattern: '^\\d{11}$', otherwise: '请输入正确的11位手机号码' })
+
 export type Registration = Static<typeof Registration>
 export const Registration = Type.Object({
-  phone: Type.String({ pattern: '^\\d{11}$', otherwise: '请输入正确的11位手机号码' }),
+  phone: Phone,
   password: Type.String({ minLength: 6, otherwise: '设置的登录密码至少需要 6 位字符' }),
   code: Type.Optional(Type.String()),
   invite_code: Type.Optional(Type.String()),
@@ -16,10 +18,10 @@ export const PasswordLogin = Type.Object({
 
 /** Asks for a code by text message, with which one signs in afterwards. */
 export type CodeRequest = Static<typeof CodeRequest>
-export const CodeRequest = Type.Object({ phone: Type.String() })
+export const CodeRequest = Type.Object({ phone: Phone })
 
 export type CodeLogin = Static<typeof CodeLogin>
-export const CodeLogin = Type.Object({ phone: Type.String(), code: Type.String() })
+export const CodeLogin = Type.Object({ phone: Phone, code: Type.String() })
 
 /** The second step of a login: a code of the moment, or one of those kept for emergencies. */
 export type SecondFactorLogin = Static<typeof SecondFactorLogin>

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox'
 
-const Platform = Type.String({ minLength: 1, maxLength: 40, otherwise: '请说明是哪个平台' })
+export const Platform = Type.String({ minLength: 1, maxLength: 40, otherwise: '请说明是哪个平台' })
 const Words = Type.String({ maxLength: 1_000 })
 
 /** One release of the application, for one platform or for `all`. */

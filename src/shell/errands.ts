@@ -15,6 +15,10 @@ export async function loadChoices() {
   await choices?.loadChoices()
 }
 
+/** Whether encrypted drafts of somebody wait on this device. */
+export const hasDraftsToSend = async (userId: string) =>
+  (await import('@/books/encrypted/key-database')).openKeyDatabase(userId).hasPending()
+
 /** The skins from packages that are kept on this device. */
 export const openSkinLibrary = () => import('@/skins/library/skin-library')
 

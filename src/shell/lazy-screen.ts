@@ -80,13 +80,17 @@ export async function loadHelper<File extends object, Name extends keyof File>(
   }
 }
 
-/** Whoever can't wait for a screen leaves it as they would leave itself. */
-function loadOnDemand<Screen extends Component>(load: Load<Screen>, wiring = {}) {
+/** Whoever can't wait for a screen leaves it as they would leave itself. `waiting` stands in its place, and knows by `failed`. */
+export function loadOnDemand<Screen extends Component>(
+  load: Load<Screen>,
+  wiring = {},
+  waiting: Component = ScreenWaiting,
+) {
   const loader = persistent(load, 'default')
   const screen = defineAsyncComponent({
     loader,
-    loadingComponent: (props) => h(ScreenWaiting, { ...props, ...wiring }),
-    errorComponent: (props) => h(ScreenWaiting, { ...props, ...wiring, failed: true }),
+    loadingComponent: (props) => h(waiting, { ...props, ...wiring }),
+    errorComponent: (props) => h(waiting, { ...props, ...wiring, failed: true }),
     delay: 120,
     timeout: 20_000,
     onError: (_error, retry, fail, attempts) =>

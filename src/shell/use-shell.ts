@@ -25,6 +25,7 @@ import { refreshAllViews } from './refresh-views'
 import { followScheduledPlans } from './run-scheduled-plans'
 import { syncSkinWithCloud } from './skin/use-skin'
 import { applyStatusBarHeight, applyStatusBarStyle } from './status-bar'
+import { clearVisitors, followVisit } from './visitors'
 import { followWebEntryLogin } from './web-entry-login'
 
 const LOGIN_KEYS = ['cq_token', 'cq_user', 'cq_remote_auth_required']
@@ -46,6 +47,7 @@ async function start(scope: Disposables) {
   scope.add(watch(reader, takeOverFormerProfile, { immediate: true }))
   scope.on(window, 'auth:remote-expired', refreshLoginState)
   followWebEntryLogin(scope)
+  followVisit(scope)
   scope.on(window, 'auth:login', refreshLoginState)
   scope.on(window, 'storage', ({ key }: StorageEvent) => {
     if (key === null || LOGIN_KEYS.includes(key)) refreshLoginState()
@@ -81,6 +83,7 @@ async function start(scope: Disposables) {
       loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
     syncSkinWithCloud,
     syncBadgesWithCloud,
+    clearVisitors,
     () => loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope)),
     () => import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion()),
     () => loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope)),

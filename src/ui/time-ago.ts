@@ -5,9 +5,12 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 /** By the clock of the device, as `2027-01-01 08:30`; the empty text for no time. */
-export function fullTime(time?: string | null): string {
+export const fullTime = (time?: string | null) => exactTime(time).slice(0, 16)
+
+/** The same to the second. */
+export function exactTime(time?: string | null): string {
   const date = new Date(time ?? '')
-  return Number.isNaN(date.getTime()) ? '' : `${deviceDate(date)} ${deviceTime(date).slice(0, 5)}`
+  return Number.isNaN(date.getTime()) ? '' : `${deviceDate(date)} ${deviceTime(date)}`
 }
 
 /** When a notice came, by the clock of the device. A day here is the time that has passed, not the calendar's. */

@@ -27,9 +27,19 @@ export function createChecks(household: Household, model: Model) {
     checkAuthors(app.listBookRows(), book)
     compare(`a label on the ${device.name}`, labelsOn(app), book.labels)
     compareBudgets(app, book)
+    checkRights({ app, device })
     const money = moneyOn(app)
     if (money) compare(`the balance on the ${device.name}`, balancesOf(money), book.balances())
     return money !== undefined
+  }
+
+  /** Whoever has heard all that happened in a book knows what they may do there. */
+  function checkRights({ app, device }: Pick<Page, 'app' | 'device'>) {
+    const rights = household.rightsOf(device.owner, app.getActiveBookId())!
+    for (const right of ['add', 'edit', 'delete'] as const) {
+      if (!app.refusalTo(right) === rights[right]) continue
+      throw new Error(`The ${device.name} is wrong about the right to ${right}.`)
+    }
   }
 
   /**

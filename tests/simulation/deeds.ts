@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { compareTexts } from '@/base/compare-texts'
 import { receiptAddress } from '@/ledger/receipt-address'
+import { MISSING } from '@/ledger/rights'
 import type { TransactionRow } from '@/ledger/types'
 import { BILLS } from './bills'
 import { effectOn, type Deed, type Entry } from './book'
@@ -36,6 +37,9 @@ const EXPECTED_REFUSALS = [
   '完整账本基线中此账户仍有财务历史，请保留账户；可在账户展示设置中隐藏',
   '仅能删除余额为零且没有财务历史的闲置账户',
 ]
+
+/** What only those read who may lose their rights. */
+const REFUSED_TO_GUESTS = [MISSING.add, MISSING.edit, MISSING.delete]
 
 /** What people do with their ledger. */
 export function createDeeds(
@@ -246,7 +250,7 @@ export function createDeeds(
     if (!hasLists(page.app)) return undefined
     const intention = await intend(page.app, page.device)
     const book = page.app.getActiveBookId()
-    if (!intention || (await clock.wait(unlessRefused(intention.save()))) === false) return undefined
+    if (!intention || (await clock.wait(unlessRefused(page, intention))) === false) return undefined
     // Somebody has removed them at this very moment.
     if (page.app.getActiveBookId() !== book) return undefined
     const deed = intention.find(page.app)
@@ -254,6 +258,13 @@ export function createDeeds(
     keep(page, deed)
     return deed
   }
+
+  const unlessRefused = ({ device }: Page, { save }: Intention) =>
+    save().catch((error: Error) => {
+      const isGuests = device.owner === household.guest && REFUSED_TO_GUESTS.includes(error.message)
+      if (!isGuests && !EXPECTED_REFUSALS.includes(error.message)) throw error
+      return false
+    })
 
   /** The balances follow at once, too, also without a network. */
   const movingMoney = (intend: Intend) => async (page: Page) => {
@@ -328,9 +339,3 @@ const differences = <T extends object>(former: T, changed: T): Partial<T> =>
   Object.fromEntries(
     Object.entries(changed).filter(([field, value]) => value !== former[field as keyof T]),
   ) as Partial<T>
-
-const unlessRefused = (saved: Promise<unknown>) =>
-  saved.catch((error: Error) => {
-    if (!EXPECTED_REFUSALS.includes(error.message)) throw error
-    return false
-  })

@@ -1,4 +1,5 @@
 import { MINUTE } from './clock'
+import { openConsole } from './console'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
@@ -26,7 +27,7 @@ export async function openHousehold(
   const devices: Device[] = []
   const mother = await register('妈妈', '13800138000')
   const aunt = await register('小姨', '13900139000')
-  const memberships = createMemberships(world, server, mother, aunt)
+  const memberships = createMemberships(world, server, await openConsole(server), mother, aunt)
   const line = openLine(world, server, watch(memberships))
 
   async function register(name: string, phone: string): Promise<Person> {

@@ -1,4 +1,5 @@
 import type { SettlementReport } from '@/protocol/settlement'
+import type { Console } from './console'
 import type { Page } from './device'
 import type { Server } from './server'
 import type { World } from './world'
@@ -26,7 +27,13 @@ interface Member {
 export type Memberships = ReturnType<typeof createMemberships>
 
 /** Who is in which book, and what they may do there. One book is shared by its owner with somebody else, who comes and goes. */
-export function createMemberships({ chance, story }: World, server: Server, owner: Person, guest: Person) {
+export function createMemberships(
+  { chance, story }: World,
+  server: Server,
+  operator: Console,
+  owner: Person,
+  guest: Person,
+) {
   let shared = ''
 
   async function askAs(person: Person, method: string, path: string, body?: object) {
@@ -106,23 +113,24 @@ export function createMemberships({ chance, story }: World, server: Server, owne
 
   async function remove() {
     if (!isShared()) return
-    story.tell(guest.name, 'is removed from', shared)
-    await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
+    const isByFamily = chance.happens(0.5)
+    story.tell(guest.name, 'is removed from', shared, isByFamily ? '' : 'from the console')
+    if (isByFamily) await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
+    else await operator.ask('DELETE', `/api/admin/books/${shared}/members/${guest.user.id}`)
   }
 
-  function changeRights() {
+  /** Their devices hear of it from the book. */
+  async function changeRights() {
     if (!isShared()) return
     const may = () => Number(chance.happens(0.7))
-    const role = chance.pick(['editor', 'editor', 'admin', 'viewer'])
-    server.write(
-      'UPDATE members SET role = ?, can_add = ?, can_edit = ?, can_delete = ? WHERE user_id = ? AND book_id = ?',
-      role,
-      may(),
-      may(),
-      may(),
-      guest.user.id,
-      shared,
-    )
+    await operator.ask('POST', `/api/admin/books/${shared}/members`, {
+      user_id: guest.user.id,
+      role: chance.pick(['editor', 'editor', 'admin', 'viewer']),
+      can_add: may(),
+      can_edit: may(),
+      can_delete: may(),
+      can_export: may(),
+    })
     story.tell(guest.name, 'now has the rights', rightsOf(guest, shared))
   }
 

@@ -1,6 +1,7 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { saveOperator } from '../../server/console/operators'
 import { openDatabase, type Database } from '../../server/database/database'
 import { openLogin } from '../../server/people/logins'
 import { createApp } from '../../server/server'
@@ -108,6 +109,7 @@ export function openServer() {
     answer,
     /** Without the password, which takes long on purpose. */
     signIn: (userId: string) => openLogin(running!.database, userId),
+    makeOperator: (name: string, password: string) => saveOperator(running!.database, name, password),
     isRunning: () => running !== undefined,
     /** Past everything that the server would say about it. */
     write: (query: string, ...values: (string | number)[]) => running!.database.run(query, ...values),

@@ -8,6 +8,7 @@ import { startHousehold } from '../../testing/household'
 const KEY = 'sk-secret-key'
 const household = await startHousehold()
 const fake = await startFakeModel()
+afterAll(fake.stop)
 const model = { url: fake.url, name: 'small', key: KEY, timeoutMs: 50_000 }
 await household.restart(undefined, { model })
 

@@ -1,8 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { AiChatMessage } from '@/protocol/assistant'
 import type { Membership } from '../../requests/membership'
-import type { Database } from '../../database/database'
-import type { Model } from '../model/choose-model'
+import type { Models } from '../model/choose-model'
 import type { ChatQuestion } from './conversation'
 import { writeAnswer } from './write-answer'
 
@@ -14,7 +13,7 @@ export interface Writing {
 }
 
 /** Answers each question once, however often it is asked meanwhile, and whether or not anybody still listens. */
-export function createAnswering(database: Database, model?: Model) {
+export function createAnswering(models: Models) {
   const atWork = new Map<string, Writing>()
 
   return (book: Membership, question: ChatQuestion): Writing => {
@@ -25,7 +24,7 @@ export function createAnswering(database: Database, model?: Model) {
     const begun = atWork.get(name)
     if (begun) return begun
     const onText = atIntervals((text) => events.emit('preview', text))
-    const answer = writeAnswer(database, model, book, question, onText).finally(() => atWork.delete(name))
+    const answer = writeAnswer(models, book, question, onText).finally(() => atWork.delete(name))
     const writing = { events, answer }
     atWork.set(name, writing)
     return writing

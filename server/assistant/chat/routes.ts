@@ -8,8 +8,9 @@ import { findConversation, keepQuestion, listMessages } from './conversation'
 import { streamAnswer } from './event-stream'
 import { ageMessages, clearConversation } from './forget'
 
-export function chatRoutes(app: App, { database, model }: Household) {
-  const answer = createAnswering(database, model)
+export function chatRoutes(app: App, household: Household) {
+  const { database } = household
+  const answer = createAnswering(household)
   ageMessages(app, database)
 
   serve(app, 'GET /api/v1/ai/chat/sessions', { needs: 'view' }, ({ book }) => {

@@ -1,8 +1,12 @@
 import { readFileSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { TransactionRow } from '@/ledger/types'
+import { openDatabase } from '../../database/database'
 import { openDevice } from '../../testing/device'
+import { startFakeModel } from '../../testing/fake-model'
 import { startHousehold, type Person } from '../../testing/household'
+import { keepRoutes } from '../model/model-routes'
+import { addProvider } from '../model/providers'
 
 vi.setConfig({ testTimeout: 60_000 })
 
@@ -214,4 +218,71 @@ test('what the server was stopped in twice may have stopped it, and waits for so
   })
   const { body: again } = await person.post(`/api/v1/ai/jobs/${job.job_id}/retry`)
   expect((await follow(person, again.job_id)).state).toBe('SUCCEEDED')
+})
+
+/** Lets a model read one kind of pictures from now on. */
+function routeTo(url: string, capability: string) {
+  const database = openDatabase(household.dataFolder)
+  const { id: provider_id } = addProvider(database, {
+    name: 'sharp eyes',
+    provider_type: 'anthropic',
+    base_url: url,
+    model: 'eyes',
+    api_key: 'key',
+    capabilities: [],
+    enabled: true,
+  })
+  const route = { provider_id, model: 'eyes', priority: 100, timeout_ms: 45_000, max_attempts: 1 }
+  keepRoutes(database, capability, { routes: [route] })
+  database.close()
+}
+
+test('a picture leaves the house by a route of its own only, and the total proves what a model reads', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const fake = await startFakeModel()
+  onTestFinished(fake.stop)
+  await household.restart(undefined, { model: { url: fake.url, name: 'default' } })
+  const person = await household.register()
+  const readReceipt = async (...pictures: Buffer[]) => {
+    const { body: job } = await request(person, 'receipt', ...pictures)
+    await follow(person, job.job_id)
+    return (await person.get(`/api/v1/ai/receipts/${job.receipt_id}`)).body
+  }
+  const pointsLeft = async () => (await person.get('/api/v1/ai/quota')).body.balance_points
+  const before = await pointsLeft()
+  expect((await readReceipt(RECEIPT)).merchant_name).toBe('永旺超市')
+  expect(fake.requests).toEqual([])
+
+  routeTo(fake.url, 'receipt_vision')
+  fake.next({ says: '老王饭店\n2026-12-30 18:22\n面条 12.00\n茶 3.00\n合计 15.00' })
+  expect(await readReceipt(picture('lying.jpg'))).toMatchObject({
+    merchant_name: '老王饭店',
+    amounts: { paid_total: '15.00' },
+    items: [{ final_amount: '12.00' }, { final_amount: '3.00' }],
+  })
+  expect(fake.requests[0]!.body.messages[0].content[0].source.media_type).toBe('image/jpeg')
+  const after = await pointsLeft()
+  expect(after).toBeLessThan(before)
+
+  for (const turn of [{ says: '老王饭店\n面条 12.00\n茶 8.00\n合计 15.00' }, { answers: 500 }]) {
+    fake.next(turn)
+    const another = await household.register()
+    const { body: job } = await request(another, 'receipt', RECEIPT)
+    await follow(another, job.job_id)
+    const { body } = await another.get(`/api/v1/ai/receipts/${job.receipt_id}`)
+    expect(body).toMatchObject({ merchant_name: '永旺超市', amounts: { paid_total: '26.37' } })
+  }
+
+  routeTo(fake.url, 'bill_screenshot_vision')
+  fake.next({
+    says: '滴滴出行 | 2026-12-30 09:05 | -18.60\n张三 | 2026-12-29 20:10 | +88.00\n零钱提现 | 2026-12-28 10:00 | 500.00',
+  })
+  const { body: job } = await request(person, 'import', PAYMENTS)
+  await follow(person, job.job_id)
+  const { body: batch } = await person.get(`/api/v1/import-batches/${job.batch_id}`)
+  expect(batch.candidates).toMatchObject([
+    { merchant: '滴滴出行', occurred_at_local: '2026-12-30 09:05', kind: 'EXPENSE', amount: '18.60' },
+    { merchant: '张三', occurred_at_local: '2026-12-29 20:10', kind: 'INCOME', amount: '88.00' },
+    { merchant: '零钱提现', state: 'REJECTED' },
+  ])
 })

@@ -48,14 +48,14 @@ export function requestReading(
 export async function readEach<Read>(
   database: Database,
   { user_id, book_id, request }: Draft<Pictures>,
-  readOne: (picture: Buffer, currency: string) => Promise<Read>,
+  readOne: (picture: Buffer) => Promise<Read>,
 ): Promise<Read[]> {
   const pictures: Read[] = []
   for (const id of request.attachment_ids) {
     const attachment = findAttachment(database, id)
     if (!attachment) throw new Failure(LOST)
-    const { currency } = requireOwnersBook(database, { user_id, book_id })
-    pictures.push(await readOne(attachment.content, currency))
+    requireOwnersBook(database, { user_id, book_id })
+    pictures.push(await readOne(attachment.content))
   }
   return pictures
 }

@@ -21,12 +21,12 @@ import { describeTextDraft, requestTextDraft, textWorker, type TextDraft } from 
 import { changeItems, draftsOf } from './text-items'
 
 export function draftRoutes(app: App, household: Household) {
-  const { database, model } = household
+  const { database } = household
   const read = createPictureReader(app)
   const jobs = createJobs(app, database, {
-    text: textWorker(database, model),
-    receipt: receiptWorker(database, read),
-    screenshot: screenshotWorker(database, read),
+    text: textWorker(household),
+    receipt: receiptWorker(household, read),
+    screenshot: screenshotWorker(household, read),
   })
   jobRoutes(app, jobs)
   pictureRoutes(app, household, jobs)
@@ -35,7 +35,7 @@ export function draftRoutes(app: App, household: Household) {
     const { body, user } = request
     const book = requireMembership(database, user.id, body.book_id)
     assertMay(book, 'view')
-    return requestTextDraft({ database, model, jobs }, book, body, keyOf(request))
+    return requestTextDraft({ models: household, jobs }, book, body, keyOf(request))
   })
 
   const requireText = (userId: string, id: string) =>

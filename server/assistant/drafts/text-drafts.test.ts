@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { AiTextDraft } from '@/protocol/ai-drafts'
 import { openDatabase } from '../../database/database'
 import { inChat, say } from '../../testing/chat'
@@ -7,6 +7,7 @@ import { startHousehold, type Person } from '../../testing/household'
 
 const household = await startHousehold()
 const fake = await startFakeModel()
+afterAll(fake.stop)
 
 const DAY = '昨天打车23.5，晚饭和同事AA 88'
 const DRAFTS = '/api/v1/ai/text-drafts'

@@ -9,7 +9,7 @@ import { draftsIn } from '../figures/answer'
 import { findDraftList } from '../chat/draft-list'
 import { readSurroundings } from '../reading/draft-records'
 import { draftByModel } from '../model/answer-by-model'
-import { chooseModel, type Model } from '../model/choose-model'
+import { chooseModel, lackOf, type Models } from '../model/choose-model'
 import { reportFailure } from '../model/model-failure'
 import { chargeAnswer } from '../points/points'
 import { readSentence } from '../reading/read-sentence'
@@ -24,23 +24,26 @@ type Result = NonNullable<AiTextDraft['result']>
 export type TextDraft = Draft<Request, Result>
 
 const LACKS = {
+  FAILED: 'AI 模型这次没有解析成功，请重试，或改用规则解析',
+  PAUSED: 'AI 已由管理员暂停，请改用规则解析',
   MODEL: '这台服务器没有接入 AI 模型，请改用规则解析',
   POINTS: 'AI 点数已用完，请改用规则解析',
 }
 
 /** Understands a sentence: by rules at once, or by a model, which takes a while. The same key leads to the same draft. */
 export function requestTextDraft(
-  { database, model, jobs }: { database: Database; model?: Model; jobs: Jobs },
+  { models, jobs }: { models: Models; jobs: Jobs },
   book: Membership,
   { text, execution_mode = 'auto', answer_id }: Wish,
   key: string,
 ): AiTextDraft {
+  const { database } = models
   const request = { text: text.trim(), execution_mode, answer_id, today: formatLocalDate() }
   const former = findRequested<Request, Result>(database, book, 'text', key)
   if (former) return describeTextDraft(database, former)
 
   const drafted = answer_id ? draftsOfChat(database, book, answer_id) : undefined
-  const choice = chooseModel(database, model, 'transaction_text_parse', book.user_id)
+  const choice = chooseModel(models, 'transaction_text_parse', book.user_id)
   if (!drafted && execution_mode === 'cloud' && choice.lack) throw new Refusal(422, LACKS[choice.lack])
   const isForModel = !drafted && Boolean(choice.task) && execution_mode !== 'rules'
   const result = drafted ?? (isForModel ? null : readByRules(database, book, request))
@@ -64,14 +67,15 @@ export function describeTextDraft(database: Database, { id, version, result }: T
 
 /** Lets a model read a sentence. Unless nothing but a model was asked for, the rules help out. */
 export const textWorker =
-  (database: Database, model?: Model): Worker =>
+  (models: Models): Worker =>
   async ({ user_id, book_id, request }: TextDraft) => {
+    const { database } = models
     const book = findMembership(database, user_id, book_id)
     if (!book) throw new Failure('您已不在这个账本中')
     const { text: message, execution_mode, today } = request
-    const { task } = chooseModel(database, model, 'transaction_text_parse', user_id)
+    const choice = chooseModel(models, 'transaction_text_parse', user_id)
     const asked = { database, book, message, today }
-    const read = task && (await draftByModel(asked, task).catch(reportFailure))
+    const read = choice.task && (await draftByModel(asked, choice.task).catch(reportFailure))
     const drafts = read && draftsIn(read.answer)
     if (drafts) {
       return {
@@ -79,7 +83,7 @@ export const textWorker =
         settle: () => chargeAnswer(database, user_id, read.calls, 'AI 解析记账文本'),
       }
     }
-    if (execution_mode === 'cloud') throw new Failure('AI 模型这次没有解析成功，请重试，或改用规则解析')
+    if (execution_mode === 'cloud') throw new Failure(LACKS[lackOf(choice)])
     return { result: readByRules(database, book, request) }
   }
 

@@ -10,7 +10,7 @@ import { instruct } from './instructions'
 import { ModelFailure } from './model-failure'
 
 /** Someone waits, and their page gives up a little later. */
-const PATIENCE_MS = 50_000
+export const PATIENCE_MS = 50_000
 
 /** How often a model may ask for functions before it has to say something. */
 const ROUNDS = 6
@@ -36,7 +36,7 @@ export async function answerByModel(
   task: Task,
   { before = [], tools = TOOLS, onText }: Conversation = {},
 ): Promise<ModelAnswer> {
-  const signal = AbortSignal.timeout(task.model.timeoutMs ?? PATIENCE_MS)
+  const signal = AbortSignal.timeout(PATIENCE_MS)
   const messages: ModelMessage[] = [
     { role: 'system', content: instruct(asked) },
     ...before,

@@ -1,7 +1,8 @@
-import { costOfTokens } from '@/ledger/assistant/pricing'
 import type { Database } from '../../database/database'
+import { priceOf } from '../points/pricing'
 import type { Task } from './choose-model'
 import { complete, type Asking, type Completion } from './complete'
+import { completeMessage } from './complete-message'
 import { asModelFailure } from './model-failure'
 
 /** What a model was asked, as far as it is counted. */
@@ -12,15 +13,31 @@ export interface Call {
   cost_cny: number
 }
 
-/** Asks a model once. Whatever comes of it, operators find the call with its cost, and none of its words. */
+/**
+ * Asks a model, as often as its route allows. Whatever comes of it, operators find each call with its cost, and none of its
+ * words.
+ */
 export async function askModel(
   database: Database,
   task: Task,
   asking: Asking,
 ): Promise<Completion & { call: Call }> {
+  const { timeoutMs, attempts = 1 } = task.model
+  for (let attempt = 1; ; attempt++) {
+    task.stopped.throwIfAborted()
+    const ends = [asking.signal, task.stopped, ...(timeoutMs ? [AbortSignal.timeout(timeoutMs)] : [])]
+    try {
+      return await askOnce(database, task, { ...asking, signal: AbortSignal.any(ends) })
+    } catch (error) {
+      if (attempt >= attempts || asking.signal.aborted) throw error
+    }
+  }
+}
+
+async function askOnce(database: Database, task: Task, asking: Asking) {
   const begin = Date.now()
   try {
-    const completion = await complete(task.model, asking)
+    const completion = await (task.model.speaksMessages ? completeMessage : complete)(task.model, asking)
     return { ...completion, call: keepCall(database, task, begin, completion) }
   } catch (error) {
     const failure = asModelFailure(error)
@@ -36,13 +53,14 @@ function keepCall(
   { input_tokens, output_tokens }: Pick<Completion, 'input_tokens' | 'output_tokens'>,
   error_family: string | null = null,
 ): Call {
-  const cost_cny = costOfTokens({ input_tokens, output_tokens })
+  const cost_cny = priceOf(database, { input_tokens, output_tokens })
   const { id } = database.get<{ id: number }>(
-    `INSERT INTO ai_calls (user_id, capability, model, input_tokens, output_tokens, cost_cny, latency_ms, status, error_family,
-       created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING id`,
+    `INSERT INTO ai_calls (user_id, capability, provider_id, model, input_tokens, output_tokens, cost_cny, latency_ms,
+       status, error_family, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING id`,
     userId,
     capability,
+    model.provider ?? null,
     model.name,
     input_tokens,
     output_tokens,

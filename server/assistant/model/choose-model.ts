@@ -1,51 +1,48 @@
+import { ROUTED_CAPABILITIES, type Capability } from '@/ledger/assistant/capabilities'
 import type { Database } from '../../database/database'
 import { aiPointsOf } from '../points/points'
-
-/** A service that speaks the OpenAI protocol, and the model that it is asked for. */
-export interface Model {
-  /** The root address, such as `http://127.0.0.1:11434/v1`. */
-  url: string
-  name: string
-  key?: string
-  /** How long everything may take that leads to one answer. */
-  timeoutMs?: number
-}
-
-/** What models do for people, by the names under which operators see it. The chat is nothing special, and has none. */
-export type Capability =
-  | ''
-  | 'transaction_text_parse'
-  | 'receipt_vision'
-  | 'bill_screenshot_vision'
-  | 'insight_narration'
-  | 'speech_to_text'
-  | 'budget_ai_apply'
+import type { KillSwitch } from './kill-switch'
+import type { Model } from './model'
+import { findRouted } from './model-routes'
 
 /** A model that may be asked, for whom and for what. */
 export interface Task {
   model: Model
   capability: Capability
-  userId: string
+  /** Nobody, where the server asks for itself. */
+  userId: string | null
+  /** Ends the work once models are blocked. */
+  stopped: AbortSignal
 }
 
-export type Choice = { task: Task; lack?: undefined } | { task?: undefined; lack: 'MODEL' | 'POINTS' }
+export type Lack = 'MODEL' | 'PAUSED' | 'POINTS'
+export type Choice = { task: Task; lack?: undefined } | { task?: undefined; lack: Lack }
+
+/** Where models are found, and whether they may be asked. */
+export interface Models {
+  database: Database
+  /** With which the server was started. */
+  model?: Model
+  killSwitch: KillSwitch
+}
 
 /** Decides whether a model is asked, and which. Nobody else does. */
-export function chooseModel(
-  database: Database,
-  model: Model | undefined,
-  capability: Capability,
-  userId: string,
-): Choice {
+export function chooseModel(models: Models, capability: Capability, userId: string): Choice {
+  const model = findModel(models, capability)
   if (!model) return { lack: 'MODEL' }
-  if (aiPointsOf(database, userId) <= 0) return { lack: 'POINTS' }
-  return { task: { model, capability, userId } }
+  if (models.killSwitch.isOn()) return { lack: 'PAUSED' }
+  if (aiPointsOf(models.database, userId) <= 0) return { lack: 'POINTS' }
+  return { task: { model, capability, userId, stopped: models.killSwitch.signal() } }
 }
 
-/** Reads what the household has written into its settings. */
-export function readModel(url: string, name: string, key: string): Model | undefined {
-  if (!url && !name) return undefined
-  if (!URL.canParse(url) || !/^https?:/.test(url)) throw new Error('HEHE_AI_URL 不是完整的网址')
-  if (!name) throw new Error('请用 HEHE_AI_MODEL 写明要用的模型')
-  return { url: url.replace(/\/+$/, ''), name, key }
-}
+/** Pictures leave the house only where operators have sent them. */
+const findModel = ({ database, model }: Pick<Models, 'database' | 'model'>, capability: Capability) =>
+  findRouted(database, capability) ?? (capability.endsWith('_vision') ? undefined : model)
+
+/** Whether anybody would be asked for anything. */
+export const hasModel = (models: Pick<Models, 'database' | 'model'>) =>
+  ROUTED_CAPABILITIES.some((capability) => findModel(models, capability))
+
+/** Why no model has answered, once there was time for it. */
+export const lackOf = ({ task, lack }: Choice): Lack | 'FAILED' =>
+  lack ?? (task.stopped.aborted ? 'PAUSED' : 'FAILED')

@@ -1,5 +1,6 @@
+import { pictureType } from '@/base/picture-type'
 import type { Tool } from '../figures/tools'
-import type { Model } from './choose-model'
+import type { Model } from './model'
 import { ModelFailure } from './model-failure'
 import { readPieces } from './read-pieces'
 
@@ -10,7 +11,8 @@ export interface ToolCall {
 }
 
 export type ModelMessage =
-  | { role: 'system' | 'user'; content: string }
+  | { role: 'system'; content: string }
+  | { role: 'user'; content: string; picture?: Buffer }
   | { role: 'assistant'; content: string; tool_calls?: ToolCall[] }
   | { role: 'tool'; content: string; tool_call_id: string }
 
@@ -56,20 +58,44 @@ export async function complete(model: Model, asking: Asking): Promise<Completion
   return { ...completion, content: readAnswer() }
 }
 
-async function send({ url, name, key }: Model, { messages, tools, signal }: Asking) {
-  const reply = await fetch(`${url}/chat/completions`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...(key && { authorization: `Bearer ${key}` }) },
-    body: JSON.stringify({
+const send = ({ url, name, key }: Model, { messages, tools, signal }: Asking) =>
+  post(
+    `${url}/chat/completions`,
+    key ? { authorization: `Bearer ${key}` } : {},
+    {
       model: name,
-      messages,
-      tools: tools.map((tool) => ({
-        type: 'function',
-        function: { name: tool.name, description: tool.description, parameters: tool.parameters },
-      })),
+      messages: messages.map(withPicture),
+      // Some services take no empty list.
+      tools: tools.length ? tools.map(describeTool) : undefined,
       stream: true,
       stream_options: { include_usage: true },
-    }),
+    },
+    signal,
+  )
+
+const describeTool = ({ name, description, parameters }: Tool) => ({
+  type: 'function',
+  function: { name, description, parameters },
+})
+
+function withPicture(message: ModelMessage) {
+  if (!('picture' in message) || !message.picture) return message
+  const { role, content, picture } = message
+  const url = `data:${pictureType(picture)};base64,${picture.toString('base64')}`
+  return {
+    role,
+    content: [
+      { type: 'text', text: content },
+      { type: 'image_url', image_url: { url } },
+    ],
+  }
+}
+
+export async function post(url: string, headers: Record<string, string>, body: object, signal: AbortSignal) {
+  const reply = await fetch(url, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: JSON.stringify(body),
     // What a family asks goes where the household has said, and nowhere else.
     redirect: 'error',
     signal,

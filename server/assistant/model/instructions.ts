@@ -1,6 +1,7 @@
-import { DEFAULT_AI_SYSTEM_PROMPT, fillTemplate } from '@/ledger/assistant/default-prompts'
+import { fillTemplate } from '@/ledger/assistant/default-prompts'
 import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
+import { promptsInUse } from '../prompts/household-prompts'
 import { readPersonalPrompt } from '../prompts/personal-prompt'
 import { templateValues } from '../prompts/template-values'
 
@@ -31,5 +32,5 @@ ${readPersonalPrompt(database, book.user_id) || defaultPrompt({ database, book, 
 
 function defaultPrompt({ database, book, today }: Omit<Asked, 'message'>): string {
   const { top_category = MISSING, top_tag = MISSING, ...values } = templateValues(database, book, today)
-  return fillTemplate(DEFAULT_AI_SYSTEM_PROMPT, { ...values, top_category, top_tag })!
+  return fillTemplate(promptsInUse(database).system_prompt, { ...values, top_category, top_tag })!
 }

@@ -11,9 +11,11 @@ export function reportFailure(error: unknown): undefined {
   else console.error('A model could not be answered:', error)
 }
 
+const FAMILIES: Record<string, string> = { TimeoutError: 'TIMEOUT', AbortError: 'CANCELLED' }
+
 /** Of other errors nothing is told on: an address may hold a password. */
 export function asModelFailure(error: unknown): ModelFailure {
   if (error instanceof ModelFailure) return error
-  const isTimeout = error instanceof Error && error.name === 'TimeoutError'
-  return new ModelFailure(isTimeout ? 'TIMEOUT' : 'NETWORK')
+  const name = error instanceof Error ? error.name : ''
+  return new ModelFailure(FAMILIES[name] ?? 'NETWORK')
 }

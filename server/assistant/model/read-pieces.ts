@@ -24,28 +24,35 @@ const isPiece = isLike(Piece)
 /** More than any answer needs. */
 const LONGEST_REPLY = 2 * 2 ** 20
 
-/** Reads what a model says, bit by bit. */
-export async function* readPieces(body: ReadableStream<Uint8Array>): AsyncGenerator<Piece> {
+/** The text of a reply as it arrives. */
+export async function* readText(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
-  let rest = ''
   let length = 0
   for await (const bytes of body) {
     length += bytes.length
     if (length > LONGEST_REPLY) throw new ModelFailure('TOO_LONG')
-    const lines = (rest + decoder.decode(bytes, { stream: true })).split(/\r?\n/)
+    yield decoder.decode(bytes, { stream: true })
+  }
+}
+
+/** Reads what a model says, bit by bit. */
+export async function* readPieces(body: ReadableStream<Uint8Array>): AsyncGenerator<Piece> {
+  let rest = ''
+  for await (const text of readText(body)) {
+    const lines = (rest + text).split(/\r?\n/)
     rest = lines.pop()!
     for (const line of lines) {
       const data = line.startsWith('data:') && line.slice('data:'.length).trim()
       if (data === '[DONE]') return
-      if (data) yield parsePiece(data)
+      if (data) yield parse(data, isPiece)
     }
   }
 }
 
-function parsePiece(data: string): Piece {
+export function parse<Told>(text: string, isSuch: (told: unknown) => told is Told): Told {
   try {
-    const piece: unknown = JSON.parse(data)
-    if (isPiece(piece)) return piece
+    const told: unknown = JSON.parse(text)
+    if (isSuch(told)) return told
   } catch {
     // Told below.
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DEFAULT_AI_QUICK_CHIPS } from '@/ledger/assistant/default-prompts'
 import { bookWith } from '../../testing/book-with'
 import { startHousehold } from '../../testing/household'
 import { suggestChips } from './quick-chips'
@@ -15,7 +16,8 @@ test('suggestions are about the book, six at a time, round and round', () => {
     ['2027-01-02', '', '5000', '', { type: 'TRANSFER', business_kind: 'TRANSFER_OUT' }],
   ])
   const values = templateValues(database, book, TODAY)
-  const labels = (page: number) => suggestChips(values, page).map(({ label }) => label)
+  const labels = (page: number) =>
+    suggestChips(DEFAULT_AI_QUICK_CHIPS, values, page).map(({ label }) => label)
   expect([...labels(0), ...labels(1)]).toEqual([
     '1月收支分析',
     '2026-12 最近账期',
@@ -28,12 +30,12 @@ test('suggestions are about the book, six at a time, round and round', () => {
     ...labels(0).slice(0, 4),
   ])
   expect(labels(4)).toEqual(labels(0))
-  expect(suggestChips(values, 0)[3]!.prompt).toContain('2026-01')
+  expect(suggestChips(DEFAULT_AI_QUICK_CHIPS, values, 0)[3]!.prompt).toContain('2026-01')
 })
 
 test('an empty book suggests what it can answer', () => {
   const { database, book } = bookWith('JPY', [])
-  const chips = suggestChips(templateValues(database, book, TODAY), 0)
+  const chips = suggestChips(DEFAULT_AI_QUICK_CHIPS, templateValues(database, book, TODAY), 0)
   expect(chips).toHaveLength(6)
   expect(JSON.stringify(chips)).not.toMatch(/undefined|\{\{/)
 })

@@ -9,13 +9,13 @@ import {
 import type { Household } from '../../household'
 import { hashNewPassword, readNewName } from '../../sign-in/new-account'
 import { bookPoints, pointsOf } from '../../people/points'
-import { clearRemains } from './remains'
-import { readName, type User } from '../../people/users'
+import { readName, requirePerson, type User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
 import { Refusal } from '../../requests/refusal'
 import { serve, type App } from '../../requests/serve'
 import { assertUnlocked } from '../require-operator'
-import { addAccount, addSubAccount, requireOrdinary, requirePerson, setPassword, setStatus } from './accounts'
+import { addAccount, addSubAccount, requireOrdinary, setPassword, setStatus } from './accounts'
+import { clearRemains } from './remains'
 import { archivePerson, deletePerson } from './remove-person'
 
 export function accountRoutes(app: App, { database, log }: Household) {

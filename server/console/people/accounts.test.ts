@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { openDatabase } from '../../database/database'
 import { openConsole } from '../../testing/console'
 import { startHousehold } from '../../testing/household'
-import { requirePerson } from './accounts'
+import { requirePerson } from '../../people/users'
 import { deletePerson } from './remove-person'
 
 vi.spyOn(process.stdout, 'write').mockReturnValue(true)

@@ -1,19 +1,21 @@
-import { defaultBook, EVERYDAY_BOOK, listMemberships } from '../../books/books'
+import { defaultBook, listMemberships } from '../../books/books'
 import { addMember, tellOthers } from '../../books/members'
+import { EVERYDAY_BOOK } from '../../books/new-book'
 import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
+import {
+  addUser,
+  BANNED,
+  findUserByName,
+  isOperator,
+  requirePerson,
+  type NewUser,
+  type User,
+} from '../../people/users'
 import { openAccount } from '../../sign-in/new-account'
-import { addUser, BANNED, findUserByName, isOperator, type NewUser, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
 
 // What operators do with the accounts of others. Call it within a transaction.
-
-/** Somebody who has an account here. */
-export function requirePerson(database: Database, id: string): User {
-  const person = database.get<User>('SELECT * FROM people WHERE id = ?', id)
-  if (!person) throw new Refusal(404, '没有找到这位用户')
-  return person
-}
 
 /** Operators are made and ended on the server itself: nobody locks the others out from here. */
 export function requireOrdinary(database: Database, id: string): User {

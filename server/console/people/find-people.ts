@@ -1,6 +1,5 @@
 import type { SlicedWork } from '@/base/slices'
 import { sumExact } from '@/ledger/exact-amounts'
-import { readPage } from '@/ledger/search/search-query'
 import type { AdminUserRow, PeoplePage, PeopleQuestion } from '@/protocol/console/people'
 import { shownAmount } from '../../accounting/amounts'
 import { sumMonths } from '../../accounting/record-sums'
@@ -10,6 +9,7 @@ import type { Database } from '../../database/database'
 import { pointsOf } from '../../people/points'
 import { DELETED, isOperator, NORMAL, type User } from '../../people/users'
 import { findsPhone, guardFigure, guardPhone } from '../../requests/masks'
+import { pageOf } from '../../requests/pages'
 
 const USUAL_PAGE_SIZE = 10
 
@@ -25,15 +25,13 @@ export function* findPeople(
   const found = database
     .all<User>('SELECT * FROM users WHERE status <> ? ORDER BY created_at, rowid', DELETED)
     .filter((user) => isWanted(user, question, isUnlocked))
-  const { page: asked, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...question })
-  const total_pages = Math.max(1, Math.ceil(found.length / page_size))
-  const page = Math.min(asked, total_pages)
+  const { start, ...page } = pageOf(found.length, { page_size: USUAL_PAGE_SIZE, ...question })
 
   const items: AdminUserRow[] = []
-  for (const user of found.slice((page - 1) * page_size, page * page_size)) {
+  for (const user of found.slice(start, start + page.page_size)) {
     items.push(yield* describePerson(database, user, isUnlocked))
   }
-  return { is_masked: !isUnlocked, total: found.length, page, page_size, total_pages, items }
+  return { is_masked: !isUnlocked, ...page, items }
 }
 
 function isWanted(user: User, { keyword = '', role, status }: PeopleQuestion, isUnlocked: boolean) {
@@ -43,7 +41,8 @@ function isWanted(user: User, { keyword = '', role, status }: PeopleQuestion, is
   return isRole && isStatus && isCalled(user, keyword.trim().toLowerCase(), isUnlocked)
 }
 
-const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
+/** Takes a name in small letters. */
+export const isCalled = ({ phone, nickname }: User, name: string, isUnlocked: boolean) =>
   !name || nickname?.toLowerCase().includes(name) || findsPhone(phone, name, isUnlocked)
 
 export function* describePerson(

@@ -27,7 +27,8 @@ export function proveAmounts({ items, total, discount, hasPoints }: Sums): Prove
       isKnown(amount) ? first(amount) : (proven[doubts.indexOf(amount)] ?? null)
     return { items: items.map(valueOf), total: total ? valueOf(total) : null }
   }
-  if (!total || !doubts.length || doubts.length > MOST_DOUBTS) return tell()
+  const open = doubts.filter(({ meanings }) => meanings.length > 1)
+  if (!total || !doubts.length || open.length > MOST_DOUBTS) return tell()
 
   const signed = (amount: AmountRead, minor: number) => (amount === total ? -minor : minor)
   const ofKnown = known.reduce((sum, amount) => sum + signed(amount, first(amount)), 0)

@@ -6,6 +6,12 @@ import { columnOf, proveAmount } from '../sure-amounts'
 const NUMBER = /(?<![\d:/-])[-+]?\d[\d.,]*(?= ?\p{Script=Han}?$)/u
 const PRICE = /\d[.,]\d\d$/
 
+/** Lines that somebody else has read on it. Each price stays in doubt until the total proves it. */
+export const doubtLines = (lines: string[]): Piece[][] =>
+  lines.map((line) => [
+    { text: line.trim().replace(NUMBER, '$&?'), left: 0, right: 0, top: 0, bottom: 0, confidence: 100 },
+  ])
+
 /** The lines on the photo of a receipt. A question mark follows a price of which two looks are not sure. */
 export async function readPhoto(look: Look): Promise<Piece[][]> {
   const lines = await look('lines')

@@ -23,3 +23,29 @@ export async function readScreenshot(look: Look, today: string, currency: string
 }
 
 const countDays = (payments: PaymentRead[]) => payments.filter(({ day }) => day).length
+
+/** Far enough apart for the rules to take each line for a payment of its own. */
+const HEIGHT = 20
+const AMOUNTS_FROM = 1000
+
+/**
+ * The payments that somebody else has read there, each in a line: `滴滴出行 | 12月30日 09:05 | -18.60`. The same rules judge
+ * them as if they stood in a list.
+ */
+export function readLines(lines: string[], today: string, currency: string): PaymentRead[] {
+  const pieces = lines.flatMap((line, index) => {
+    const [name = '', moment = '', amount = ''] = line.replace(/^\s*\|/, '').split('|')
+    const top = index * 5 * HEIGHT
+    return [pieceAt(name, 0, top), pieceAt(amount, AMOUNTS_FROM, top), pieceAt(moment, 0, top + 1.5 * HEIGHT)]
+  })
+  return readPayments([pieces.filter(({ text }) => text)], [], today, currency)
+}
+
+const pieceAt = (text: string, left: number, top: number): Piece => ({
+  text: text.trim(),
+  left,
+  right: left + AMOUNTS_FROM / 2,
+  top,
+  bottom: top + HEIGHT,
+  confidence: 100,
+})

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { readDeepLink, writeDeepLink } from './deep-link'
 
 const PAGES = {
@@ -7,6 +7,7 @@ const PAGES = {
   members: { tab: 'users' },
   detail: { tab: 'users', ofPerson: true },
   audit: {},
+  hub: { tab: 'settings', isHub: true },
   versions: { tab: 'settings' },
   ai: { tab: 'settings' },
   sms: { tab: 'settings' },
@@ -23,6 +24,8 @@ test.each([
   ['#backyard?tab=ai', { page: 'ai' }],
   ['#backyard?tab=ai&sub=sms', { page: 'sms' }],
   ['#backyard?tab=settings&sub=versions', { page: 'versions' }],
+  ['#backyard?tab=settings&sub=hub', { page: 'hub' }],
+  ['#backyard?tab=settings&sub=all', { page: 'versions' }],
   ['#backyard?tab=audit&sub=members', { page: 'audit' }],
   ['#/backyard/?tab=audit', { page: 'audit' }],
   ['#backyard?tab=toString', undefined],
@@ -32,6 +35,13 @@ test.each([
   ['', undefined],
 ])('the link %s leads to %o', (fragment, place) => {
   expect(readDeepLink(fragment, PAGES)).toEqual(place)
+})
+
+test('a link to the settings alone leads to their hub on a phone, else to the first page', () => {
+  expect(readDeepLink('#backyard?tab=settings', PAGES)).toEqual({ page: 'versions' })
+  vi.stubGlobal('innerWidth', 767)
+  expect(readDeepLink('#backyard?tab=settings', PAGES)).toEqual({ page: 'hub' })
+  vi.unstubAllGlobals()
 })
 
 test.each([

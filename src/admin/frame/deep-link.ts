@@ -1,11 +1,14 @@
 import type { Place } from '../use-navigation'
 
 /** What a link needs to know of the pages. */
-export type Linked<Name extends string> = Record<Name, { tab?: string; ofPerson?: boolean }>
+export type Linked<Name extends string> = Record<Name, { tab?: string; isHub?: boolean; ofPerson?: boolean }>
+
+/** Where the sidebar is hidden, a tab opens with its hub. */
+const NARROW = 768
 
 /**
  * The place that a fragment names, as `#backyard?tab=users&sub=detail&user_id=42` does. A page within the tab of others is
- * called by `sub`, or by its own name alone. There is no place where there is no such page.
+ * called by `sub`, or by its own name alone. A tab opens with its first page. There is no place where there is no such page.
  */
 export function readDeepLink<Name extends string>(
   fragment: string,
@@ -19,7 +22,15 @@ export function readDeepLink<Name extends string>(
   const isWithinTab = isPage(sub) && tabOf(sub, pages) === (isPage(tab) ? tabOf(tab, pages) : tab)
   if (isWithinTab && !pages[sub].ofPerson) return { page: sub }
   if (isWithinTab && userId) return { page: sub, userId }
-  return isPage(tab) && !pages[tab].ofPerson ? { page: tab } : undefined
+  if (isPage(tab)) return pages[tab].ofPerson ? undefined : { page: tab }
+  const first = firstOf(tab, pages)
+  return first && { page: first }
+}
+
+function firstOf<Name extends string>(tab: string, pages: Linked<Name>): Name | undefined {
+  const names = Object.keys(pages) as Name[]
+  const isNarrow = window.innerWidth < NARROW
+  return names.find((name) => pages[name].tab === tab && Boolean(pages[name].isHub) === isNarrow)
 }
 
 export function writeDeepLink<Name extends string>(

@@ -64,6 +64,7 @@ const Console = defineComponent(() => {
   provideBooks()
   const { place, openings } = useNavigation()
   place.value = { page: 'users' }
+  provideBooks()
   return () =>
     place.value.page === 'detail'
       ? h(UserPage, { userId: place.value.userId! })

@@ -17,7 +17,14 @@ const EVERYBODY = {
 }
 
 /** With the page from which somebody's month was opened: one returns to it. */
-const useFilters = kept(() => reactive({ ...EVERYBODY, leftAt: 1 }))
+export const useFilters = kept(() => reactive({ ...EVERYBODY, leftAt: 1 }))
+
+/** What the server is asked by them. */
+export const questionOf = ({ keyword, role, status }: typeof EVERYBODY): PeopleQuestion => ({
+  keyword: keyword.trim() || undefined,
+  role: role === 'all' ? undefined : role,
+  status: status || undefined,
+})
 
 export function useUsers() {
   const { switchTab } = useNavigation()
@@ -29,12 +36,7 @@ export function useUsers() {
 
   function doSearchUsers(page = 1) {
     clearTimeout(typing)
-    question.value = {
-      keyword: filters.keyword.trim() || undefined,
-      role: filters.role === 'all' ? undefined : filters.role,
-      status: filters.status || undefined,
-      page,
-    }
+    question.value = { ...questionOf(filters), page }
   }
 
   function handleSearchDebounced() {

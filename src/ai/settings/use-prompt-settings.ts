@@ -34,7 +34,8 @@ export function usePromptSettings(initialDraft: string | undefined, onSaved: () 
   return { settings, draft, status, saving, save }
 }
 
-function tellWhenItCounts({ pending, has_model }: AssistantSettings): string {
+function tellWhenItCounts({ pending, has_model, is_paused }: AssistantSettings): string {
   if (pending) return '已保存在本机，联网后自动同步；同步完成后用于 AI 对话。'
+  if (is_paused) return '已保存。AI 恢复后，回答会照它来。'
   return has_model ? '已保存，将用于下一次 AI 对话。' : '已保存。服务器接上 AI 模型后，回答会照它来。'
 }

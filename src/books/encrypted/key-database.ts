@@ -61,6 +61,12 @@ export function openKeyDatabase(userId: string) {
         answer<StoredPacket[]>(transaction.objectStore('packets').index('book_id').getAll(bookId)),
       ),
 
+    hasPending: () =>
+      inDatabase('readonly', async (transaction) => {
+        const packets = await answer<StoredPacket[]>(transaction.objectStore('packets').getAll())
+        return packets.some(({ pending }) => pending)
+      }),
+
     addPacket: (packet: StoredPacket) =>
       inDatabase('readwrite', (transaction) => void transaction.objectStore('packets').add(packet)),
 

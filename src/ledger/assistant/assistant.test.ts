@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_AI_QUICK_CHIPS, DEFAULT_AI_SYSTEM_PROMPT, fillTemplate } from './default-prompts'
-import { costOfTokens, pointsForCost } from './pricing'
+import { costOfTokens, marginOf, pointsAt, pointsForCost } from './pricing'
 import { aiPromptSuggestions } from './prompt-suggestions'
 
 test('in January the last month was in another year', () => {
@@ -36,4 +36,27 @@ test.each([
 
 test('a begun point counts whole', () => {
   expect([0, 0.0001, 0.00010001, 0.0003].map((yuan) => pointsForCost(yuan))).toEqual([0, 1, 2, 3])
+})
+
+test.each([
+  [2000, 400],
+  [5000, 100],
+  [10_000, 0],
+  [20_000, -50],
+  [3000, 233.3],
+  [7000, 42.9],
+  [100, 9900],
+  [0, undefined],
+])('%i points for a yuan mean a margin of %s percent', (points, margin) => {
+  expect(marginOf(points)).toBe(margin)
+})
+
+test.each([
+  [50, 6667],
+  [1000, 909],
+  [0, 10_000],
+  [-50, 20_000],
+  [-100, undefined],
+])('a margin of %i percent takes %s points for a yuan', (margin, points) => {
+  expect(pointsAt(margin)).toBe(points)
 })

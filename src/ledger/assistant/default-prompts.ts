@@ -1,4 +1,5 @@
 import type { AIQuickChip } from './prompt-suggestions'
+import { AI_PROMPT_VARIABLES } from './prompt-variables'
 
 // What the assistant begins with. The names in double braces are filled in when someone asks.
 
@@ -62,14 +63,12 @@ export const DEFAULT_AI_SYSTEM_PROMPT = `你是禾禾记账的 AI 助理，负�
 五、建议与表达
 先给简短结论，再列关键数字和依据，最后给一到三条切实可行的建议或一个可以继续追问的问题。把事实、可能的原因和待确认的事项分开说，金额带上币种。不承诺任何投资收益，不评判家庭的必要支出，也不把医疗、教育和赡养老人的花费说成浪费。尊重用户对语气和详略的偏好，但数据权限、财务校验和输出格式始终不变。`
 
-/** The text with its values; nothing when one is missing. */
+/** The text with its values; nothing when one is missing. Other words in braces stay as they were written. */
 export function fillTemplate(
   template: string,
   values: Record<string, string | undefined>,
 ): string | undefined {
-  const names = [...template.matchAll(TEMPLATE_VALUE)].map(([, name]) => name!)
-  if (names.some((name) => !values[name])) return undefined
-  return template.replace(TEMPLATE_VALUE, (_, name: string) => values[name]!)
+  const isLacking = AI_PROMPT_VARIABLES.some(({ name }) => !values[name] && template.includes(`{{${name}}}`))
+  if (isLacking) return undefined
+  return template.replace(/\{\{(\w+)\}\}/g, (written, name: string) => values[name] ?? written)
 }
-
-const TEMPLATE_VALUE = /\{\{(\w+)\}\}/g

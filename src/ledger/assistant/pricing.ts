@@ -26,12 +26,20 @@ export const DEFAULT_AI_PRICING_RULES: AIPricingRules = {
 
 export const AI_BASE_POINTS_PER_CNY = 10_000
 
+/** The profit over the price, in percent, when so many points are worth a yuan; nothing where there is none. */
+export const marginOf = (points: number) =>
+  points > 0 ? Math.round((AI_BASE_POINTS_PER_CNY / points - 1) * 1000) / 10 : undefined
+
+/** The other way round. */
+export const pointsAt = (margin: number) =>
+  margin > -100 ? Math.round(AI_BASE_POINTS_PER_CNY / (1 + margin / 100)) : undefined
+
 export interface Tokens {
   input_tokens: number
   output_tokens: number
 }
 
-function isOffPeak(moment = new Date()): boolean {
+export function isOffPeak(moment = new Date()): boolean {
   const time = formatChinaTime(moment)
   return time >= '00:30' && time < '08:30'
 }

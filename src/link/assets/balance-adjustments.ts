@@ -3,8 +3,8 @@ import { formatMinorUnits, parseBalanceMinor } from '@/ledger/money'
 import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
-import { enqueueMutation } from '@/storage/outbox'
 import { listLocalAdjustmentLogs } from '@/storage/views'
+import { changeBook } from '../books/change-book'
 import { assertSameBook } from '../books/same-book'
 import { ask } from '../requests/ask'
 import { ensureFinancialProjection, getFinancialProjection } from '../figures/financial-projection'
@@ -45,7 +45,7 @@ export async function adjustAccountBalance(
   if (![difference, opening].every(isSafe)) throw new Failure('调账差额超出安全范围')
 
   const new_balance = formatMinorUnits(balance, currency)
-  const { sync_id } = await enqueueMutation(
+  const { sync_id } = await changeBook(
     'CREATE',
     {
       account_id: accountId,

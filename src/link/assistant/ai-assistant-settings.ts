@@ -23,6 +23,7 @@ const NOTHING_YET: AssistantSettings = {
   using_system_default: true,
   examples: [],
   has_model: false,
+  is_paused: false,
 }
 
 const GUEST = 'guest'

@@ -35,24 +35,27 @@ export async function loadBookList(): Promise<Book[]> {
 /** Asks the server for the books. Without an answer the known ones stay. */
 export async function refreshBooks(): Promise<Book[]> {
   const identity = captureIdentity()
-  const known = storedBooks()
-  if (!hasStoredUser() || !navigator.onLine) return known
-  try {
-    const received = await ask('GET /api/books', {}, '账本列表暂不可用', way)
-    if (!isIdentityCurrent(identity)) return []
-    // What has come or gone here while the request was on its way is not in the reply.
-    const now = storedBooks()
-    const present = received.filter((book) => !isListed(book, known) || isListed(book, now))
-    const unlisted = now.filter((book) => !isListed(book, received))
-    storeBooks([...present, ...unlisted])
-    const first = firstOf(present)
-    if (!identity.bookId && first) setActiveBook(first.id)
-    announce('books:updated')
-    await Promise.all(unlisted.filter((book) => isListed(book, known)).map(askForMembers))
-  } catch {
-    // Being offline is no failure: the known books stay.
-  }
+  if (!hasStoredUser() || !navigator.onLine) return storedBooks()
+  // Being offline is no failure: the known books stay.
+  await receiveBooks().catch(() => {})
   return isIdentityCurrent(identity, false) ? getCachedBooks() : []
+}
+
+/** The same for those who can't go on without the answer. */
+export async function receiveBooks() {
+  const identity = captureIdentity()
+  const known = storedBooks()
+  const received = await ask('GET /api/books', {}, '账本列表暂不可用', way)
+  if (!isIdentityCurrent(identity)) return
+  // What has come or gone here while the request was on its way is not in the reply.
+  const now = storedBooks()
+  const present = received.filter((book) => !isListed(book, known) || isListed(book, now))
+  const unlisted = now.filter((book) => !isListed(book, received))
+  storeBooks([...present, ...unlisted])
+  const first = firstOf(present)
+  if (!identity.bookId && first) setActiveBook(first.id)
+  announce('books:updated')
+  await Promise.all(unlisted.filter((book) => isListed(book, known)).map(askForMembers))
 }
 
 /**

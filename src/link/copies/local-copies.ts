@@ -1,20 +1,24 @@
+import type { KeyValueStorage } from '@/platform/app-storage'
 import { tellChange } from '@/storage/live'
 import { makingRoom } from './making-room'
 
 // Copies of server data in local storage, as JSON.
 
 /** What is stored under the key, or nothing when it is missing or damaged. */
-export function readCopy<T>(key: string): T | undefined {
+export function readCopy<T>(key: string, storage: KeyValueStorage = localStorage): T | undefined {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? '') ?? undefined
+    return JSON.parse(storage.getItem(key) ?? '') ?? undefined
   } catch {
     return undefined
   }
 }
 
 /** Like `readCopy`, for lists: anything else than a list counts as missing, and so does an entry without an id. */
-export function readCopiedList<T extends { id: string }>(key: string): T[] | undefined {
-  const list = readCopy<T[]>(key)
+export function readCopiedList<T extends { id: string }>(
+  key: string,
+  storage?: KeyValueStorage,
+): T[] | undefined {
+  const list = readCopy<T[]>(key, storage)
   return Array.isArray(list) ? list.filter((entry) => entry?.id) : undefined
 }
 

@@ -1,6 +1,6 @@
-import { appStorage } from '@/platform/app-storage'
+import { appStorage, livesInPageOnly } from '@/platform/app-storage'
 import { androidBridge, askShell, desktopBridge } from '@/platform/bridges'
-import { IS_ADMIN_CONSOLE, isInstalled, WEB_ENTRY_ID } from '@/platform/run-mode'
+import { isInstalled } from '@/platform/run-mode'
 import { readSealedText, removeSealedText, writeSealedText } from '@/platform/sealed-text'
 
 // Where the text that holds the login token lives: in the secure store of the shell around the page, or in that of the
@@ -13,8 +13,6 @@ interface SecureStore {
 }
 
 const TAB_KEY = 'cq_cloud_session_v1'
-
-export const livesInPageOnly = IS_ADMIN_CONSOLE || Boolean(WEB_ENTRY_ID)
 
 /** What the browser's store holds. */
 let sealed = ''
@@ -44,12 +42,8 @@ export async function writeCredentialText(text: string): Promise<boolean> {
 }
 
 export function clearCredentialText() {
-  if (!IS_ADMIN_CONSOLE) sessionStorage.removeItem(TAB_KEY)
+  if (!livesInPageOnly) sessionStorage.removeItem(TAB_KEY)
   askShell(() => secureCredentialStore()?.write(''))
-}
-
-export function forgetTabCredential() {
-  sessionStorage.removeItem(TAB_KEY)
 }
 
 /** Reads what another page, or an earlier run, has left in the browser's store. One that can't be read is empty. */

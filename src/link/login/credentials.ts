@@ -1,15 +1,13 @@
 import { Failure } from '@/base/failure'
 import { appLocked } from '@/platform/app-lock'
-import { appStorage, getUserKey, storedUserId } from '@/platform/app-storage'
+import { appStorage, getUserKey, livesInPageOnly, storedUserId } from '@/platform/app-storage'
 import { syncNativeAuthToken } from '@/platform/bridges'
 import { announce } from '@/platform/events'
 import { IS_ADMIN_CONSOLE, WEB_ENTRY_ID } from '@/platform/run-mode'
 import type { StoredUser } from '@/protocol/people'
 import {
   clearCredentialText,
-  forgetTabCredential,
   hasSecureStore,
-  livesInPageOnly,
   readBrowserStore,
   readCredentialText,
   writeCredentialText,
@@ -132,13 +130,4 @@ export async function migrateStoredToken() {
   } catch {
     notice = '凭据迁移未完成，请保留应用数据并重试；原账目未改变。'
   }
-}
-
-/** At start of the web-entry page: a login there lasts as long as the page. */
-export function forgetCloudSession() {
-  const token = appStorage.getItem(TOKEN_KEY)
-  if (token && !token.startsWith(ANCHOR_PREFIX)) appStorage.setItem(TOKEN_KEY, newAnchor())
-  forgetTabCredential()
-  localStorage.removeItem('cq_last_phone')
-  held = undefined
 }

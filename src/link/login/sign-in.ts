@@ -18,7 +18,7 @@ export const loginByPassword = (username: string, password: string) =>
   })
 
 export const loginByCode = (phone: string, code: string) =>
-  login('POST /api/auth/login-code', { body: { phone, code } }, '验证码登录失败')
+  login('POST /api/auth/login-code', { body: { phone, code } }, '验证码登录失败', { headers: entryHeaders() })
 
 export const wechatLogin = () => login('POST /api/auth/wechat-login', {}, '微信登录失败')
 

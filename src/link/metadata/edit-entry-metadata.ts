@@ -5,10 +5,11 @@ import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheEntryMetadata } from '@/storage/intake'
-import { enqueueMutation, listOutbox } from '@/storage/outbox'
+import { listOutbox } from '@/storage/outbox'
 import { ensureRepositoryReady } from '@/storage/session'
 import { getMetadataRevision, listEntryMetadata } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
+import { changeBook } from '../books/change-book'
 import { assertSameBook } from '../books/same-book'
 import { ensureFinancialProjection, getLoadedCheckpoint } from '../figures/financial-projection'
 import { ask } from '../requests/ask'
@@ -141,7 +142,7 @@ async function queue(
   change: Omit<EntryChange, 'book_id'>,
   savedElsewhere: string,
 ) {
-  const event = await enqueueMutation(action, { ...change, book_id: identity.bookId }, kind)
+  const event = await changeBook(action, { ...change, book_id: identity.bookId }, kind)
   assertSameBook(identity, savedElsewhere)
   return { status: 'local-saved', sync_id: event.sync_id }
 }

@@ -5,9 +5,9 @@ import { normalizeTransaction } from '@/ledger/records'
 import { mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { CaptureMutationGuard } from '@/storage/changes/mutate'
-import { enqueueMutation } from '@/storage/outbox'
 import { getActiveRow } from '@/storage/views'
 import { getCurrentBookCurrency } from '../books/books'
+import { changeBook } from '../books/change-book'
 import { assertSameBook } from '../books/same-book'
 import { getCachedAccounts } from '../metadata/entry-metadata'
 import { requireWritableBook } from '../books/writable-book'
@@ -79,7 +79,7 @@ export async function createTransaction(
     sync_status: 'pending',
     created_at: new Date().toISOString(),
   })
-  const event = await enqueueMutation('CREATE', row, 'transaction', options.captureGuard)
+  const event = await changeBook('CREATE', row, 'transaction', options.captureGuard)
   return { ...event.payload, amount: Number(event.payload.amount), replayed: event.replayed }
 }
 
@@ -93,14 +93,14 @@ export async function updateTransaction(
   if (!row) throw new Failure('流水尚未加载，请刷新当前账本后重试')
   const { type, batch_id, book_id } = row
   const tags = mergeTagPatch(patch, row)
-  await enqueueMutation('UPDATE', { type, batch_id, ...patch, ...tags, id, book_id, sync_status: 'pending' })
+  await changeBook('UPDATE', { type, batch_id, ...patch, ...tags, id, book_id, sync_status: 'pending' })
   return getActiveRow(id)
 }
 
 /** Removes a record, and with one leg of a transfer the other. */
 export async function deleteTransaction(id: string) {
   const { bookId } = await requireWritableBook()
-  await enqueueMutation('DELETE', { ...getActiveRow(id), id, book_id: bookId })
+  await changeBook('DELETE', { ...getActiveRow(id), id, book_id: bookId })
   return { code: 200, message: '已安全加入离线删除墓碑队列' }
 }
 
@@ -131,6 +131,6 @@ export async function createTransfer({ from_account_id, to_account_id, amount, r
     related_ids: [outgoing, incoming],
     transfer: { id: incoming, account_id: to.id, account_name: to.name },
   })
-  const { sync_id } = await enqueueMutation('CREATE', row)
+  const { sync_id } = await changeBook('CREATE', row)
   return { status: 'local-saved', batch_id: batch, transaction_ids: [outgoing, incoming], sync_id }
 }

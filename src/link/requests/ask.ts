@@ -4,13 +4,13 @@ import type { Answer, RequestName, Sent } from '@/protocol/requests'
 import { apiUrl, withQuery } from './addresses'
 import { explainBreak, readJsonResponse } from './api-errors'
 import { once } from './once'
-import { apiFetch } from './request'
+import { apiFetch, type ApiOptions } from './request'
 
 /** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
 const PATIENCE = 15_000
 
 /** How a request goes, where it is not like the others. */
-interface Way extends Pick<RequestInit, 'cache' | 'headers' | 'keepalive' | 'signal'> {
+interface Way extends Pick<ApiOptions, 'cache' | 'headers' | 'keepalive' | 'onProgress' | 'signal'> {
   /** The longest wait for the answer, in ms. */
   patience?: number
   /** Says nothing of who asks. */

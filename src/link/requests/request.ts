@@ -5,9 +5,15 @@ import { setAdminPrivilegeToken, setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
 import { BOOK_LEFT, LOGIN_ENDED } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
+import { upload } from './upload'
 
 /** For what the server works on for a while. Nobody waits for ever: a line may be dead without anybody saying so. */
 export const LONGEST_WAIT = 3 * 60_000
+
+export interface ApiOptions extends RequestInit {
+  /** Hears how much of the body is with the server, from 0 to 1. */
+  onProgress?: (share: number) => void
+}
 
 let leaveBook: (bookId: string) => Promise<unknown> = async () => {}
 
@@ -20,13 +26,14 @@ export function setBookLeftHandler(handler: typeof leaveBook) {
  * The road to the server. It knows who is signed in. A refusal is returned as the reply it is; what throws is a missing
  * network.
  */
-export async function apiFetch(path: string, options: RequestInit = {}): Promise<Response> {
+export async function apiFetch(path: string, { onProgress, ...options }: ApiOptions = {}): Promise<Response> {
   if (isRemoteAuthRequired() && !path.startsWith('/api/auth/')) return expiredLoginReply()
 
   const token = getAuthToken()
   const headers = buildAuthHeaders(options.headers)
   const signal = options.signal ?? AbortSignal.timeout(LONGEST_WAIT)
-  const reply = await fetch(apiUrl(path), { ...options, headers, signal })
+  const request = { ...options, headers, signal }
+  const reply = await (onProgress ? upload(apiUrl(path), request, onProgress) : fetch(apiUrl(path), request))
 
   const carriedLogin = headers.get('Authorization') === `Bearer ${token}`
   const isSameLogin = () => token !== undefined && token === getAuthToken()

@@ -3,6 +3,7 @@ import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
 import { getSyncCursor } from '@/storage/intake'
 import { listBookRows } from '@/storage/views'
+import { refusalTo } from '../books/change-book'
 import { createCategory } from '../metadata/edit-entry-metadata'
 import { getCachedCategories } from '../metadata/entry-metadata'
 import { pullDeltaChanges } from './pull-changes'
@@ -70,6 +71,21 @@ test.each([
   expect(await pullDeltaChanges()).toMatchObject({ completed: false })
   expect(server.paths().filter((path) => path === 'delta')).toHaveLength(1)
   expect(getSyncCursor()).toBe(0)
+})
+
+test('a word about the members is not passed over before the device knows what each may do now', async () => {
+  server.feed.push({
+    seq: 1,
+    entity_type: 'member',
+    entity_id: 'user-1',
+    action: 'UPDATE',
+    payload: { id: 'user-1', book_id: 'book-1' },
+  })
+  server.answers['GET /api/books'] = lineCut
+  expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 0, completed: false })
+  server.answers['GET /api/books'] = () => [{ id: 'book-1', rights: { add: false } }]
+  expect(await pullDeltaChanges()).toMatchObject({ latest_seq: 1, completed: true })
+  expect(refusalTo('add')).toBe('没有在这个账本记账的权限')
 })
 
 test('a locked application asks nothing', async () => {

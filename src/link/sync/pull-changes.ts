@@ -4,6 +4,7 @@ import { announce } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent, type SessionIdentity } from '@/storage/identity'
 import { applyDeltaPage, getSyncCursor } from '@/storage/intake'
 import { broadcastSyncMessage } from '@/storage/sync-bus'
+import { receiveBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken } from '../login/credentials'
@@ -53,6 +54,8 @@ async function pullPage(identity: SessionIdentity) {
 
   const { changes } = page
   await Promise.all([requireEntryList('category'), requireEntryList('account')])
+  // What each member may do stands in the list of books alone. Nobody would ask for it again once this page is taken in.
+  if (changes.some(({ entity_type }) => entity_type === 'member')) await receiveBooks()
   assertSameBook(identity, '账本已切换，取消旧增量响应')
 
   const count = await applyDeltaPage(changes, page.latest_seq, bookId)

@@ -2,6 +2,7 @@ import { Failure } from '@/base/failure'
 import { formatLocalDate } from '@/ledger/calendar'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
 import type { CategoryRow } from '@/ledger/types'
+import { appStorage } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
 import { tellChange } from '@/storage/live'
 import { readCopiedList } from '../copies/local-copies'
@@ -27,11 +28,11 @@ export interface QuickTemplate {
 }
 
 /** Nothing on a device that has never kept any. */
-export const storedTemplates = () => readCopiedList<QuickTemplate>(KEY)
+export const storedTemplates = () => readCopiedList<QuickTemplate>(KEY, appStorage)
 
 export function storeTemplates(templates: QuickTemplate[]) {
   try {
-    makingRoom(() => localStorage.setItem(KEY, JSON.stringify(templates)))
+    makingRoom(() => appStorage.setItem(KEY, JSON.stringify(templates)))
   } catch (cause) {
     throw new Failure('本机存储空间不足，模板没有改变。请清理后重试。', { cause })
   }

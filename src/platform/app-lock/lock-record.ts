@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { appStorage } from '../app-storage'
 import { deriveLockDigest, ITERATIONS, randomHex } from './lock-digest'
 
 export type LockMode = 'pin' | 'gesture'
@@ -16,10 +17,11 @@ export interface AppLockConfig {
 
 const KEY = 'cq_app_lock_v2'
 
-export const readRecordText = () => localStorage.getItem(KEY)
+// A visitor by the private page neither meets the lock of this browser's owner nor leaves one.
+export const readRecordText = () => appStorage.getItem(KEY)
 export const holdsRecord = () => readRecordText() !== null
-export const storeRecord = (record: AppLockConfig) => localStorage.setItem(KEY, JSON.stringify(record))
-export const removeRecord = () => localStorage.removeItem(KEY)
+export const storeRecord = (record: AppLockConfig) => appStorage.setItem(KEY, JSON.stringify(record))
+export const removeRecord = () => appStorage.removeItem(KEY)
 
 /** A record that cannot be read keeps the ledger locked. */
 export function readRecord(): AppLockConfig | undefined {

@@ -1,3 +1,4 @@
+import { appStorage } from '../app-storage'
 import type { LockMode } from './lock-record'
 
 // Older versions kept the PIN or the gesture as it was typed. Its first unlock puts a digest in its place.
@@ -12,7 +13,7 @@ const KEYS = ['cq_lock_mode', 'cq_lock_pwd', 'cq_lock_pattern', 'cq_lock_gesture
 const NO_SECRET = '1'
 
 export function readOlderLock(): OlderLock | undefined {
-  const [mode, pin, pattern, gesture] = KEYS.map((key) => localStorage.getItem(key))
+  const [mode, pin, pattern, gesture] = KEYS.map((key) => appStorage.getItem(key))
   const lock: OlderLock =
     mode === 'pin'
       ? { mode, secret: pin ?? '' }
@@ -20,4 +21,4 @@ export function readOlderLock(): OlderLock | undefined {
   return lock.secret && lock.secret !== NO_SECRET ? lock : undefined
 }
 
-export const removeOlderLock = () => KEYS.forEach((key) => localStorage.removeItem(key))
+export const removeOlderLock = () => KEYS.forEach((key) => appStorage.removeItem(key))

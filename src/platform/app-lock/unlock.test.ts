@@ -3,6 +3,14 @@ import { appLocked, isAppLockConfigured, lockApp, setAppLocked } from '../app-lo
 import { deriveLockDigest } from './lock-digest'
 import { disableAppLock, generateLockRecoveryCode, getAppLockMode, setAppLockPin, unlockApp } from './unlock'
 
+// One test has a full device.
+vi.mock(import('../app-storage'), async (original) => ({
+  ...(await original()),
+  get appStorage() {
+    return localStorage
+  },
+}))
+
 const PIN = '246810'
 const CODE = generateLockRecoveryCode()
 const WRONG = '解锁信息不正确，请重试'

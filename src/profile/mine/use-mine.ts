@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { isIncomingLeg } from '@/ledger/transfer-legs'
 import { unreadCount } from '@/link/notices/notices'
-import { APP_DEFAULT_VERSION_NAME } from '@/platform/run-mode'
+import { APP_DEFAULT_VERSION_NAME } from '@/base/release'
 import { useAppVersion } from '@/shell/app-version'
 import { live } from '@/storage/live'
 import { isBookDownloaded, readRecordsOf } from '@/storage/views'

@@ -34,6 +34,21 @@ export interface CockpitMetrics {
   db_size_kb: number
 }
 
+/** What the household's server is, and where. */
+export interface ServerFacts {
+  version_name: string
+  version_code: number
+  node_version: string
+  /** What answers the requests. */
+  framework: string
+  database_path: string
+  /** Where it listens. */
+  address?: string
+  port?: number
+  /** Under which other devices open it. */
+  public_url?: string
+}
+
 /** Sent only while the figures are unlocked. */
 export interface CockpitDetails {
   liquidity_health: {

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import type { NewSecondFactor } from './security'
 
 export interface PrivacyStatus {
   /** Without a second factor, operators unlock with their login password. */
@@ -10,14 +11,11 @@ export interface PrivacyStatus {
 export type UnlockRequest = Static<typeof UnlockRequest>
 export const UnlockRequest = Type.Object({ code: Type.String() })
 
-export interface Unlocked {
+export interface Unlocked extends Partial<NewSecondFactor> {
   /** Goes with every request from now on. */
   token: string
   /** In seconds. */
   expires_in: number
-  /** With it come `secret`, `recovery_codes` and `otpauth_url`, this once. */
+  /** With it comes a second factor, this once. */
   is_new_setup: boolean
-  secret?: string
-  recovery_codes?: string[]
-  otpauth_url?: string
 }

@@ -161,3 +161,14 @@ test('a record that could not be saved comes back before the one begun meanwhile
   await until(() => !isOpen())
   expect(booked()).toEqual([7, 6])
 })
+
+test('whoever may not add records reads so, and keeps what they have typed', async () => {
+  localStorage.setItem('cq_cached_books:u:user-1', '[{"id":"book-1","rights":{"add":false}}]')
+  keypad.unmount()
+  await open()
+  expect(keypad.text()).toContain('没有在这个账本记账的权限')
+  await press('5', 'Enter')
+  await until(() => globalDialog.visible)
+  expect(globalDialog.message).toBe('没有在这个账本记账的权限')
+  expect([amount(), booked()]).toEqual(['¥5.00', []])
+})

@@ -2,6 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import { deepEqual } from '@/base/deep-equal'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { getCachedBooks, getCurrentBookCurrency } from '@/link/books/books'
+import { refusalTo } from '@/link/books/change-book'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { captureOwner } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -33,6 +34,8 @@ export function useRecordDraft(start: DraftParams = {}) {
   const receipts = useReceipts(draft)
   const records = useSavedRecords(draft, beginNext)
   const currency = live(getCurrentBookCurrency)
+  /** Why nothing can be recorded in the book. */
+  const refusal = live(() => refusalTo('add', begunBy.bookId))
   let wantedCategory = ''
 
   const known = useChoices(begunBy.bookId)
@@ -126,6 +129,7 @@ export function useRecordDraft(start: DraftParams = {}) {
   return {
     draft,
     currency,
+    refusal,
     category,
     categories,
     accounts,

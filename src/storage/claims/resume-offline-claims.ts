@@ -1,7 +1,7 @@
 import { canonicalJson } from '@/base/canonical-json'
 import { Failure } from '@/base/failure'
-import type { OutboxAction, OutboxEvent } from '@/ledger/outbox-event'
-import type { Capabilities } from '@/protocol/recovery-snapshot'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import { RIGHTS } from '@/ledger/rights'
 import { withTransferLegEvents } from '../changes/fingerprints'
 import { compareOutboxEvents } from '../changes/outbox-order'
 import { writeProjectionIntents } from '../changes/projection-intents'
@@ -32,12 +32,6 @@ export interface OfflineClaimPlan extends RestorePlan {
 }
 
 const MOST_EVENTS = 500
-
-/** The right that a change needs. */
-export const RIGHTS = { CREATE: 'add', UPDATE: 'edit', DELETE: 'delete' } as const satisfies Record<
-  OutboxAction,
-  keyof Capabilities
->
 
 /**
  * Queues the changes again under their first ids, so that the server books none of them twice, and brings their records,

@@ -1,5 +1,6 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { storedUserId } from '@/platform/app-storage'
+import { isOpenReview } from './conflict-review'
 import { joined } from './pages'
 import { BACKUP_STORES, type StoreName, type StoreRecords } from './schema'
 import { LocalStore } from './store'
@@ -31,6 +32,27 @@ export async function readOutboxEvents(): Promise<(OutboxEvent & { id: string })
       transaction.all('outbox'),
     )
     return events.map((event) => ({ ...event, id: event.sync_id }))
+  } finally {
+    await store.close()
+  }
+}
+
+/** Whether the server lacks anything that somebody has done here. They need not be signed in. */
+export async function hasUnsent(userId: string): Promise<boolean> {
+  const store = new LocalStore(userId)
+  try {
+    return await store.transaction(
+      ['outbox', 'conflicts', 'local_attachments'],
+      'readonly',
+      async (transaction) => {
+        const [changes, reviews, pictures] = await Promise.all([
+          transaction.count('outbox'),
+          transaction.all('conflicts'),
+          transaction.count('local_attachments', 'status', 'PENDING'),
+        ])
+        return changes + pictures > 0 || reviews.some(isOpenReview)
+      },
+    )
   } finally {
     await store.close()
   }

@@ -2,25 +2,31 @@ import { randomUUID } from 'node:crypto'
 import { Failure } from '@/base/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import type { ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
-import type { Database } from '../../../database/database'
+import type { Models } from '../../model/choose-model'
 import type { Draft } from '../drafts'
 import type { Worker } from '../jobs'
+import { readByModel } from '../read-by-model'
+import type { Piece } from '../../../pictures/pieces'
 import type { ReadPicture } from '../../../pictures/read-pictures'
 import { readEach, requireOwnersBook, type Pictures } from '../request-reading'
 import { joinPhotos } from '../../../pictures/receipts/join-photos'
-import { readPhoto } from '../../../pictures/receipts/read-photo'
-import { readReceipt } from '../../../pictures/receipts/read-receipt'
+import { doubtLines, readPhoto } from '../../../pictures/receipts/read-photo'
+import { readReceipt, type ReceiptRead } from '../../../pictures/receipts/read-receipt'
 
 /** What is known of a receipt, with what its owner has changed. */
 export type Receipt = Pick<ReceiptDraft, 'merchant_name' | 'occurred_at_local' | 'items'> &
   ReceiptDraft['amounts']
 
 export const receiptWorker =
-  (database: Database, read: ReadPicture): Worker =>
+  (models: Models, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>, cancelled) => {
-    const pictures = await readEach(database, draft, (picture) => read(picture, cancelled, readPhoto))
+    const { database } = models
     const { currency } = requireOwnersBook(database, draft)
-    const receipt = readReceipt(joinPhotos(pictures), draft.request.today, currency)
+    const readAll = (photos: Piece[][][]) => readReceipt(joinPhotos(photos), draft.request.today, currency)
+    const told = await readByModel(models, draft, 'receipt', cancelled)
+    const proven = told && provenOnly(readAll(told.pictures.map(doubtLines)))
+    const receipt =
+      proven ?? readAll(await readEach(database, draft, (picture) => read(picture, cancelled, readPhoto)))
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
     const result: Receipt = {
       merchant_name: receipt.merchant_name,
@@ -37,8 +43,12 @@ export const receiptWorker =
     if (!result.paid_total && !result.items.length) {
       throw new Failure('照片里没有读到商品和金额，请把小票拍得清楚、平整一些再试')
     }
-    return { result }
+    return { result, settle: proven && told.charge }
   }
+
+/** A model may misread a figure, or invent one. The total tells. */
+const provenOnly = (receipt: ReceiptRead) =>
+  receipt.paid_total && receipt.items.every(({ final_amount }) => final_amount) ? receipt : undefined
 
 export const describeReceipt = ({ id, version, result }: Draft<Pictures, Receipt>): ReceiptDraft => {
   const { paid_total, ...receipt } = result!

@@ -8,27 +8,38 @@ import type { Database } from '../../../database/database'
 import { findBillCategory } from '../../../import/import-bills'
 import type { Draft as RecordDraft } from '../../../records/book-records'
 import { Refusal } from '../../../requests/refusal'
+import type { Models } from '../../model/choose-model'
 import type { Draft } from '../drafts'
 import type { Worker } from '../jobs'
+import { readByModel } from '../read-by-model'
 import { composeDraft, recordOf } from '../../reading/compose-draft'
 import type { ReadPicture } from '../../../pictures/read-pictures'
-import { chooseAccount, readEach, type Pictures } from '../request-reading'
+import { chooseAccount, readEach, requireOwnersBook, type Pictures } from '../request-reading'
 import { isWhole, markDuplicates, sourceOf } from './mark-duplicates'
 import { mergePayments } from '../../../pictures/screenshots/merge-payments'
 import type { PaymentRead } from '../../../pictures/screenshots/read-payments'
-import { readScreenshot } from '../../../pictures/screenshots/read-screenshot'
+import { readLines, readScreenshot } from '../../../pictures/screenshots/read-screenshot'
 
 export type Payments = (PaymentRead & { id: string })[]
 
 export const screenshotWorker =
-  (database: Database, read: ReadPicture): Worker =>
+  (models: Models, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>, cancelled) => {
-    const pictures = await readEach(database, draft, (picture, currency) =>
-      read(picture, cancelled, (look) => readScreenshot(look, draft.request.today, currency)),
-    )
-    const payments = mergePayments(pictures)
+    const { database } = models
+    const { today } = draft.request
+    const { currency } = requireOwnersBook(database, draft)
+    const told = await readByModel(models, draft, 'screenshot', cancelled)
+    const lists = told?.pictures.map((lines) => readLines(lines, today, currency)) ?? []
+    // A picture in which it has found nothing would be left out without a word.
+    const byModel = lists.every(({ length }) => length) ? mergePayments(lists) : []
+    const readOne = (picture: Buffer) =>
+      read(picture, cancelled, (look) => readScreenshot(look, today, currency))
+    const payments = byModel.length ? byModel : mergePayments(await readEach(database, draft, readOne))
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
-    return { result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })) }
+    return {
+      result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })),
+      settle: byModel.length ? told?.charge : undefined,
+    }
   }
 
 /** The payments, and what the book knows of them by now. */

@@ -1,0 +1,97 @@
+import { MemberAssignment, type AdminBookMember } from '@/protocol/console/members'
+import type { Database } from '../database/database'
+import type { Household } from '../household'
+import { requirePerson } from '../people/users'
+import { guardPhone } from '../requests/masks'
+import type { Membership } from '../requests/membership'
+import { Refusal } from '../requests/refusal'
+import { serve, type App } from '../requests/serve'
+import { findMembership, listBooks } from './books'
+import { addMember, endMembership, tellOthers } from './members'
+import { capabilitiesOf } from './rights'
+
+const RIGHTS = [
+  ['can_add', '新增'],
+  ['can_edit', '编辑'],
+  ['can_delete', '删除'],
+  ['can_export', '导出'],
+] as const
+
+/** The people of a book, as operators see and change them. Its owner is none of their business. */
+export function bookOperatorRoutes(app: App, { database, log }: Household) {
+  serve(app, 'GET /api/admin/books/:book/members', { needs: 'operator' }, ({ params, isUnlocked }) => ({
+    data: listCollaborators(database, bookOfOwner(database, params.book), isUnlocked),
+  }))
+
+  // Whoever is in a book reads all of it: that would lead round the mask.
+  serve(
+    app,
+    'POST /api/admin/books/:book/members',
+    { needs: 'unlocked', takes: MemberAssignment },
+    (request) => {
+      const { params, body } = request
+      database.transaction(() => {
+        const book = bookOfOwner(database, params.book)
+        const { phone } = requirePerson(database, body.user_id)
+        assign(database, book, body)
+        const allowed = RIGHTS.flatMap(([right, name]) => (body[right] ? name : [])).join('、') || '无'
+        log(request, `设置了「${book.name}」的协作者 ${phone}：${body.role}，允许${allowed}`)
+      })
+      return { status: 'ok' }
+    },
+  )
+
+  serve(app, 'DELETE /api/admin/books/:book/members/:user', { needs: 'operator' }, (request) =>
+    database.transaction(() => {
+      const book = bookOfOwner(database, request.params.book)
+      const { id, phone } = requirePerson(database, request.params.user)
+      const message = endMembership(database, book, id)
+      log(request, `从「${book.name}」移除了协作者 ${phone}`)
+      return { message }
+    }),
+  )
+}
+
+/** Operators act in the owner's place. */
+function bookOfOwner(database: Database, bookId: string): Membership {
+  const book = listBooks(database).find(({ id }) => id === bookId)
+  if (!book) throw new Refusal(404, '没有找到这个账本')
+  return findMembership(database, book.user_id, bookId)!
+}
+
+function listCollaborators(database: Database, { id }: Membership, isUnlocked: boolean): AdminBookMember[] {
+  const members = database.all<AdminBookMember>(
+    `SELECT user_id AS id, phone AS username, coalesce(nickname, '') AS nickname, members.role,
+       can_add, can_edit, can_delete, can_export
+     FROM members JOIN people ON people.id = user_id
+     WHERE book_id = ? AND left_at IS NULL AND members.role <> 'owner' ORDER BY joined_at, user_id`,
+    id,
+  )
+  return members.map((member) => {
+    const may = capabilitiesOf(member)
+    return {
+      ...member,
+      username: guardPhone(member.username, isUnlocked),
+      can_add: may.add ? 1 : 0,
+      can_edit: may.edit ? 1 : 0,
+      can_delete: may.delete ? 1 : 0,
+      can_export: may.export ? 1 : 0,
+    }
+  })
+}
+
+function assign(database: Database, book: Membership, assignment: MemberAssignment) {
+  const { user_id, role, can_add, can_edit, can_delete, can_export } = assignment
+  if (user_id === book.user_id) throw new Refusal(409, '账本的主人始终拥有全部权限')
+  if (!findMembership(database, user_id, book.id)) {
+    // Whether somebody new shares the costs is for the family to say.
+    addMember(database, { book_id: book.id, user_id, role, is_settlement_participant: 0 })
+  }
+  database.run(
+    `UPDATE members SET role = @role, can_add = @can_add, can_edit = @can_edit, can_delete = @can_delete,
+       can_export = @can_export
+     WHERE book_id = @book_id AND user_id = @user_id`,
+    { role, can_add, can_edit, can_delete, can_export, book_id: book.id, user_id },
+  )
+  tellOthers(database, book, user_id)
+}

@@ -1,0 +1,36 @@
+import type { SmsGatewayConfig } from '@/protocol/console/sms'
+import type { Database } from '../database/database'
+import { seal } from '../database/sealed'
+
+const UNSET: Omit<SmsGatewayConfig, 'access_key_secret'> = {
+  enabled: false,
+  provider: 'webhook',
+  access_key_id: '',
+  sign_name: '禾禾记账',
+  template_code: '',
+  login_template_code: '',
+  webhook_url: '',
+  expire_seconds: 300,
+}
+
+/** Stands for a secret that is there. */
+const MASK = '*'.repeat(12)
+
+/** As operators see it: without the secret. */
+export function readGateway(database: Database): SmsGatewayConfig {
+  const stored = database.get<{ settings: string; has_secret: number }>(
+    'SELECT settings, secret IS NOT NULL AS has_secret FROM sms_gateway',
+  )
+  const settings = stored ? JSON.parse(stored.settings) : UNSET
+  return { ...settings, access_key_secret: stored?.has_secret ? MASK : '' }
+}
+
+export function saveGateway(database: Database, { access_key_secret, ...settings }: SmsGatewayConfig) {
+  const secret = access_key_secret.trim()
+  const isNew = !/^\**$/.test(secret)
+  database.run(
+    `INSERT INTO sms_gateway VALUES (1, @settings, @secret)
+     ON CONFLICT DO UPDATE SET settings = excluded.settings, secret = coalesce(excluded.secret, secret)`,
+    { settings: JSON.stringify(settings), secret: isNew ? seal(database, Buffer.from(secret)) : null },
+  )
+}

@@ -1,0 +1,24 @@
+import { ref } from 'vue'
+import type { AppVersionRecord } from '@/protocol/releases'
+import { kept } from '../../kept'
+import { formOf, newForm, type ReleaseForm } from './release-form'
+
+/** The release that is being written, new or old. */
+export const useReleaseForm = kept(() => {
+  const showVersionModal = ref(false)
+  /** None for a new one. */
+  const editingVersionId = ref<number>()
+  const versionForm = ref<ReleaseForm>()
+
+  function open(form: ReleaseForm, id?: number) {
+    versionForm.value = form
+    editingVersionId.value = id
+    showVersionModal.value = true
+  }
+
+  const openCreateVersionModal = (releases: readonly AppVersionRecord[], origin: string) =>
+    open(newForm(releases, origin))
+  const openEditVersionModal = (release: AppVersionRecord) => open(formOf(release), release.id)
+
+  return { showVersionModal, editingVersionId, versionForm, openCreateVersionModal, openEditVersionModal }
+})
