@@ -2,7 +2,6 @@ import { fieldsOfEntry } from '@/ledger/entry-fields'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import type { HeldEntries } from '@/protocol/past'
-import { getActiveBookId } from './active-book'
 import { mergeMetadataDrafts } from './changes/entry-lists'
 import { eventEntityIds } from './changes/outbox-order'
 import { ensureRepositoryReady, ensureSession, runInSessionQueue, withSessionStore } from './session'
@@ -30,13 +29,9 @@ export const readPast = (bookId: string) =>
     store.trackedTransaction(['meta'], 'readonly', ({ meta }) => meta.value(pastKey(bookId))),
   )
 
-/** Of a book that has gone from this device meanwhile, nothing is kept. */
 export const rememberPast = (bookId: string, past: string) =>
   runInSessionQueue((store) =>
-    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => {
-      const isHere = (await meta.value(entryCacheKey(bookId, 'category'))) !== undefined
-      if (isHere || bookId === getActiveBookId()) meta.set(pastKey(bookId), past)
-    }),
+    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => meta.set(pastKey(bookId), past)),
   )
 
 export async function readHeldBook(bookId: string): Promise<HeldBook> {

@@ -8,6 +8,7 @@ import { isBookDownloaded, listBookRows } from '@/storage/views'
 import { removeBookHere } from '../books/left-book'
 import { createTransaction, updateTransaction } from '../records/entries'
 import { emptyDevice, refusal, signInHere } from '../test-household'
+import { agreeOnPast } from './past'
 import { runSyncCycle } from './sync-cycle'
 import { lineCut, startSyncServer } from './test-sync-server'
 
@@ -97,9 +98,15 @@ test('whoever had to leave a book, and is in again since the server went back, s
   const picture = { ...image('receipt'), book_id: 'book-1', status: 'READY' } as const
   await withSessionStore((store) => saveAttachments(store, [picture], () => {}))
   await removeBookHere('book-1')
+  // For a while they are in it again, and have another one open.
+  setActiveBook('book-2')
+  answerAbout(true)
+  await agreeOnPast('book-1', 'second')
+
   setActiveBook('book-1')
-  server.past = 'second'
+  server.past = 'third'
   answerBringingBack()
   await runSyncCycle()
+  expect(asked().at(-1)).toEqual({ book_id: 'book-1', known: 'second' })
   expect(await withSessionStore(allAttachments)).toMatchObject([{ digest: 'receipt', status: 'PENDING' }])
 })
