@@ -26,9 +26,14 @@ function answerBringingBack(wanted: string[] = []) {
 
 const asked = () => server.sent.filter(({ path }) => path === '/api/sync/past').map(({ query }) => query)
 
-function answerAbout(is_known: boolean, past = 'second') {
+function answerAbout(is_known: boolean) {
   const capabilities = { view: true, add: true, edit: true, delete: true }
-  server.answers['GET /api/sync/past'] = () => ({ book_id: 'book-1', past, is_known, capabilities })
+  server.answers['GET /api/sync/past'] = () => ({
+    book_id: 'book-1',
+    past: server.past,
+    is_known,
+    capabilities,
+  })
 }
 
 beforeEach(async () => {
@@ -50,6 +55,14 @@ test('only a past that is new to the device is a reason to ask, once', async () 
   expect(await runSyncCycle()).toBe(true)
   expect(asked()).toEqual([{ book_id: 'book-1', known: 'first' }])
   expect(server.feed).toHaveLength(2)
+})
+
+test('a reply from before the server went back counts for nothing', async () => {
+  server.past = 'third'
+  answerAbout(true)
+  await expect(agreeOnPast('book-1', 'second')).rejects.toThrow('云端刚刚重新启动')
+  await agreeOnPast('book-1', 'third')
+  expect(asked()).toHaveLength(1)
 })
 
 test('what the server has lost is brought back, then all is taken anew, and only then is it settled', async () => {
@@ -100,6 +113,7 @@ test('whoever had to leave a book, and is in again since the server went back, s
   await removeBookHere('book-1')
   // For a while they are in it again, and have another one open.
   setActiveBook('book-2')
+  server.past = 'second'
   answerAbout(true)
   await agreeOnPast('book-1', 'second')
 
