@@ -40,6 +40,7 @@ export function createOlderCopy(
     model.givenUp.clear()
     const wasShared = household.isShared()
     await household.goBackTo(copy)
+    await household.endBan()
     if (wasShared) await household.inviteAgain()
     const held = new Map(books.map((book) => [book, heldThings(book, lost.get(book)!)]))
     await signInAgain()
@@ -88,12 +89,7 @@ export function createOlderCopy(
       for (const page of device.pages) page.show()
     }
     await clock.pass(2 * MINUTE)
-    for (const device of devices) {
-      const [page, ...others] = device.pages
-      for (const other of others) other.close()
-      story.tell(device.name, 'signs in again')
-      await household.signIn(page!)
-    }
+    for (const device of devices) await household.signInOnce(device)
     await clock.pass(5 * MINUTE)
   }
 

@@ -101,6 +101,8 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
+    [1, household.ban],
+    [6, household.letBack],
     [4, ({ app }) => void app.loadBookList()],
     [10, serverDeeds.restore],
     [4, moveWhatOthersCorrect],
@@ -191,6 +193,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
+    await household.letBack()
     // Whatever is still on its way arrives, also who comes and who goes.
     await clock.pass(3 * MINUTE)
     for (const device of devices) {
