@@ -1,3 +1,4 @@
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
