@@ -23,11 +23,12 @@ export function* decodeBase64(
   invalid: string,
   changed: string,
 ): SlicedWork<Uint8Array<ArrayBuffer>> {
-  if (!/^[A-Za-z0-9+/]*={0,2}$/.test(text)) throw new Failure(invalid)
   const padding = text.endsWith('==') ? 2 : Number(text.endsWith('='))
   const bytes = new Uint8Array(Math.floor(((text.length - padding) * 3) / 4))
   for (let from = 0; from < text.length; from += CHARACTERS) {
     const piece = text.slice(from, from + CHARACTERS)
+    const isLast = from + CHARACTERS >= text.length
+    if (!(isLast ? /^[A-Za-z0-9+/]*={0,2}$/ : /^[A-Za-z0-9+/]*$/).test(piece)) throw new Failure(invalid)
     const binary = decodePiece(piece, invalid)
     if (binary.length % 3 && btoa(binary) !== piece) throw new Failure(changed)
     const start = (from / 4) * 3

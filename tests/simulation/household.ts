@@ -116,6 +116,20 @@ export async function openHousehold(
     await signIn(page)
   }
 
+  /** Whoever was banned finds again what they had. */
+  async function letBack() {
+    if (!(await memberships.endBan())) return
+    for (const device of devices) if (device.owner === aunt) await signInOnce(device)
+  }
+
+  /** In one page: the login of another would end with that. */
+  async function signInOnce({ name, pages }: Device) {
+    const [page, ...others] = pages
+    for (const other of others) other.close()
+    story.tell(name, 'signs in again')
+    await signIn(page!)
+  }
+
   async function restartServer() {
     story.tell('server', 'is down')
     await server.stop()
@@ -164,8 +178,9 @@ export async function openHousehold(
     setOnline,
     setClock,
     crash,
-    signIn,
     signInAgain,
+    letBack,
+    signInOnce,
     restartServer,
     killServer,
     copyServer,

@@ -37,9 +37,19 @@ export function createMemberships(
   let shared = ''
 
   async function askAs(person: Person, method: string, path: string, body?: object) {
-    const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
-    return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
+    const { id } = person.user
+    const headers = { authorization: `Bearer ${server.signIn(id)}`, 'content-type': 'application/json' }
+    const setStatus = (status: number) => server.write('UPDATE users SET status = ? WHERE id = ?', status, id)
+    // What belongs to somebody who is banned is there all the same.
+    const wasBanned = isBanned(person)
+    if (wasBanned) setStatus(1)
+    const reply = await server.answer({ method, path, headers, body: body && JSON.stringify(body) })
+    if (wasBanned) setStatus(0)
+    return reply!
   }
+
+  const isBanned = ({ user }: Person) =>
+    server.read<{ status: number }>('SELECT status FROM users WHERE id = ?', user.id)!.status === 0
 
   /** Asks the server itself, past the line, as somebody who is in the book. */
   const get = (path: string, book: string) =>
@@ -119,6 +129,21 @@ export function createMemberships(
     else await operator.ask('DELETE', `/api/admin/books/${shared}/members/${guest.user.id}`)
   }
 
+  /** Nothing of theirs reaches the server until they are let back. */
+  async function ban() {
+    if (isBanned(guest)) return
+    story.tell(guest.name, 'is banned')
+    await operator.ask('POST', `/api/admin/users/${guest.user.id}/status`, { status: 0 })
+  }
+
+  /** Tells whether they had been banned: then they have to sign in again. */
+  async function endBan(): Promise<boolean> {
+    if (!isBanned(guest)) return false
+    story.tell(guest.name, 'is no longer banned')
+    await operator.ask('POST', `/api/admin/users/${guest.user.id}/status`, { status: 1 })
+    return true
+  }
+
   /** Their devices hear of it from the book. */
   async function changeRights() {
     if (!isShared()) return
@@ -149,6 +174,8 @@ export function createMemberships(
     comeOrGo,
     remove,
     changeRights,
+    ban,
+    endBan,
     share,
     inviteAgain,
   }

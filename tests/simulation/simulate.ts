@@ -7,6 +7,7 @@ import type { Page } from './device'
 import { openHousehold } from './household'
 import { createIdeas } from './ideas'
 import type { PageStarter } from './load-page'
+import { createLosses } from './lost-devices'
 import { createModel } from './model'
 import { createOlderCopy } from './older-copy'
 import { createPayments } from './payments'
@@ -60,6 +61,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   const serverDeeds = createServerDeeds(world, ideas, model)
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
+  const losses = createLosses(world, household, model)
   const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
@@ -94,9 +96,13 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     [1, household.restartServer],
     [3, killServer],
     [1, () => devices.length < 4 && household.join('tablet')],
+    [3, loseDevice],
+    [8, ({ device }) => losses.claim([...device.pages][0]!)],
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
+    [1, household.ban],
+    [6, household.letBack],
     [4, ({ app }) => void app.loadBookList()],
     [10, serverDeeds.restore],
     [4, moveWhatOthersCorrect],
@@ -165,6 +171,16 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     await household.killServer(page)
   }
 
+  /** After a while without a network somebody goes on with a new device. The old one turns up some day. */
+  async function loseDevice(page: Page) {
+    if (losses.isOver()) return
+    household.setOnline(page.device, false)
+    for (const deed of [deeds.record, deeds.edit, deeds.transfer, deeds.record, deeds.remove, deeds.edit]) {
+      await deed(page)
+    }
+    await losses.claim(await losses.replace(page))
+  }
+
   /**
    * The lines hold. Whoever opens the main book only need not think of the others: what was done in them is sent all the
    * same. Then people open them, too, until nothing is left to decide.
@@ -177,6 +193,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
+    await household.letBack()
     // Whatever is still on its way arrives, also who comes and who goes.
     await clock.pass(3 * MINUTE)
     for (const device of devices) {

@@ -2,16 +2,9 @@ import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
-import { runBootstrap } from '@/storage/book-download'
-import { captureIdentity, type SessionIdentity } from '@/storage/identity'
-import { forgetSeen, readPast, rememberedPast, rememberPast } from '@/storage/past'
-import { getMetadataRevision } from '@/storage/views'
-import { assertSameBook } from '../books/same-book'
-import { KINDS, receiveList, takeList } from '../metadata/server-lists'
+import { captureIdentity } from '@/storage/identity'
+import { readPast, rememberedPast, rememberPast } from '@/storage/past'
 import { ask } from '../requests/ask'
-import { bringBack } from './bring-back'
-import { settleUnanswered } from './settle-unanswered'
-import { fetchBootstrapPage } from './sync-requests'
 import { showSyncState } from './sync-status'
 
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
@@ -46,40 +39,32 @@ export async function listAgreedBooks(bookIds: string[], past?: string): Promise
 }
 
 async function agree(bookId: string, past: string) {
-  const identity = captureIdentity()
   const known = await readPast(bookId)
   // Another page was faster.
   if (known === past) return
   // Whoever is new to the book can have seen nothing that is lost.
   if (!known) return rememberPast(bookId, past)
+  const present = await agreeWithServer(bookId, known)
+  // The server may have gone back after that reply: what it tells, or has taken, may be lost.
+  if (present !== past) throw new Failure('云端刚刚重新启动，请稍后重试')
+}
 
+/** Gives the past that the server has now. */
+async function agreeWithServer(bookId: string, known: string): Promise<string> {
+  const identity = captureIdentity()
   const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
   if (!answer.is_known) {
     showSyncState('syncing')
+    // Servers seldom lose anything: nobody waits for this with the first page.
+    const { bringBack, takeAnew } = await import('./bring-back')
     const { add, edit } = answer.capabilities
     if (add && edit) await bringBack(bookId)
     if (bookId !== identity.bookId) {
       agreedToSend.set(nameOf(bookId), answer.past)
-      return
+      return answer.past
     }
     await takeAnew(identity)
   }
   await rememberPast(bookId, answer.past)
-}
-
-/** From now on the device holds what the server does, and what waits to be sent. */
-async function takeAnew(identity: SessionIdentity) {
-  const { bookId } = identity
-  assertSameBook(identity)
-  await settleUnanswered(bookId)
-  for (const list of ['categories', 'accounts'] as const) {
-    const revision = getMetadataRevision(KINDS[list])
-    const received = await receiveList(list, bookId)
-    assertSameBook(identity)
-    const isTaken = received && (await takeList(list, received, identity, revision))
-    if (!isTaken) throw new Failure('分类与账户尚未下载完整')
-  }
-  assertSameBook(identity)
-  await forgetSeen(bookId)
-  await runBootstrap(bookId, fetchBootstrapPage, true)
+  return answer.past
 }

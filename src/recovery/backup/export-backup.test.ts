@@ -36,7 +36,7 @@ test.each([undefined, PASSWORD])(
     const [name, file] = vi.mocked(saveFile).mock.lastCall!
     const text = await file.text()
     const { data, ...read } = await parseRecoveryPackage(
-      password ? await decryptRecoveryPackage(text, password) : text,
+      password ? (await decryptRecoveryPackage(text, password)).text : text,
     )
     const { outbox_events, local_attachments: pictures, ...records } = data
     expect({ records, outbox_events }).toEqual({ records: held, outbox_events: outbox })

@@ -1,3 +1,4 @@
+import { finishInSlices, sortInBatches } from '@/base/slices'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { compareEntriesDesc } from '@/ledger/records'
@@ -30,10 +31,14 @@ export const listSections = ({ data, sidecars }: RecoveryPackage) =>
     text: `${NAMES[section as PackageSection] ?? section}（${records.length.toLocaleString()}）`,
   }))
 
-/** Records stand newest first; the file has them in the order of their random ids. */
-export function recordsOf({ data, sidecars }: RecoveryPackage, section: PackageSection): PackedRecord[] {
-  if (section === 'sidecars') return sidecars
-  return section === 'transactions' ? [...data.transactions].sort(compareEntriesDesc) : data[section]
+export const recordsOf = ({ data, sidecars }: RecoveryPackage, section: PackageSection): PackedRecord[] =>
+  section === 'sidecars' ? sidecars : data[section]
+
+/** The package as it is read: the file has its records in the order of their random ids. */
+export async function newestFirst(opened: RecoveryPackage): Promise<RecoveryPackage> {
+  const { data } = opened
+  const transactions = await finishInSlices(sortInBatches(data.transactions, compareEntriesDesc))
+  return { ...opened, data: { ...data, transactions } }
 }
 
 export function faceOf(section: PackageSection, record: PackedRecord): RecordFace {

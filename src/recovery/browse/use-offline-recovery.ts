@@ -12,6 +12,7 @@ import {
 } from '../package/kept-packages'
 import { parseRecoveryPackage } from '../package/parse-package'
 import { MAX_RECOVERY_BYTES, type RecoveryPackage } from '../package/recovery-package'
+import { newestFirst } from './package-sections'
 
 export type OfflineRecovery = ReturnType<typeof useOfflineRecovery>
 
@@ -55,19 +56,19 @@ export function useOfflineRecovery() {
       if (file.size > MAX_RECOVERY_BYTES) throw new Failure('恢复包超过 256 MiB，当前版本暂不支持')
       const text = await file.text()
       if (isEncryptedRecovery(text)) lockedText.value = text
-      else await preview(text, '已验证文件，请核对后确认保存。')
+      else await preview(text, await parseRecoveryPackage(text), '已验证文件，请核对后确认保存。')
     })
   }
 
   const decrypt = (password: string) =>
     act(async () => {
-      const text = await decryptRecoveryPackage(lockedText.value, password)
-      await preview(text, '已在本机解密并校验，请核对后确认保存。')
+      const { text, opened: found } = await decryptRecoveryPackage(lockedText.value, password)
+      await preview(text, found, '已在本机解密并校验，请核对后确认保存。')
       lockedText.value = ''
     })
 
-  async function preview(text: string, told: string) {
-    opened.value = await parseRecoveryPackage(text)
+  async function preview(text: string, found: RecoveryPackage, told: string) {
+    opened.value = await newestFirst(found)
     unkeptText.value = text
     notice.value = told
   }
@@ -83,7 +84,7 @@ export function useOfflineRecovery() {
   function openKept(id: string) {
     putAway()
     return act(async () => {
-      opened.value = await readRecoveryPackage(id)
+      opened.value = await newestFirst(await readRecoveryPackage(id))
     })
   }
 

@@ -33,6 +33,7 @@ import type { Person } from '../../../server/testing/household'
 import { invite, join } from '../../../server/testing/join-book'
 import { importRecoveryPackage, readRecoveryPackage } from '../package/kept-packages'
 import { parseRecoveryPackage } from '../package/parse-package'
+import type { RecoveryPackage } from '../package/recovery-package'
 import { captureRecoverySidecars } from '../package/sidecars'
 import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
 import type { WorkspaceCommand } from '../workspace/command'
@@ -40,6 +41,7 @@ import { exportWorkspacePackage } from '../workspace/export-workspace'
 import { saveWorkspaceCommand } from '../workspace/save-command'
 import { openRecoveryWorkspace } from '../workspace/workspace'
 import { applyOfflineClaim } from './apply-claim'
+import { otherBooks } from './other-books'
 import { prepareOfflineClaim } from './prepare-claim'
 
 // Two phones of one person, one after the other, and the server is real.
@@ -256,6 +258,22 @@ test('a package of another book says where its changes belong, also when that bo
 
   await removeBookHere(owner.bookId)
   expect((await prepareOfflineClaim(id)).other_books).toEqual([{ ...elsewhere, is_left: true }])
+})
+
+test('what somebody had left behind in a book is named, also when they are in it again', () => {
+  const events = [{ book_id: 'trip' }, { book_id: 'trip' }]
+  const data = { outbox_events: [{ book_id: 'home' }], recovery_archive: [{ id: 'left:1', events }] }
+  const opened = { data, sidecars: [], user_key: 'lin' } as object as RecoveryPackage
+  const books = [
+    { id: 'home', name: '家' },
+    { id: 'trip', name: '旅行' },
+  ] as Book[]
+  const trip = { id: 'trip', name: '旅行', changes: 2, is_left: true }
+  expect(otherBooks(opened, 'trip', books)).toEqual([
+    { id: 'home', name: '家', changes: 1, is_left: false },
+    trip,
+  ])
+  expect(otherBooks(opened, 'home', books)).toEqual([trip])
 })
 
 test('a person reads what is held up, and lets the others go first', async () => {

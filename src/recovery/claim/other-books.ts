@@ -3,31 +3,38 @@ import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { RecoveryPackage } from '../package/recovery-package'
 import { listInSidecars } from '../package/sidecars'
 
-/** A book of which a package has changes that never got an answer. */
+/** Changes of a book in a package that never got an answer, and that the claim of the active book leaves alone. */
 export interface OtherBook {
   id: string
   name: string
   changes: number
-  /** The person is no longer in it. */
+  /** The person had left it, though they may be in it again. */
   is_left: boolean
 }
 
-/** All but the active one, also those that their owner had left. `books` are those that this device knows. */
+/** `books` are those that this device knows. */
 export function otherBooks(
   opened: Pick<RecoveryPackage, 'data' | 'sidecars' | 'user_key'>,
   activeId: string,
   books: Book[],
 ): OtherBook[] {
   const { data } = opened
+  const isHere = ({ book_id }: OutboxEvent) => books.some(({ id }) => id === book_id)
+  const waiting = data.outbox_events.filter(({ book_id }) => book_id !== activeId)
   const archived = data.recovery_archive.filter(({ id }) => id.startsWith('left:'))
-  const events: OutboxEvent[] = [...data.outbox_events, ...archived.flatMap((left) => left.events ?? [])]
+  const left = [
+    ...waiting.filter((event) => !isHere(event)),
+    ...archived.flatMap(({ events = [] }) => events),
+  ]
+
   const listed = listInSidecars<Book>(opened, 'cq_cached_books')
   const names = new Map([...listed, ...books].map(({ id, name }) => [id, name]))
-  const others = new Set(events.map(({ book_id }) => book_id).filter((id) => id !== activeId))
-  return [...others].map((id) => ({
-    id,
-    name: names.get(id) || '已离开的账本',
-    changes: events.filter(({ book_id }) => book_id === id).length,
-    is_left: !books.some((book) => book.id === id),
-  }))
+  const countByBook = (events: OutboxEvent[], is_left: boolean): OtherBook[] =>
+    [...new Set(events.map(({ book_id }) => book_id))].map((id) => ({
+      id,
+      name: names.get(id) || '已离开的账本',
+      changes: events.filter(({ book_id }) => book_id === id).length,
+      is_left,
+    }))
+  return [...countByBook(waiting.filter(isHere), false), ...countByBook(left, true)]
 }

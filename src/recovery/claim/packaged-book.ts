@@ -2,7 +2,7 @@ import { Failure } from '@/base/failure'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
-import { compareOutboxEvents } from '@/storage/changes/outbox-order'
+import { compareOutboxEvents, eventEntityIds } from '@/storage/changes/outbox-order'
 import { draftsIn } from '@/storage/claims/open-matters'
 import type { SourceReceipt } from '@/storage/claims/sources'
 import { buildConflictGroups, type ConflictGroup } from '@/storage/conflicts/conflict-groups'
@@ -13,6 +13,7 @@ import type { PackageData, PackedAttachment } from '../package/recovery-package'
 export interface PackagedBook {
   id: string
   events: OutboxEvent[]
+  /** The records that those changes are about, as they stood after them, with the other legs of their transfers. */
   rows: TransactionRow[]
   /** What somebody would have had to decide there. */
   questions: ConflictGroup[]
@@ -32,10 +33,14 @@ export function packagedBook(data: PackageData, id: string): PackagedBook {
     throw new Failure(`本批支持核验单个账本最多 ${MOST_EVENTS} 条原始操作，更多操作仍保留在恢复材料中`)
   }
   if (!events.every(isUnderstood)) throw new Failure('原始操作的账本或类型无效，不能猜测归属')
+  const changed = new Set(events.flatMap(eventEntityIds))
+  const batches = new Set(events.flatMap(({ payload }) => (payload as TransactionRow).batch_id || []))
+  const isConcerned = ({ id: rowId, batch_id }: TransactionRow) =>
+    changed.has(rowId) || batches.has(batch_id ?? '')
   return {
     id,
     events,
-    rows: data.transactions.filter((row) => isOfBook(row) && !isDeletedRow(row)),
+    rows: data.transactions.filter((row) => isOfBook(row) && isConcerned(row) && !isDeletedRow(row)),
     questions: buildConflictGroups(
       id,
       [...events].sort(compareOutboxEvents),

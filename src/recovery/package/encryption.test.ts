@@ -16,13 +16,13 @@ beforeAll(async () => {
 test('a package opens with its password only, and no file is like another', async () => {
   expect([plain, encrypted, '日期,金额'].map(isEncryptedRecovery)).toEqual([false, true, false])
   expect(encrypted).not.toContain('大碗')
-  expect(await decryptRecoveryPackage(encrypted, PASSWORD)).toBe(plain)
+  expect((await decryptRecoveryPackage(encrypted, PASSWORD)).text).toBe(plain)
   await expect(decryptRecoveryPackage(encrypted, PASSWORD.trim())).rejects.toThrow(WRONG)
   const again = await (await encryptRecoveryPackage(new Blob([plain]), PASSWORD)).text()
   expect(JSON.parse(again).salt).not.toBe(JSON.parse(encrypted).salt)
 
   const turned = Object.fromEntries(Object.entries(JSON.parse(encrypted)).reverse())
-  expect(await decryptRecoveryPackage(JSON.stringify(turned, null, 2), PASSWORD)).toBe(plain)
+  expect((await decryptRecoveryPackage(JSON.stringify(turned, null, 2), PASSWORD)).text).toBe(plain)
 })
 
 const flip = (text: string) => (text.startsWith('A') ? 'B' : 'A') + text.slice(1)

@@ -2,8 +2,8 @@ import { decodeBase64, encodeBase64 } from '@/base/base64'
 import { deepEqual } from '@/base/deep-equal'
 import { Failure } from '@/base/failure'
 import { finishInSlices, finishNow, type SlicedWork } from '@/base/slices'
-import { isTooLong, parseRecoveryPackage } from './parse-package'
-import { MAX_RECOVERY_BYTES } from './recovery-package'
+import { parseRecoveryPackage } from './parse-package'
+import { MAX_RECOVERY_BYTES, type RecoveryPackage } from './recovery-package'
 
 // A package under a password of its own. Nobody opens a file whose password is forgotten.
 
@@ -58,16 +58,18 @@ export async function encryptRecoveryPackage(text: Blob, password: string): Prom
   return new Blob([JSON.stringify(header).slice(0, -1), ',"ciphertext":"', ciphertext, '"}'])
 }
 
-/** Gives the text of the package, which is sound. */
-export async function decryptRecoveryPackage(text: string, password: string): Promise<string> {
+/** Gives the package, which is sound, with its text. */
+export async function decryptRecoveryPackage(
+  text: string,
+  password: string,
+): Promise<{ text: string; opened: RecoveryPackage }> {
   const { salt, iv, ciphertext } = readEnvelope(text)
   const [saltBytes, ivBytes] = [decodeExactly(salt, SALT_BYTES), decodeExactly(iv, IV_BYTES)]
   const encrypted = await finishInSlices(decodeBase64(ciphertext, INVALID, CHANGED))
   if (encrypted.length < TAG_BYTES) throw new Failure('加密恢复包不完整')
   const key = await deriveKey(password, saltBytes)
   const found = await open(encrypted, key, cipherOf(ivBytes, { ...WAY, salt, iv }))
-  await parseRecoveryPackage(found)
-  return found
+  return { text: found, opened: await parseRecoveryPackage(found) }
 }
 
 /** Whether a file wants a password before it can be read. */
@@ -81,6 +83,9 @@ export function isEncryptedRecovery(text: string): boolean {
     return false
   }
 }
+
+/** An encrypted file has one byte a character. */
+const isTooLong = (text: string) => text.length > MAX_RECOVERY_BYTES
 
 const toText = (bytes: Uint8Array) => [...encodeBase64(bytes)].join('')
 

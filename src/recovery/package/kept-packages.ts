@@ -3,6 +3,7 @@ import { answer, smallDatabase } from '@/platform/database'
 import { offlineRecoveryEntry } from '@/ui/stored-switch'
 import { parseRecoveryPackage } from './parse-package'
 import type { PackageFile, PackageManifest, RecoveryPackage } from './recovery-package'
+import { textToFile } from './text-to-file'
 
 // Packages that somebody keeps on this device, to read them without their files. They belong to the device and not to a
 // login, and nothing changes them.
@@ -32,7 +33,7 @@ const inDatabase = smallDatabase('CoinQuillOfflineRecovery', {
 export async function importRecoveryPackage(text: string, digest: string): Promise<RecoveryPackageSummary> {
   const { integrity, user_key, exported_at, manifest } = await parseRecoveryPackage(text)
   if (integrity.digest !== digest) throw new Failure('恢复文件已改变，请重新预览')
-  const kept: KeptPackage = { id: digest, file: new Blob([text], { type: 'application/json' }) }
+  const kept: KeptPackage = { id: digest, file: await textToFile(text) }
   const summary: RecoveryPackageSummary = {
     id: digest,
     user_key,

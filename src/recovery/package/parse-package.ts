@@ -10,11 +10,12 @@ import {
   type PackageManifest,
   type RecoveryPackage,
 } from './recovery-package'
+import { textToFile } from './text-to-file'
 import { addToDigest, listToJson } from './write-json'
 
 /** Reads the text of a package, and gives it only when all of it is sound. */
 export async function parseRecoveryPackage(text: string): Promise<RecoveryPackage> {
-  if (isTooLong(text)) throw new Failure('恢复包超过 256 MiB，当前版本暂不支持')
+  if (await isTooLong(text)) throw new Failure('恢复包超过 256 MiB，当前版本暂不支持')
   const read = parseJson(text)
   await finishInSlices(checkStructure(read))
   const { integrity, ...members } = read as RecoveryPackage
@@ -29,9 +30,9 @@ export async function parseRecoveryPackage(text: string): Promise<RecoveryPackag
 }
 
 /** Whether a text takes more bytes than a file may have. */
-export const isTooLong = (text: string) =>
+const isTooLong = async (text: string) =>
   text.length > MAX_RECOVERY_BYTES ||
-  (text.length * 3 > MAX_RECOVERY_BYTES && new Blob([text]).size > MAX_RECOVERY_BYTES)
+  (text.length * 3 > MAX_RECOVERY_BYTES && (await textToFile(text)).size > MAX_RECOVERY_BYTES)
 
 function parseJson(text: string): unknown {
   try {
