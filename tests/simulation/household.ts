@@ -1,9 +1,10 @@
+import { createAccounts, type Accounts } from './accounts'
 import { MINUTE } from './clock'
 import { openConsole } from './console'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
-import { createMemberships, PASSWORD, type Memberships, type Person } from './membership'
+import { createMemberships, type Memberships } from './membership'
 import { openServer } from './server'
 import { createShell, type Shell } from './shell'
 import type { World } from './world'
@@ -20,26 +21,22 @@ export type Household = Awaited<ReturnType<typeof openHousehold>>
 export async function openHousehold(
   world: World,
   startPage: PageStarter,
-  watch: (memberships: Memberships) => Witness,
+  watch: (memberships: Memberships, accounts: Accounts) => Witness,
 ) {
   const { clock, chance, story } = world
   const server = openServer()
   const devices: Device[] = []
-  const mother = await register('妈妈', '13800138000')
-  const aunt = await register('小姨', '13900139000')
-  const memberships = createMemberships(world, server, await openConsole(server), mother, aunt)
-  const line = openLine(world, server, watch(memberships))
+  const operator = await openConsole(server)
+  const accounts = createAccounts(world, server, operator)
+  const mother = await accounts.register('妈妈', '13800138000')
+  const aunt = await accounts.register('小姨', '13900139000')
+  const memberships = createMemberships(world, server, operator, accounts, mother, aunt)
+  const line = openLine(world, server, watch(memberships, accounts))
 
-  async function register(name: string, phone: string): Promise<Person> {
-    const headers = { 'content-type': 'application/json' }
-    const body = JSON.stringify({ phone, password: PASSWORD })
-    const reply = await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })
-    return { name, phone, ...JSON.parse(reply!.body) }
+  async function signIn({ app, device: { owner } }: Page) {
+    const token = await accounts.logIn(owner)
+    if (token) await clock.wait(app.completeLogin({ user: owner.user, token }))
   }
-
-  /** Each time a new login, since signing out ends the old one. */
-  const signIn = ({ app, device: { owner } }: Page) =>
-    clock.wait(app.completeLogin({ ...owner, token: server.signIn(owner.user.id) }))
 
   /** Starts the application as its entry and its shell do. */
   async function open(device: Device, session = new Map<string, string>()): Promise<Page> {
@@ -109,11 +106,22 @@ export async function openHousehold(
   /** Not beside another page, whose login would end with that. */
   async function signInAgain(page: Page) {
     const { device, app } = page
-    if (device.pages.size > 1) return
+    if (device.pages.size > 1 || accounts.isBanned(device.owner)) return
     story.tell(device.name, 'signs out, and in again')
     app.logout()
     await clock.pass(chance.between(0, 10_000))
     await signIn(page)
+  }
+
+  /** The server has ended the login. Other pages of the device would have to sign in once more. */
+  async function signInWhereEnded() {
+    for (const { owner, name, pages } of devices) {
+      const [page, ...others] = pages
+      if (!page!.app.isRemoteAuthRequired() || accounts.isBanned(owner)) continue
+      for (const other of others) other.close()
+      story.tell(name, 'signs in anew')
+      await signIn(page!)
+    }
   }
 
   async function restartServer() {
@@ -144,6 +152,7 @@ export async function openHousehold(
   async function goBackTo(backup: string) {
     story.tell('server', 'goes back to its copy')
     await server.goBackTo(backup)
+    await accounts.renew()
   }
 
   await join('phone', mother, createShell())
@@ -153,6 +162,7 @@ export async function openHousehold(
   const books = [...new Set(devices.flatMap(booksOn))]
   return {
     ...memberships,
+    accounts,
     line,
     devices,
     books,
@@ -166,6 +176,7 @@ export async function openHousehold(
     crash,
     signIn,
     signInAgain,
+    signInWhereEnded,
     restartServer,
     killServer,
     copyServer,

@@ -1,18 +1,9 @@
 import type { SettlementReport } from '@/protocol/settlement'
+import type { Accounts, Person } from './accounts'
 import type { Console } from './console'
 import type { Page } from './device'
 import type { Server } from './server'
 import type { World } from './world'
-
-/** Everybody's. */
-export const PASSWORD = '桂花载酒-2027'
-
-export interface Person {
-  name: string
-  phone: string
-  token: string
-  user: { id: string }
-}
 
 export type Right = 'add' | 'edit' | 'delete'
 export type Rights = Record<Right, boolean>
@@ -31,20 +22,16 @@ export function createMemberships(
   { chance, story }: World,
   server: Server,
   operator: Console,
+  { people, askAs, isBanned }: Accounts,
   owner: Person,
   guest: Person,
 ) {
   let shared = ''
 
-  async function askAs(person: Person, method: string, path: string, body?: object) {
-    const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
-    return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
-  }
-
   /** Asks the server itself, past the line, as somebody who is in the book. */
   const get = (path: string, book: string) =>
     askAs(
-      [owner, guest].find((person) => rightsOf(person, book))!,
+      people.find((person) => rightsOf(person, book))!,
       'GET',
       path,
     )
@@ -113,7 +100,7 @@ export function createMemberships(
 
   async function remove() {
     if (!isShared()) return
-    const isByFamily = chance.happens(0.5)
+    const isByFamily = !isBanned(owner) && chance.happens(0.5)
     story.tell(guest.name, 'is removed from', shared, isByFamily ? '' : 'from the console')
     if (isByFamily) await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
     else await operator.ask('DELETE', `/api/admin/books/${shared}/members/${guest.user.id}`)

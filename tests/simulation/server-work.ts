@@ -1,5 +1,6 @@
 import type { TransactionRow } from '@/ledger/types'
-import type { Memberships, Person } from './membership'
+import type { Person } from './accounts'
+import type { Memberships } from './membership'
 import type { Model } from './model'
 import { readEntries, thingOf } from './screen'
 import type { Reply, Request } from './server'

@@ -49,10 +49,10 @@ export async function simulate(
 async function play(world: World, startPage: PageStarter, ending: Ending) {
   const { chance, clock, story } = world
   const model = createModel()
-  const household = await openHousehold(world, startPage, (memberships) =>
-    watchReplies(world, model, memberships),
+  const household = await openHousehold(world, startPage, (memberships, accounts) =>
+    watchReplies(world, model, memberships, accounts),
   )
-  const { books, devices, line, pages } = household
+  const { accounts, books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
   const { checkScreen, checkRefused, checkServer, readArchive } = createChecks(household, model)
   const ideas = createIdeas(chance)
@@ -93,7 +93,11 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     [1, household.signInAgain],
     [1, household.restartServer],
     [3, killServer],
-    [1, () => devices.length < 4 && household.join('tablet')],
+    [1, () => devices.length < 4 && !accounts.isBanned(household.owner) && household.join('tablet')],
+    [1, ({ device }) => accounts.ban(device.owner)],
+    [3, accounts.liftBans],
+    [1, ({ device }) => accounts.resetPassword(device.owner)],
+    [6, household.signInWhereEnded],
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
@@ -179,6 +183,8 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     for (const page of pages()) page.show()
     // Whatever is still on its way arrives, also who comes and who goes.
     await clock.pass(3 * MINUTE)
+    await accounts.liftBans()
+    await household.signInWhereEnded()
     for (const device of devices) {
       const { app } = [...device.pages][0]!
       await clock.wait(app.refreshBooks())

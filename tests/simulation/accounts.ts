@@ -1,0 +1,119 @@
+import type { Console } from './console'
+import type { Reply, Request, Server } from './server'
+import type { World } from './world'
+
+const PASSWORD = '桂花载酒-2027'
+
+export interface Person {
+  name: string
+  phone: string
+  password: string
+  user: { id: string }
+}
+
+export type Accounts = ReturnType<typeof createAccounts>
+
+/** The accounts of the family, and what the operator does with them. */
+export function createAccounts({ chance, story }: World, server: Server, operator: Console) {
+  const people: Person[] = []
+  /** Whose they are, as long as the server has to know them. */
+  const logins = new Map<string, Person>()
+  const ended = new Set<string>()
+
+  async function post(path: string, body: object): Promise<Reply> {
+    const headers = { 'content-type': 'application/json' }
+    return (await server.answer({ method: 'POST', path, headers, body: JSON.stringify(body) }))!
+  }
+
+  async function register(name: string, phone: string): Promise<Person> {
+    const { body } = await post('/api/auth/register', { phone, password: PASSWORD })
+    const person = { name, phone, password: PASSWORD, user: JSON.parse(body).user }
+    people.push(person)
+    return person
+  }
+
+  const statusOf = ({ user }: Person) =>
+    server.read<{ status: number }>('SELECT status FROM users WHERE id = ?', user.id)!.status
+
+  const isBanned = (person: Person) => statusOf(person) !== 1
+
+  /** Each time a new login, since signing out ends the old one. The banned have none. */
+  async function logIn(person: Person): Promise<string | undefined> {
+    const isWelcome = !isBanned(person)
+    const { phone: username, password } = person
+    const { status, body } = await post('/api/auth/login', { username, password })
+    if (status !== (isWelcome ? 200 : 403)) throw new Error(`${person.name} signs in and hears ${body}`)
+    if (!isWelcome) return undefined
+    const { token } = JSON.parse(body)
+    logins.set(token, person)
+    return token
+  }
+
+  function endLogins(person: Person) {
+    for (const [token, owner] of logins) if (owner === person) ended.add(token)
+  }
+
+  /** Whether a request comes with a login that an operator has ended. Everybody hears whether the server is there. */
+  const comesTooLate = ({ path, headers: { authorization = '' } }: Request) =>
+    path !== '/api/health' && ended.has(authorization.replace('Bearer ', ''))
+
+  /** As somebody, past the line and also past a ban: nobody else is heard meanwhile. */
+  async function askAs(person: Person, method: string, path: string, body?: object): Promise<Reply> {
+    const status = statusOf(person)
+    const setStatus = (value: number) =>
+      server.write('UPDATE users SET status = ? WHERE id = ?', value, person.user.id)
+    const authorization = `Bearer ${server.signIn(person.user.id)}`
+    const headers = { authorization, 'content-type': 'application/json' }
+    if (status !== 1) setStatus(1)
+    try {
+      return (await server.answer({ method, path, headers, body: body && JSON.stringify(body) }))!
+    } finally {
+      if (status !== 1) setStatus(status)
+    }
+  }
+
+  async function ban(person: Person) {
+    story.tell(person.name, 'is banned')
+    await operator.ask('POST', `/api/admin/users/${person.user.id}/status`, { status: 0 })
+    endLogins(person)
+    await logIn(person)
+  }
+
+  async function liftBan(person: Person) {
+    story.tell(person.name, 'is no longer banned')
+    await operator.ask('POST', `/api/admin/users/${person.user.id}/status`, { status: 1 })
+  }
+
+  async function liftBans() {
+    for (const person of people) if (isBanned(person)) await liftBan(person)
+  }
+
+  async function resetPassword(person: Person) {
+    story.tell(person.name, 'gets a new password')
+    person.password = `${PASSWORD}-${chance.between(1_000, 9_999)}`
+    const reset = { new_password: person.password }
+    await operator.ask('POST', `/api/admin/users/${person.user.id}/reset-password`, reset)
+    endLogins(person)
+  }
+
+  /** After the server has gone back to a copy it may know others of their passwords and logins. */
+  async function renew() {
+    await liftBans()
+    for (const person of people) await resetPassword(person)
+    ended.clear()
+  }
+
+  return {
+    people,
+    register,
+    isBanned,
+    logIn,
+    comesTooLate,
+    askAs,
+    ban,
+    liftBan,
+    liftBans,
+    resetPassword,
+    renew,
+  }
+}
