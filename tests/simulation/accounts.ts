@@ -14,7 +14,7 @@ export interface Person {
 export type Accounts = ReturnType<typeof createAccounts>
 
 /** The accounts of the family, and what the operator does with them. */
-export function createAccounts({ chance, story }: World, server: Server, operator: Console) {
+export function createAccounts({ chance, clock, during, story }: World, server: Server, operator: Console) {
   const people: Person[] = []
   /** Whose they are, as long as the server has to know them. */
   const logins = new Map<string, Person>()
@@ -25,10 +25,18 @@ export function createAccounts({ chance, story }: World, server: Server, operato
     return (await server.answer({ method: 'POST', path, headers, body: JSON.stringify(body) }))!
   }
 
-  async function register(name: string, phone: string): Promise<Person> {
-    const { body } = await post('/api/auth/register', { phone, password: PASSWORD })
-    const person = { name, phone, password: PASSWORD, user: JSON.parse(body).user }
+  /** Also again, by whoever was deleted. */
+  async function signUp(person: Person) {
+    const { phone } = person
+    const { status, body } = await post('/api/auth/register', { phone, password: PASSWORD })
+    if (status !== 200) throw new Error(`${person.name} signs up and hears ${body}`)
+    Object.assign(person, { password: PASSWORD, user: JSON.parse(body).user })
     people.push(person)
+  }
+
+  async function register(name: string, phone: string): Promise<Person> {
+    const person = { name, phone, password: '', user: { id: '' } }
+    await signUp(person)
     return person
   }
 
@@ -72,7 +80,38 @@ export function createAccounts({ chance, story }: World, server: Server, operato
     }
   }
 
+  /** A login that writes into the book of a main account. */
+  async function addSubAccount(main: Person, name: string, username: string): Promise<Person> {
+    story.tell(name, 'gets a login that belongs to', main.name)
+    const account = { parent_user_id: main.user.id, username, password: PASSWORD, nickname: name }
+    await operator.ask('POST', '/api/admin/sub-accounts', account)
+    const user = server.read<{ id: string }>('SELECT id FROM users WHERE phone = ?', username)!
+    const person = { name, phone: username, password: PASSWORD, user: { id: user.id } }
+    people.push(person)
+    return person
+  }
+
+  const askToDelete = ({ user }: Person, expected: number) =>
+    operator.ask('DELETE', `/api/admin/users/${user.id}?confirm_text=confirm&purge=true`, {}, expected)
+
+  /** Whoever shares a book of their own can't be deleted. */
+  async function refuseToDelete(person: Person) {
+    story.tell(person.name, 'is not deleted, since others write in their book')
+    await askToDelete(person, 409)
+  }
+
+  /** With all that is theirs: the server goes on with that after its answer. */
+  async function deletePerson(person: Person) {
+    story.tell(person.name, 'is deleted')
+    const cleared = during(server.erased())
+    await askToDelete(person, 200)
+    people.splice(people.indexOf(person), 1)
+    endLogins(person)
+    await clock.wait(cleared)
+  }
+
   async function ban(person: Person) {
+    if (isBanned(person)) return
     story.tell(person.name, 'is banned')
     await operator.ask('POST', `/api/admin/users/${person.user.id}/status`, { status: 0 })
     endLogins(person)
@@ -106,6 +145,10 @@ export function createAccounts({ chance, story }: World, server: Server, operato
   return {
     people,
     register,
+    signUp,
+    addSubAccount,
+    refuseToDelete,
+    deletePerson,
     isBanned,
     logIn,
     comesTooLate,

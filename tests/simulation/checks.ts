@@ -18,6 +18,7 @@ export function createChecks(household: Household, model: Model) {
   /** Whoever reads that all is synced may rely on it. Gives false when the page does not say so, or can't know. */
   async function checkScreen({ app, device }: Page): Promise<boolean> {
     const id = app.getActiveBookId()
+    if (household.isDeleted(id)) return false
     const { headers } = await household.ask('/api/categories', id)
     const isNew = app.getSyncCursor() === Number(headers['x-coinquill-metadata-seq'])
     if (app.chipText() !== SYNCED || !isNew) return false
@@ -100,10 +101,17 @@ export function createChecks(household: Household, model: Model) {
    * no longer record can't send it.
    */
   async function lostPictures() {
-    const { app } = household.pages().find(({ device }) => device.owner === household.guest)!
-    const pictures = await app.withSessionStore(app.allAttachments)
-    const isLost = (status: string) => status === 'REFUSED' || (status === 'LEFT' && !household.isShared())
-    return pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest)
+    const ways = household.isShared() ? ['REFUSED'] : ['REFUSED', 'LEFT']
+    const lost: string[] = []
+    for (const device of [...household.devices, ...household.strayDevices]) {
+      if (device.owner !== household.guest) continue
+      const isStray = household.strayDevices.includes(device)
+      const { app } = [...device.pages][0]!
+      const pictures = await app.withSessionStore(app.allAttachments)
+      const isLost = (status: string) => (isStray ? status !== 'READY' : ways.includes(status))
+      lost.push(...pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest))
+    }
+    return lost
   }
 
   /** The address of a picture tells what is in it. */

@@ -26,6 +26,8 @@ export async function openHousehold(
   const { clock, chance, story } = world
   const server = openServer()
   const devices: Device[] = []
+  /** Those of people who were deleted. */
+  const strayDevices: Device[] = []
   const operator = await openConsole(server)
   const accounts = createAccounts(world, server, operator)
   const mother = await accounts.register('妈妈', '13800138000')
@@ -165,6 +167,7 @@ export async function openHousehold(
     accounts,
     line,
     devices,
+    strayDevices,
     books,
     /** Those that the owner of a device is in now. */
     booksOf: ({ owner }: Device) => books.filter((book) => memberships.rightsOf(owner, book)),

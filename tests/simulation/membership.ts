@@ -63,6 +63,19 @@ export function createMemberships(
   const wasCleared = (thing: string) =>
     server.read('SELECT 1 FROM changes WHERE is_cleared AND ? IN (entity_id, batch_id)', thing) !== undefined
 
+  /** The books that somebody owns, and the others who are in these. */
+  const booksOwnedBy = ({ user }: Person) =>
+    server
+      .list<{ book_id: string }>(`SELECT book_id FROM members WHERE role = 'owner' AND user_id = ?`, user.id)
+      .map(({ book_id }) => book_id)
+
+  const isDeleted = (book: string) => !server.read('SELECT 1 FROM books WHERE id = ?', book)
+
+  async function removeFromConsole(person: Person, book: string) {
+    story.tell(person.name, 'is removed from', book, 'from the console')
+    await operator.ask('DELETE', `/api/admin/books/${book}/members/${person.user.id}`)
+  }
+
   const isShared = () => rightsOf(guest, shared) !== undefined
 
   async function newCode(): Promise<string> {
@@ -101,9 +114,9 @@ export function createMemberships(
   async function remove() {
     if (!isShared()) return
     const isByFamily = !isBanned(owner) && chance.happens(0.5)
-    story.tell(guest.name, 'is removed from', shared, isByFamily ? '' : 'from the console')
-    if (isByFamily) await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
-    else await operator.ask('DELETE', `/api/admin/books/${shared}/members/${guest.user.id}`)
+    if (!isByFamily) return removeFromConsole(guest, shared)
+    story.tell(guest.name, 'is removed from', shared)
+    await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
   }
 
   /** Their devices hear of it from the book. */
@@ -133,6 +146,9 @@ export function createMemberships(
     wasCleared,
     rightsOf,
     isShared,
+    booksOwnedBy,
+    isDeleted,
+    removeFromConsole,
     comeOrGo,
     remove,
     changeRights,

@@ -25,7 +25,7 @@ const NOT_POSSIBLE = 409
 
 /** Has requests answered, and tells the model what the server does by itself. */
 export function followServer({ onPause, story }: World, model: Model, memberships: Memberships) {
-  const { ask, settlement, bookOfDraft, isServerRunning } = memberships
+  const { ask, settlement, bookOfDraft, isDeleted, isServerRunning } = memberships
   const underWay = new Set<Work>()
   /** What comes again with the same key is not done again. */
   const doneKeys = new Set<string>()
@@ -59,6 +59,7 @@ export function followServer({ onPause, story }: World, model: Model, membership
     const [pattern, start] = work
     const [, id = ''] = pattern.exec(pathname)!
     const bookId = searchParams.get('book_id') ?? bookOfDraft(id) ?? pathname.split('/')[3]!
+    if (isDeleted(bookId)) return undefined
     return start({
       person,
       book: model.books.get(bookId)!,

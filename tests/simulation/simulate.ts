@@ -1,7 +1,7 @@
-import { createBook } from './book'
 import { checkGone, checkSent, createChecks } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
+import { createDeletions } from './deletions'
 import { createDeeds } from './deeds'
 import type { Page } from './device'
 import { openHousehold } from './household'
@@ -11,7 +11,6 @@ import { createModel } from './model'
 import { createOlderCopy } from './older-copy'
 import { createPayments } from './payments'
 import { createPlans } from './plans'
-import { readLabels } from './screen'
 import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
 import { watchReplies } from './witness'
@@ -60,6 +59,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   const serverDeeds = createServerDeeds(world, ideas, model)
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
+  const deletions = createDeletions(world, household, model)
   const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
@@ -95,9 +95,12 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     [3, killServer],
     [1, () => devices.length < 4 && !accounts.isBanned(household.owner) && household.join('tablet')],
     [1, ({ device }) => accounts.ban(device.owner)],
-    [3, accounts.liftBans],
+    [12, accounts.liftBans],
     [1, ({ device }) => accounts.resetPassword(device.owner)],
-    [6, household.signInWhereEnded],
+    [10, household.signInWhereEnded],
+    // An older copy would not know who came since then.
+    [ending === 'well' ? 3 : 0, deletions.addSubAccount],
+    [ending === 'well' ? 1 : 0, deletions.deleteGuest],
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
@@ -112,7 +115,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   ]
 
   try {
-    for (const book of books) model.books.set(book, createBook(await labelsOf(book)))
+    for (const book of books) await deletions.takeUp(book)
     line.isBad = true
     const copiedAt = ending === 'older-copy' ? chance.between(60, STEPS - 40) : undefined
     let copy = ''
@@ -129,14 +132,6 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     await checkAll()
   } finally {
     await household.close()
-  }
-
-  async function labelsOf(book: string) {
-    const [categories, accounts] = [
-      await household.ask('/api/categories', book),
-      await household.ask('/api/accounts', book),
-    ]
-    return readLabels(categories.body, accounts.body)
   }
 
   async function turnToSomeBook({ app, device }: Page) {
@@ -221,6 +216,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   /** Each page as it is, and then the devices as a new page finds them. */
   async function checkAll() {
     payments.checkPayments()
+    deletions.checkDeleted()
     for (const book of books) {
       await checkServer(book)
       await plans.checkPlans(book)
@@ -236,7 +232,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   async function checkPage(page: Page) {
     const { app, device } = page
     const own = household.booksOf(device)
-    for (const book of books) if (!own.includes(book)) await checkGone(page, book)
+    for (const book of model.books.keys()) if (!own.includes(book)) await checkGone(page, book)
     for (const book of own) {
       await clock.wait(app.switchBook(book))
       const latest = clock.now() + 2 * MINUTE
