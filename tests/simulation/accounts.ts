@@ -16,8 +16,8 @@ export type Accounts = ReturnType<typeof createAccounts>
 /** The accounts of the family, and what the operator does with them. */
 export function createAccounts({ chance, clock, during, story }: World, server: Server, operator: Console) {
   const people: Person[] = []
-  /** Whose they are, as long as the server has to know them. */
   const logins = new Map<string, Person>()
+  /** By an operator. */
   const ended = new Set<string>()
 
   async function post(path: string, body: object): Promise<Reply> {
@@ -118,13 +118,11 @@ export function createAccounts({ chance, clock, during, story }: World, server: 
     await logIn(person)
   }
 
-  async function liftBan(person: Person) {
-    story.tell(person.name, 'is no longer banned')
-    await operator.ask('POST', `/api/admin/users/${person.user.id}/status`, { status: 1 })
-  }
-
   async function liftBans() {
-    for (const person of people) if (isBanned(person)) await liftBan(person)
+    for (const person of people.filter(isBanned)) {
+      story.tell(person.name, 'is no longer banned')
+      await operator.ask('POST', `/api/admin/users/${person.user.id}/status`, { status: 1 })
+    }
   }
 
   async function resetPassword(person: Person) {
@@ -135,11 +133,14 @@ export function createAccounts({ chance, clock, during, story }: World, server: 
     endLogins(person)
   }
 
-  /** After the server has gone back to a copy it may know others of their passwords and logins. */
-  async function renew() {
-    await liftBans()
-    for (const person of people) await resetPassword(person)
-    ended.clear()
+  /** Gives a function for when the server has gone back to this moment: it knows the passwords and logins of then. */
+  function remember() {
+    const passwords = new Map(people.map((person) => [person, person.password]))
+    return async () => {
+      for (const [person, password] of passwords) person.password = password
+      ended.clear()
+      await liftBans()
+    }
   }
 
   return {
@@ -154,9 +155,8 @@ export function createAccounts({ chance, clock, during, story }: World, server: 
     comesTooLate,
     askAs,
     ban,
-    liftBan,
     liftBans,
     resetPassword,
-    renew,
+    remember,
   }
 }

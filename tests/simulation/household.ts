@@ -32,6 +32,7 @@ export async function openHousehold(
   const accounts = createAccounts(world, server, operator)
   const mother = await accounts.register('妈妈', '13800138000')
   const aunt = await accounts.register('小姨', '13900139000')
+  let recallAccounts = accounts.remember()
   const memberships = createMemberships(world, server, operator, accounts, mother, aunt)
   const line = openLine(world, server, watch(memberships, accounts))
 
@@ -148,13 +149,14 @@ export async function openHousehold(
 
   async function copyServer(): Promise<string> {
     story.tell('server', 'is copied')
+    recallAccounts = accounts.remember()
     return server.copy()
   }
 
   async function goBackTo(backup: string) {
     story.tell('server', 'goes back to its copy')
     await server.goBackTo(backup)
-    await accounts.renew()
+    await recallAccounts()
   }
 
   await join('phone', mother, createShell())

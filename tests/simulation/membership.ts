@@ -63,7 +63,6 @@ export function createMemberships(
   const wasCleared = (thing: string) =>
     server.read('SELECT 1 FROM changes WHERE is_cleared AND ? IN (entity_id, batch_id)', thing) !== undefined
 
-  /** The books that somebody owns, and the others who are in these. */
   const booksOwnedBy = ({ user }: Person) =>
     server
       .list<{ book_id: string }>(`SELECT book_id FROM members WHERE role = 'owner' AND user_id = ?`, user.id)

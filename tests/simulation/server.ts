@@ -25,7 +25,7 @@ export type Server = ReturnType<typeof openServer>
 export function openServer() {
   let folder = createFolder()
   let statementsLeft = Infinity
-  let tellErased = () => {}
+  let tellErased: (() => void) | undefined
   const killed: { folder: string; end: () => Promise<void> }[] = []
   let running: ReturnType<typeof run> | undefined = run()
 
@@ -40,7 +40,7 @@ export function openServer() {
     }
     const eraseDeleted = () => {
       database.eraseDeleted()
-      tellErased()
+      tellErased?.()
     }
     const app = createApp({ ...database, run: write, eraseDeleted }, folder)
     const end = async () => {
