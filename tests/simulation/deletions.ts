@@ -1,12 +1,18 @@
 import { createBook } from './book'
 import { MINUTE } from './clock'
+import type { Device, Page } from './device'
 import type { Household } from './household'
 import type { Model } from './model'
 import { readLabels } from './screen'
 import type { World } from './world'
 
 /** The guest is deleted, who shares books with others, and somebody else gets their number. */
-export function createDeletions({ clock }: World, household: Household, model: Model) {
+export function createDeletions(
+  { chance, clock }: World,
+  household: Household,
+  model: Model,
+  record: (page: Page) => Promise<unknown>,
+) {
   const { accounts, books, devices, guest, owner, strayDevices } = household
   const deletedBooks: string[] = []
 
@@ -32,6 +38,7 @@ export function createDeletions({ clock }: World, household: Household, model: M
     const niece = accounts.people.find((person) => person !== owner && person !== guest)
     if (niece) {
       await accounts.refuseToDelete(guest)
+      if (chance.happens(0.5)) await recordOffline(devices.find((device) => device.owner === niece)!)
       for (const book of own) await household.removeFromConsole(niece, book)
       for (const book of household.booksOwnedBy(niece)) await takeUp(book)
     }
@@ -46,6 +53,12 @@ export function createDeletions({ clock }: World, household: Household, model: M
       strayDevices.push(device)
     }
     await welcomeNext()
+  }
+
+  /** Whoever has no network hears of all this only when the book is gone. */
+  async function recordOffline(device: Device) {
+    household.setOnline(device, false)
+    await record([...device.pages][0]!)
   }
 
   /** The number is free. Whoever has it now finds nothing of what was there. */

@@ -59,7 +59,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   const serverDeeds = createServerDeeds(world, ideas, model)
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
-  const deletions = createDeletions(world, household, model)
+  const deletions = createDeletions(world, household, model, deeds.record)
   const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
