@@ -9,6 +9,7 @@ import type {
 } from '@/protocol/members'
 import type { Database } from '../database/database'
 import { randomCode } from '../people/random-code'
+import { NORMAL } from '../people/users'
 import { Refusal } from '../requests/refusal'
 import { findMembership } from './books'
 import type { Membership } from '../requests/membership'
@@ -60,7 +61,12 @@ function freeCode(database: Database): string {
 /** Nothing for a code that invites nobody, or nobody any more. */
 export function join(database: Database, userId: string, request: JoinRequest): BookJoined | undefined {
   const code = readCode(request.invite_code)
-  const invitation = database.get<Invitation>('SELECT * FROM invitations WHERE code = ?', code)
+  // Whoever is banned could come back with an invitation of their own.
+  const invitation = database.get<Invitation>(
+    `SELECT * FROM invitations
+     WHERE code = ? AND invited_by IN (SELECT id FROM users WHERE status = ${NORMAL})`,
+    code,
+  )
   if (!invitation) return
   const { book_id } = invitation
   // The answer to the first time may have been lost, and the code used up since.

@@ -3,7 +3,7 @@ import { codeNow } from '../testing/code-now'
 import { openConsole } from '../testing/console'
 import { startHousehold } from '../testing/household'
 
-const household = await startHousehold()
+const household = await startHousehold({ 'web-entry-ended.html': '<title>ended</title>' })
 vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 
 const ENTRY = '/api/admin/system/web-entry'
@@ -21,7 +21,10 @@ test('the private address opens the ledger until there is a newer one, which end
     200
 
   expect((await lin.get(ENTRY)).body).toEqual({ path: '' })
-  expect(await openPage(`/ledger/${'a'.repeat(43)}/`)).toBe(404)
+  expect(await household.call('GET', `/ledger/${'a'.repeat(43)}/`)).toMatchObject({
+    status: 404,
+    body: '<title>ended</title>',
+  })
   const { path } = (await lin.post(ENTRY)).body
   expect(path).toMatch(/^\/ledger\/[\w-]{43}\/$/)
   expect((await lin.get(ENTRY)).body).toEqual({ path })

@@ -1,6 +1,7 @@
 import { UnlockRequest } from '@/protocol/console/unlock'
 import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
+import { requireAsker } from '../people/require-login'
 import {
   describeSecondFactor,
   hasSecondFactor,
@@ -33,6 +34,8 @@ export function unlockRoutes(app: App, { database, trials, log }: Household, unl
       const isNew = !hasSecondFactor(database, user.id)
       if (isNew) await confirmPassword(trials, request, body.code)
       else await confirmCode(user.id, body.code)
+      // A new password ends the login, also while the old one is checked.
+      requireAsker(database, request)
       // Two windows may have asked at once: the first one shows the codes.
       if (isNew && hasSecondFactor(database, user.id)) {
         throw new Refusal(409, '二次验证刚刚设置好，请输入动态口令')

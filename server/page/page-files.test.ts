@@ -24,16 +24,13 @@ test.each([
   expect(headers.get('content-security-policy')).toContain("default-src 'self'")
 })
 
-test.each([
-  '/assets/gone-12345678.js',
-  '/assets',
-  '/ledger/x',
-  '/../data/ledger.db',
-  '/%2e%2e/data/ledger.db',
-])('%s is not found', async (path) => {
-  const { status, body } = await household.call('GET', path)
-  expect([status, body]).toEqual([404, { detail: '没有找到请求的内容' }])
-})
+test.each(['/assets/gone-12345678.js', '/assets', '/ledger', '/../data/ledger.db', '/%2e%2e/data/ledger.db'])(
+  '%s is not found',
+  async (path) => {
+    const { status, body } = await household.call('GET', path)
+    expect([status, body]).toEqual([404, { detail: '没有找到请求的内容' }])
+  },
+)
 
 test('a request that makes no sense gets a sentence, not the inside of the server', async () => {
   const broken = await fetch(`${household.address()}/api/auth/login`, {

@@ -20,6 +20,12 @@ export function findAsker(database: Database, { headers, ip }: Pick<FastifyReque
   return token ? findLogin(database, token, ip) : undefined
 }
 
+export function requireAsker(database: Database, request: Pick<FastifyRequest, 'headers' | 'ip'>) {
+  const user = findAsker(database, request)
+  if (!user) throw new Refusal(401, '登录已失效，请重新登录')
+  return user
+}
+
 /**
  * Lets only signed-in people through to the routes of `scope`. Nothing else answers 401: the page takes it for the end
  * of the login.
@@ -28,8 +34,7 @@ export function requireLogin(scope: App, database: Database) {
   scope.decorateRequest('user')
   scope.decorateRequest('login')
   scope.addHook('onRequest', async (request) => {
-    const user = findAsker(database, request)
-    if (!user) throw new Refusal(401, '登录已失效，请重新登录')
+    const user = requireAsker(database, request)
     request.user = user
     request.login = user.login_id
   })

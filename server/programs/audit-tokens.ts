@@ -5,6 +5,7 @@ import type {
   OpenApiTokenAuditRow,
 } from '@/protocol/console/access-tokens'
 import type { Database } from '../database/database'
+import { NORMAL } from '../people/users'
 import { findsPhone, guardPhone } from '../requests/masks'
 import { Refusal } from '../requests/refusal'
 
@@ -42,7 +43,8 @@ export function listTokens(
 type StoredToken = Omit<OpenApiTokenAuditRow, 'can_restore'> & { can_restore: number }
 
 const TOKENS = `SELECT access_tokens.id, phone AS username, coalesce(nickname, '') AS nickname, name, token_prefix,
-    access_tokens.status AND NOT is_banned AS status, access_tokens.status AND is_banned AS can_restore,
+    access_tokens.status AND NOT is_banned AND people.status = ${NORMAL} AS status,
+    access_tokens.status AND is_banned AND people.status = ${NORMAL} AS can_restore,
     access_tokens.created_at, last_used_at, use_count
   FROM access_tokens JOIN people ON people.id = user_id`
 
@@ -67,7 +69,8 @@ export const banToken = (database: Database, { id }: StoredToken) =>
 
 /** What its owner has taken back or replaced, perhaps with a lost phone, stays dead. */
 export function restoreToken(database: Database, { id, status, can_restore }: StoredToken) {
-  if (!status && !can_restore) throw new Refusal(409, '这个令牌已由主人吊销或更换，不能恢复')
+  if (!status && !can_restore)
+    throw new Refusal(409, '这个令牌已由主人吊销或更换，或主人的账号已被封禁，不能恢复')
   database.run('UPDATE access_tokens SET is_banned = 0 WHERE id = ?', id)
 }
 

@@ -110,6 +110,18 @@ test('an operator bans a token at once, and brings back none that its owner has 
   )
 })
 
+test('the token of somebody who is banned counts as banned, and can be restored with them alone', async () => {
+  const { person, token } = await openShortcut()
+  const lin = await openConsole(household)
+  const ban = (status: 0 | 1) => lin.post(`/api/admin/users/${person.user.id}/status`, { status })
+  const find = async () =>
+    (await lin.get(`/api/admin/openapi/tokens?search=${token.slice(0, 11)}`)).body.items[0]
+  await ban(0)
+  expect(await find()).toMatchObject({ status: 0, can_restore: false })
+  await ban(1)
+  expect(await find()).toMatchObject({ status: 1 })
+})
+
 test('while locked, a search for access tokens does not find the rest of a number', async () => {
   const { person } = await openShortcut()
   const lin = await openConsole(household)

@@ -45,7 +45,8 @@ function addressFor(address: string, symbols: string[]): URL {
 
 async function readAnswer(url: URL): Promise<unknown> {
   try {
-    const reply = await fetch(url, { signal: AbortSignal.timeout(LONGEST_WAIT) })
+    // What the family holds is told to whom the household has named, and to nobody else.
+    const reply = await fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(LONGEST_WAIT) })
     if (!reply.ok) throw new Failure(`答复 HTTP ${reply.status}`)
     return await reply.json()
   } catch (error) {

@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { formatLocalDate } from '@/ledger/calendar'
 import { addDays } from '@/ledger/dates'
 import type { HoldingFields, PortfolioHolding } from '@/protocol/vault'
+import { openDatabase } from '../database/database'
 import { openConsole } from '../testing/console'
 import { startFakeService } from '../testing/fake-service'
 import { startHousehold } from '../testing/household'
@@ -114,6 +115,7 @@ const NO_VALUE = '没有给出有效的净值'
 
 test.each<[string, Parameters<typeof source.behave>[0], string]>([
   ['refuses', 503, '答复 HTTP 503'],
+  ['sends the server elsewhere', 302, '答复 HTTP 302'],
   ['breaks off', 'breaks off', '连不上，或中途断开'],
   ['babbles', 'babbles', '连不上，或中途断开'],
   ['answers with a page', 200, BAD_FORM],
@@ -204,4 +206,16 @@ test('jobs are made, paused and deleted, but not those that came with the server
   expect([(await remove('us')).status, (await remove('us')).status]).toEqual([200, 404])
   expect((await remove('fund_nav')).status).toBe(403)
   expect(await run('all')).toBe('1 个任务抓取成功，2 个失败，原因见日志')
+})
+
+test('the log forgets the oldest runs, but not the last one of a job', async () => {
+  await run('all')
+  const database = openDatabase(household.dataFolder)
+  database.run(`INSERT INTO quote_runs SELECT id + 20000, 'others', source_name, status, symbols, duration_ms, started_at,
+    summary, error_message FROM quote_runs ORDER BY id DESC LIMIT 1`)
+  database.close()
+  await run()
+  const { items } = (await operator.get(`${crawler}/logs`)).body
+  const jobs = items.map(({ job_key }: { job_key: string }) => job_key)
+  expect(jobs.sort()).toEqual(['etf_quote', 'fund_nav', 'gold_spot', 'others'])
 })

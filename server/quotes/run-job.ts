@@ -22,6 +22,9 @@ export interface Run {
   error: string | null
 }
 
+/** In the log. A job that runs each minute fills it in a fortnight. */
+const RUNS_KEPT = 20_000
+
 export type RunJob = ReturnType<typeof createRunner>
 
 /** Runs jobs as long as the server does. */
@@ -87,4 +90,10 @@ function keepRun(database: Database, { job, address, status, quotes, start, end,
     error,
   )
   database.run('UPDATE quote_jobs SET last_run = last_insert_rowid() WHERE job_key = ?', job.job_key)
+  // What came last of a job that runs rarely stays.
+  database.run(
+    `DELETE FROM quote_runs WHERE id <= last_insert_rowid() - ?
+       AND id NOT IN (SELECT last_run FROM quote_jobs WHERE last_run IS NOT NULL)`,
+    RUNS_KEPT,
+  )
 }

@@ -1,3 +1,4 @@
+import { maskPhones } from '@/base/mask-phones'
 import type { Guarded } from '@/protocol/console/guarded'
 
 // What operators read in place of what they have not unlocked.
@@ -14,8 +15,7 @@ export const guardFigures = <Name extends string>(figures: Record<Name, number>,
 export const guardText = (text: string, isUnlocked: boolean) => (isUnlocked || !text ? text : '····')
 
 /** The name that somebody signs in with: only if it is a phone number does it need a mask. */
-export const guardPhone = (name: string, isUnlocked: boolean) =>
-  isUnlocked ? name : name.replace(/^(\d{3})\d{4}(\d{4})$/, '$1****$2')
+export const guardPhone = (name: string, isUnlocked: boolean) => (isUnlocked ? name : maskPhones(name))
 
 /** Whether a search finds such a name. Whoever sees only a part of a number must not find the rest by trying. */
 export const findsPhone = (name: string, typed: string, isUnlocked: boolean) =>

@@ -62,14 +62,16 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     const { body, ip, headers } = request
     comesByWebEntry(request)
     const name = readName(body.username)
-    const user = findUserByName(database, name)
+    const known = findUserByName(database, name)
     // Whoever guesses at a number from elsewhere must not keep its owner out at home.
-    const home = user && findHome(database, user.id, ip)
+    const home = known && findHome(database, known.id, ip)
     const counted = { ...(home ? { home } : { account: name }), network: networkOf(ip) }
     const right = await trials.attempt(counted, () =>
-      isPassword(body.password, user?.password ?? NOBODYS_PASSWORD),
+      isPassword(body.password, known?.password ?? NOBODYS_PASSWORD),
     )
-    if (!user || !right) {
+    // Meanwhile they may have been banned, or have got a new password.
+    const user = findUserByName(database, name)
+    if (!user || !right || user.password !== known?.password) {
       if (user) note(user, request, '登录被拒：密码错误')
       throw new Refusal(400, '账号不存在或密码错误')
     }

@@ -31,7 +31,7 @@ export async function sendMessage(database: Database, phone: string, code: strin
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ phone, code, template_type, timestamp: Date.now() }),
-    redirect: 'error',
+    redirect: 'manual',
     signal: AbortSignal.timeout(LONGEST_WAIT),
   }).catch((error: Error) => {
     throw new Refusal(424, error.name === 'TimeoutError' ? '推送地址 5 秒内没有答复' : '连不上推送地址')

@@ -126,7 +126,7 @@ test('operators and the banned do not come in by a code, nor strangers where nob
 
 test.each([
   [500, '它答复 HTTP 500'],
-  [302, '连不上推送地址'],
+  [302, '它答复 HTTP 302'],
   ['stalls', '5 秒内没有答复'],
   ['hangs up', '连不上推送地址'],
   ['babbles', '连不上推送地址'],

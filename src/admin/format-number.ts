@@ -19,3 +19,6 @@ export function formatCount(value: number | null | undefined): string {
   const count = Number(value ?? 0)
   return counts.format(Number.isFinite(count) ? count : 0)
 }
+
+/** For what could not be read, which is not none. */
+export const countIfKnown = (value?: number) => (value === undefined ? '—' : formatCount(value))

@@ -16,7 +16,8 @@ import {
   Users,
   type LucideIcon,
 } from '@lucide/vue'
-import { defineAsyncComponent, type Component, type Ref } from 'vue'
+import type { Component, Ref } from 'vue'
+import { loadOnDemand } from '@/shell/lazy-screen'
 import AuditPage from './audit/AuditPage.vue'
 import CockpitPage from './cockpit/CockpitPage.vue'
 import MembersPage from './members/MembersPage.vue'
@@ -24,6 +25,7 @@ import { useReleaseBadge } from './frame/use-latest-release'
 import DownloadsPage from './growth/DownloadsPage.vue'
 import InvitationsPage from './growth/InvitationsPage.vue'
 import MessagesPage from './messages/MessagesPage.vue'
+import PageWaiting from './PageWaiting.vue'
 import UserPage from './people/UserPage.vue'
 import UsersPage from './people/UsersPage.vue'
 import { useAiBadge } from './settings/ai/use-ai-stats'
@@ -130,7 +132,7 @@ export const PAGES = {
   }),
   skins: page({
     // Few operators make skins, and the studio is large.
-    screen: defineAsyncComponent(() => import('./skins/SkinsPage.vue')),
+    screen: loadOnDemand(() => import('./skins/SkinsPage.vue'), { name: '个性装扮' }, PageWaiting).screen,
     breadcrumb: '运营增长 / 个性装扮管理',
     entry: { name: '个性装扮管理', icon: Palette, section: 'growth', badge: '装扮' },
   }),

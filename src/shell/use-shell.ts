@@ -7,6 +7,7 @@ import { notifyNativeAppReady, syncNativeAuthToken, syncNativeLedgerIdentity } f
 import { appLocked } from '@/platform/app-lock'
 import { storedUserId } from '@/platform/app-storage'
 import { createDisposables, type Disposables } from '@/platform/disposables'
+import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -25,7 +26,6 @@ import { refreshAllViews } from './refresh-views'
 import { followScheduledPlans } from './run-scheduled-plans'
 import { syncSkinWithCloud } from './skin/use-skin'
 import { applyStatusBarHeight, applyStatusBarStyle } from './status-bar'
-import { clearVisitors, followVisit } from './visitors'
 import { followWebEntryLogin } from './web-entry-login'
 
 const LOGIN_KEYS = ['cq_token', 'cq_user', 'cq_remote_auth_required']
@@ -47,7 +47,6 @@ async function start(scope: Disposables) {
   scope.add(watch(reader, takeOverFormerProfile, { immediate: true }))
   scope.on(window, 'auth:remote-expired', refreshLoginState)
   followWebEntryLogin(scope)
-  followVisit(scope)
   scope.on(window, 'auth:login', refreshLoginState)
   scope.on(window, 'storage', ({ key }: StorageEvent) => {
     if (key === null || LOGIN_KEYS.includes(key)) refreshLoginState()
@@ -56,6 +55,8 @@ async function start(scope: Disposables) {
   applyStatusBarHeight()
   followBackButton(scope)
 
+  // It must not miss the first sync.
+  if (WEB_ENTRY_ID) (await loadHelper(() => import('./visitors'), 'followVisit'))(scope)
   await openLedger(scope)
   await nextTurn()
   scope.on(window, 'keydown', openKeypadByKeyboard)
@@ -83,7 +84,7 @@ async function start(scope: Disposables) {
       loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
     syncSkinWithCloud,
     syncBadgesWithCloud,
-    clearVisitors,
+    () => loadHelper(() => import('./visitors'), 'clearVisitors').then((clear) => clear()),
     () => loadHelper(() => import('./widgets'), 'followWidgets').then((follow) => follow(scope)),
     () => import('./app-version').then(({ useAppVersion }) => useAppVersion().syncAppVersion()),
     () => loadHelper(() => import('./notices'), 'followNotices').then((follow) => follow(scope)),

@@ -2,7 +2,6 @@ import { forgetVisitor, listVisitors, visitOf } from '@/link/login/visitors'
 import { storedUserId } from '@/platform/app-storage'
 import type { Disposables } from '@/platform/disposables'
 import { unlessPageLocked } from '@/platform/page-lock'
-import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { databaseName } from '@/storage/store/store'
 import { hasUnsent } from '@/storage/store/stored-records'
 import { hasDraftsToSend } from './errands'
@@ -25,7 +24,6 @@ export async function clearVisitors() {
 
 /** On the private page. Nobody can wait while it closes: whether the ledger may go is known before. */
 export function followVisit({ on }: Disposables) {
-  if (!WEB_ENTRY_ID) return
   let changes = 0
   let settled = { userId: '', changes }
 

@@ -116,15 +116,20 @@ export async function openHousehold(
     await signIn(page)
   }
 
-  /** The server has ended the login. Other pages of the device would have to sign in once more. */
+  /** People read on their devices that the server no longer knows them there. */
   async function signInWhereEnded() {
-    for (const { owner, name, pages } of devices) {
-      const [page, ...others] = pages
-      if (!page!.app.isRemoteAuthRequired() || accounts.isBanned(owner)) continue
-      for (const other of others) other.close()
-      story.tell(name, 'signs in anew')
-      await signIn(page!)
+    for (const device of devices) {
+      const [page] = device.pages
+      if (page!.app.isRemoteAuthRequired() && !accounts.isBanned(device.owner)) await signInOnce(device)
     }
+  }
+
+  /** In one page: the login of another would end with that. */
+  async function signInOnce({ name, pages }: Device) {
+    const [page, ...others] = pages
+    for (const other of others) other.close()
+    story.tell(name, 'signs in again')
+    await signIn(page!)
   }
 
   async function restartServer() {
@@ -179,9 +184,9 @@ export async function openHousehold(
     setOnline,
     setClock,
     crash,
-    signIn,
     signInAgain,
     signInWhereEnded,
+    signInOnce,
     restartServer,
     killServer,
     copyServer,

@@ -85,12 +85,7 @@ export function createOlderCopy(
       for (const page of device.pages) page.show()
     }
     await clock.pass(2 * MINUTE)
-    for (const device of devices) {
-      const [page, ...others] = device.pages
-      for (const other of others) other.close()
-      story.tell(device.name, 'signs in again')
-      await household.signIn(page!)
-    }
+    for (const device of devices) await household.signInOnce(device)
     await clock.pass(5 * MINUTE)
   }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { openDatabase } from '../../database/database'
 import { openConsole } from '../../testing/console'
 import { startHousehold } from '../../testing/household'
+import { invite, join } from '../../testing/join-book'
 import { requirePerson } from '../../people/users'
 import { deletePerson } from './remove-person'
 
@@ -93,6 +94,44 @@ test('a new password ends all logins of somebody', async () => {
   expect((await get('/api/books')).status).toBe(401)
   expect((await signIn(phone)).status).toBe(400)
   expect((await signIn(phone, 'another horse')).status).toBe(200)
+})
+
+/** Sends a request with a password, and changes the database before the server has checked it. */
+async function changeDuring<Reply>(request: () => Promise<Reply>, change: string, id: string) {
+  const database = openDatabase(household.dataFolder)
+  const countTrials = () =>
+    database.get<{ sum: number }>('SELECT sum(count) AS sum FROM password_trials')!.sum
+  const before = countTrials()
+  const reply = request()
+  while (countTrials() === before) await new Promise(setImmediate)
+  database.run(change, id)
+  database.close()
+  return reply
+}
+
+test.each([
+  ['a new password', `UPDATE users SET password = 'another' WHERE id = ?`, 400],
+  ['a ban', 'UPDATE users SET status = 0 WHERE id = ?', 403],
+])('%s holds for a login whose password is being checked', async (_, change, status) => {
+  const { phone, user } = await household.register(PASSWORD)
+  expect(await changeDuring(() => signIn(phone), change, user.id)).toMatchObject({ status })
+})
+
+test('an operator whose login has ended gets no second factor with the old password', async () => {
+  const song = await openConsole(household, 'song')
+  const { id } = await findPerson('song')
+  const unlocked = await changeDuring(song.unlock, 'DELETE FROM logins WHERE user_id = ?', id)
+  expect(unlocked.status).toBe(401)
+  expect((await signIn('song')).body.require_2fa).toBeUndefined()
+})
+
+test('the invitations of somebody who is banned let nobody in', async () => {
+  const [owner, friend] = [await household.register(), await household.register()]
+  const code = await invite(owner)
+  await lin.post(`/api/admin/users/${owner.user.id}/status`, { status: 0 })
+  expect((await join(friend, code)).status).toBe(400)
+  await lin.post(`/api/admin/users/${owner.user.id}/status`, { status: 1 })
+  expect((await join(friend, code)).status).toBe(200)
 })
 
 test('points for the assistant are given once, and none are taken that are not there', async () => {

@@ -1,7 +1,8 @@
-import { computed, proxyRefs, shallowRef } from 'vue'
+import { computed, proxyRefs } from 'vue'
 import type { GrowthPage } from '@/protocol/console/growth'
 import { useGuarded } from '../privacy/use-guarded'
 import { useLasting } from '../privacy/use-lasting'
+import { useSearch } from '../table/use-search'
 
 export type Records<Choice extends string> = ReturnType<typeof useRecords<Choice, unknown, unknown>>
 
@@ -25,21 +26,16 @@ export function useRecords<Choice extends string, Row, Stats>(
   filters: Filters<Choice>,
   request: (question: Question<Choice>, signal: AbortSignal) => Promise<GrowthPage<Row, Stats>>,
 ) {
-  const question = shallowRef<Question<Choice>>({ page: 1 })
-
-  function load() {
-    const { search, choice } = filters
-    question.value = { page: 1, search: search.trim() || undefined, choice: choice || undefined }
-  }
-
-  const turnTo = (page: number) => (question.value = { ...question.value, page })
+  const { question, search, turnTo } = useSearch(() => ({
+    search: filters.search.trim() || undefined,
+    choice: filters.choice || undefined,
+  }))
 
   function reset() {
     Object.assign(filters, { search: '', choice: '' })
-    load()
+    search()
   }
 
-  load()
   const { answer, busy, failure, again } = useGuarded((signal) => request(question.value, signal))
 
   return proxyRefs({
@@ -49,7 +45,7 @@ export function useRecords<Choice extends string, Row, Stats>(
     busy,
     failure,
     again,
-    load,
+    load: search,
     turnTo,
     reset,
   })

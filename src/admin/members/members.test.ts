@@ -5,6 +5,7 @@ import { setAdminPrivilegeToken } from '@/link/login/privileges'
 import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { ALL_BOOKS, useBookChoice } from '../books/use-book-choice'
+import { provideBooks } from '../books/use-books'
 import { usePrivacy } from '../privacy/use-privacy'
 import { mountInConsole } from '../test-console'
 import MembersPage from './MembersPage.vue'
@@ -23,6 +24,7 @@ const XIAOHE = {
   can_export: 1,
 }
 const MEMBERS = 'GET /api/admin/books/home/members'
+const OWNER = { id: 'mama', username: 'mama', nickname: '' }
 const GRANDMA = { id: 'grandma', username: 'grandma', nickname: '' }
 
 let page: VueWrapper
@@ -35,6 +37,7 @@ const Console = defineComponent(() => {
   choice = useBookChoice()
   privacy = usePrivacy()
   choice.selectedBook.value = HOME
+  provideBooks()
   return () => h(MembersPage)
 })
 
@@ -44,9 +47,10 @@ beforeEach(async () => {
   await signInHere({ userId: 'lin' })
   setAdminPrivilegeToken('clear')
   answers = {
+    'GET /api/admin/books': { data: [HOME, TRIP].map((book) => ({ ...book, owner_username: 'mama' })) },
     [MEMBERS]: { data: [XIAOHE] },
     'GET /api/admin/books/trip/members': { data: [] },
-    'GET /api/admin/users/search': { data: { items: [GRANDMA] } },
+    'GET /api/admin/users/search': { data: { items: [OWNER, GRANDMA] } },
     'POST /api/admin/books/home/members': { status: 'ok' },
     'DELETE /api/admin/books/home/members/xiaohe': { message: '' },
   }
@@ -75,7 +79,12 @@ test('whoever changes one right of a member leaves them the others', async () =>
   await open()
   await choose('xiaohe')
   const boxes = [...dialog()!.querySelectorAll<HTMLInputElement>('[type=checkbox]')]
-  expect(boxes.map(({ checked }) => checked)).toEqual([false, false, false, true])
+  const ticked = () => boxes.map(({ checked }) => checked)
+  expect(ticked()).toEqual([false, false, false, true])
+  await choose('grandma')
+  expect(dialog()!.textContent).not.toContain('mama')
+  expect(ticked()).toEqual([true, true, false, true])
+  await choose('xiaohe')
   boxes[3]!.click()
   button('保存权限授权')!.click()
   await vi.waitFor(() => expect(globalDialog.message).toBe('协作者权限配置成功！'))

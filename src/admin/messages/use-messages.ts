@@ -1,8 +1,7 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { ask } from '@/link/requests/ask'
 import type {
   MessageCategory,
-  MessagesQuestion,
   MessageStatus,
   MessageTarget,
   PushNotificationTask,
@@ -12,6 +11,7 @@ import { useDeed } from '@/ui/use-deed'
 import { kept } from '../kept'
 import { useGuarded } from '../privacy/use-guarded'
 import { useLasting } from '../privacy/use-lasting'
+import { useSearch } from '../table/use-search'
 
 const ROOT = '/api/admin/push-notifications'
 
@@ -29,26 +29,20 @@ const useFilters = kept(() => reactive({ ...EVERYTHING }))
 /** The messages that were sent or wait for their time. What is typed counts once it is searched for. */
 export function useMessages() {
   const filters = useFilters()
-  const question = shallowRef<MessagesQuestion>({})
   const { attempt, isBusyWith } = useDeed()
-
-  function loadPushNotifications(page = 1) {
-    question.value = {
-      page,
-      size: PAGE_SIZE,
-      search: filters.search.trim() || undefined,
-      status: filters.status || undefined,
-      category: filters.category || undefined,
-      target_type: filters.target || undefined,
-    }
-  }
+  const { question, search, turnTo } = useSearch(() => ({
+    size: PAGE_SIZE,
+    search: filters.search.trim() || undefined,
+    status: filters.status || undefined,
+    category: filters.category || undefined,
+    target_type: filters.target || undefined,
+  }))
 
   function resetFilters() {
     Object.assign(filters, EVERYTHING)
-    loadPushNotifications()
+    search()
   }
 
-  loadPushNotifications()
   const { answer, busy, failure, again } = useGuarded((signal) =>
     ask(`GET ${ROOT}`, { query: question.value }, '获取推送消息列表失败', { signal }),
   )
@@ -74,7 +68,7 @@ export function useMessages() {
     act(task, [`确定要以当前内容重新发送一条「${task.title}」吗？`, '重新发送', '📢'], async () => {
       const sent = { id: task.id, once: true } as const
       const { message } = await ask(`POST ${ROOT}/:id/resend`, sent, '重新发送推送任务失败')
-      loadPushNotifications()
+      search()
       void showAppAlert(message, '成功', '✅')
     })
 
@@ -93,7 +87,8 @@ export function useMessages() {
     failure,
     again,
     isBusyWith,
-    loadPushNotifications,
+    loadPushNotifications: search,
+    turnTo,
     resetFilters,
     handleCancelPush,
     handleResendPush,

@@ -116,6 +116,21 @@ test('nobody is deleted by one click, and a refusal keeps what was typed', async
   expect((field('二次防呆验证').element as HTMLInputElement).value).toBe('ConFirm')
 })
 
+test('a dialog that is open when the unlock ends shows no number any more', async () => {
+  users = [person('13800000001')]
+  await page.find('form[role=search]').trigger('submit')
+  await press('封禁该用户：13800000001')
+  await told('【13800000001】')
+  await press('安全注销与数据清理：13800000001')
+  await field('二次防呆验证').setValue('13800000001')
+  users = [person('138****0001')]
+  setAdminPrivilegeToken()
+  await vi.waitFor(() => expect(page.find('table').text()).toContain('138****0001'))
+  expect(globalDialog.message).toContain('【138****0001】')
+  expect(page.html()).not.toContain('13800000001')
+  expect((field('二次防呆验证').element as HTMLInputElement).value).toBe('')
+})
+
 test('a main account that is not to be seen any more is not chosen', async () => {
   await press('+ 分配新子账号')
   const main = () => field('所属主账号').element as HTMLSelectElement

@@ -2,11 +2,13 @@ import { ask } from '@/link/requests/ask'
 import type { AdminUserRow } from '@/protocol/console/people'
 import { showAppAlert, showAppConfirm, showAppPrompt } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
+import { useUnlockedDeed } from '../privacy/use-unlocked-deed'
 import { SHORTEST_PASSWORD } from './account-gaps'
 
 /** What a button in a row does with an account, where a question is enough. */
 export function useAccountDeeds(reload: () => void) {
   const { attempt } = useDeed()
+  const { attempt: attemptUnlocked } = useUnlockedDeed()
 
   async function handleToggleUserStatus({ id, username, status }: AdminUserRow) {
     const next = status === 1 ? 0 : 1
@@ -38,7 +40,7 @@ export function useAccountDeeds(reload: () => void) {
       await ask('POST /api/admin/users/:user/reset-password', sent, '重置密码失败')
       void showAppAlert(`用户【${username}】的密码已成功重置！`, '重置成功', '✅')
     }
-    await attempt('操作失败', reset, undefined, id)
+    await attemptUnlocked('操作失败', reset, undefined, id)
   }
 
   return { handleToggleUserStatus, handleResetUserPwd }

@@ -1,14 +1,11 @@
-import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { ask } from '@/link/requests/ask'
-import { createDisposables } from '@/platform/disposables'
 import type { PeopleQuestion } from '@/protocol/console/people'
 import { kept } from '../kept'
 import { useGuarded } from '../privacy/use-guarded'
 import { useLasting } from '../privacy/use-lasting'
+import { useSearch } from '../table/use-search'
 import { useNavigation } from '../use-navigation'
-
-/** After the last key. */
-const TYPING_ENDS = 300
 
 const EVERYBODY = {
   keyword: '',
@@ -29,28 +26,13 @@ export const questionOf = ({ keyword, role, status }: typeof EVERYBODY): PeopleQ
 export function useUsers() {
   const { switchTab } = useNavigation()
   const filters = useFilters()
-  const question = shallowRef<PeopleQuestion>({})
-  const { timeout, dispose } = createDisposables()
-  let typing: ReturnType<typeof timeout>
-  onScopeDispose(dispose)
-
-  function doSearchUsers(page = 1) {
-    clearTimeout(typing)
-    question.value = { ...questionOf(filters), page }
-  }
-
-  function handleSearchDebounced() {
-    clearTimeout(typing)
-    typing = timeout(doSearchUsers, TYPING_ENDS)
-  }
+  const { question, search, searchSoon, turnTo } = useSearch(() => questionOf(filters), filters.leftAt)
+  filters.leftAt = 1
 
   function resetUserSearch() {
     Object.assign(filters, EVERYBODY)
-    doSearchUsers()
+    search()
   }
-
-  doSearchUsers(filters.leftAt)
-  filters.leftAt = 1
 
   const { answer, busy, failure, again } = useGuarded((signal) =>
     ask('GET /api/admin/users/search', { query: question.value }, '检索用户失败', { signal }),
@@ -70,8 +52,9 @@ export function useUsers() {
     busy,
     failure,
     again,
-    doSearchUsers,
-    handleSearchDebounced,
+    doSearchUsers: search,
+    handleSearchDebounced: searchSoon,
+    turnTo,
     resetUserSearch,
     drillDownToUser,
   }

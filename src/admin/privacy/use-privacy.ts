@@ -1,7 +1,9 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { maskPhones } from '@/base/mask-phones'
 import { getAdminPrivilegeToken, setAdminPrivilegeToken } from '@/link/login/privileges'
 import { ask } from '@/link/requests/ask'
 import { createDisposables } from '@/platform/disposables'
+import { globalDialog } from '@/ui/dialogs/dialogs'
 import { kept } from '../kept'
 
 const TICK = 1_000
@@ -22,11 +24,16 @@ export const usePrivacy = kept(() => {
 
   const open2FAUnlockModal = () => (show2FAUnlockModal.value = true)
 
-  /** For a button whose deed needs the unlock: as long as there is none, it opens the dialog for it instead. */
+  /** For a button that leads to a form for the unlocked only. What is done there at last is a `useUnlockedDeed`. */
   function whenUnlocked(deed: () => unknown) {
     if (isPrivilegeUnlocked.value) deed()
     else open2FAUnlockModal()
   }
+
+  /** A text that was made while everything was in clear, and may outlive that. */
+  const guardPhones = (text: string) => (isPrivilegeUnlocked.value ? text : maskPhones(text))
+  // A question about somebody stays open: only their number goes.
+  watch(isPrivilegeUnlocked, () => (globalDialog.message = guardPhones(globalDialog.message)))
 
   function unlock(token: string, seconds: number) {
     now.value = Date.now()
@@ -58,6 +65,7 @@ export const usePrivacy = kept(() => {
     show2FAUnlockModal,
     open2FAUnlockModal,
     whenUnlocked,
+    guardPhones,
     unlock,
     handleManualLock,
   }

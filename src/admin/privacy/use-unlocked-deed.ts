@@ -1,5 +1,4 @@
 import { codeOf } from '@/base/failure'
-import { setAdminPrivilegeToken } from '@/link/login/privileges'
 import { useDeed, type Deed } from '@/ui/use-deed'
 import { usePrivacy } from './use-privacy'
 
@@ -19,7 +18,6 @@ export function useUnlockedDeed(ways?: Parameters<typeof useDeed>[0]): Deed {
       } catch (error) {
         if (codeOf(error) !== LOCKED) throw error
         isLocked = true
-        setAdminPrivilegeToken()
       }
     }
     const isDone = !isLocked && (await attempt(failed, work, otherwise, about)) && !isLocked

@@ -26,5 +26,7 @@ test.each([
   for (const form of page.findAll('form')) await form.trigger('submit')
   await vi.waitFor(() => expect(page.find('[role=alert]').exists()).toBe(true))
   expect(sent.filter(({ method }) => method !== 'GET')).toEqual([])
+  // What nobody knows is not none.
+  expect(page.text()).not.toMatch(/\b0\s*(枚|条|活跃)/)
   page.unmount()
 })

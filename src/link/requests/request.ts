@@ -5,7 +5,6 @@ import { setAdminPrivilegeToken, setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
 import { BOOK_LEFT, LOGIN_ENDED } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
-import { upload } from './upload'
 
 /** For what the server works on for a while. Nobody waits for ever: a line may be dead without anybody saying so. */
 export const LONGEST_WAIT = 3 * 60_000
@@ -33,7 +32,9 @@ export async function apiFetch(path: string, { onProgress, ...options }: ApiOpti
   const headers = buildAuthHeaders(options.headers)
   const signal = options.signal ?? AbortSignal.timeout(LONGEST_WAIT)
   const request = { ...options, headers, signal }
-  const reply = await (onProgress ? upload(apiUrl(path), request, onProgress) : fetch(apiUrl(path), request))
+  const reply = await (onProgress
+    ? (await import('./upload')).upload(apiUrl(path), request, onProgress)
+    : fetch(apiUrl(path), request))
 
   const carriedLogin = headers.get('Authorization') === `Bearer ${token}`
   const isSameLogin = () => token !== undefined && token === getAuthToken()
@@ -83,7 +84,7 @@ const saysVaultLocked = (path: string, reply: Response) =>
   path.startsWith('/api/v1/portfolio/') && [401, 403, 423].includes(reply.status)
 
 const saysConsoleLocked = (path: string, { status }: Response) =>
-  status === 423 && path.startsWith('/api/admin/')
+  status === 423 && /^\/api\/(v1\/)?admin\//.test(path)
 
 function lockVault() {
   setVaultToken()

@@ -1,8 +1,16 @@
+import { Failure } from '@/base/failure'
 import { deedOf } from '@/ledger/transfer-legs'
 import { announce } from '@/platform/events'
-import { markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/past'
+import { runBootstrap } from '@/storage/book-download'
+import type { SessionIdentity } from '@/storage/identity'
+import { forgetSeen, markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/lost-past'
 import { chunksOf } from '@/storage/store/chunks'
+import { getMetadataRevision } from '@/storage/views'
+import { assertSameBook } from '../books/same-book'
+import { KINDS, receiveList, takeList } from '../metadata/server-lists'
 import { ask } from '../requests/ask'
+import { settleUnanswered } from './settle-unanswered'
+import { fetchBootstrapPage } from './sync-requests'
 
 const NAMED_AT_ONCE = 1_000
 const SENT_AT_ONCE = 200
@@ -27,6 +35,23 @@ export async function bringBack(book_id: string) {
 
   await markPicturesUnsent(book_id)
   announce('sync:attachments_changed')
+}
+
+/** From now on the device holds what the server does, and what waits to be sent. */
+export async function takeAnew(identity: SessionIdentity) {
+  const { bookId } = identity
+  assertSameBook(identity)
+  await settleUnanswered(bookId)
+  for (const list of ['categories', 'accounts'] as const) {
+    const revision = getMetadataRevision(KINDS[list])
+    const received = await receiveList(list, bookId)
+    assertSameBook(identity)
+    const isTaken = received && (await takeList(list, received, identity, revision))
+    if (!isTaken) throw new Failure('分类与账户尚未下载完整')
+  }
+  assertSameBook(identity)
+  await forgetSeen(bookId)
+  await runBootstrap(bookId, fetchBootstrapPage, true)
 }
 
 /** The wanted records, the two of a transfer together. */

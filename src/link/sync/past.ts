@@ -1,17 +1,9 @@
-import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
-import { runBootstrap } from '@/storage/book-download'
-import { captureIdentity, type SessionIdentity } from '@/storage/identity'
-import { forgetSeen, readPast, rememberedPast, rememberPast } from '@/storage/past'
-import { getMetadataRevision } from '@/storage/views'
-import { assertSameBook } from '../books/same-book'
-import { KINDS, receiveList, takeList } from '../metadata/server-lists'
+import { captureIdentity } from '@/storage/identity'
+import { readPast, rememberedPast, rememberPast } from '@/storage/past'
 import { ask } from '../requests/ask'
-import { bringBack } from './bring-back'
-import { settleUnanswered } from './settle-unanswered'
-import { fetchBootstrapPage } from './sync-requests'
 import { showSyncState } from './sync-status'
 
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
@@ -56,6 +48,8 @@ async function agree(bookId: string, past: string) {
   const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
   if (!answer.is_known) {
     showSyncState('syncing')
+    // Servers seldom lose anything: nobody waits for this with the first page.
+    const { bringBack, takeAnew } = await import('./bring-back')
     const { add, edit } = answer.capabilities
     if (add && edit) await bringBack(bookId)
     if (bookId !== identity.bookId) {
@@ -65,21 +59,4 @@ async function agree(bookId: string, past: string) {
     await takeAnew(identity)
   }
   await rememberPast(bookId, answer.past)
-}
-
-/** From now on the device holds what the server does, and what waits to be sent. */
-async function takeAnew(identity: SessionIdentity) {
-  const { bookId } = identity
-  assertSameBook(identity)
-  await settleUnanswered(bookId)
-  for (const list of ['categories', 'accounts'] as const) {
-    const revision = getMetadataRevision(KINDS[list])
-    const received = await receiveList(list, bookId)
-    assertSameBook(identity)
-    const isTaken = received && (await takeList(list, received, identity, revision))
-    if (!isTaken) throw new Failure('分类与账户尚未下载完整')
-  }
-  assertSameBook(identity)
-  await forgetSeen(bookId)
-  await runBootstrap(bookId, fetchBootstrapPage, true)
 }

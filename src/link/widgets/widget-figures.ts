@@ -64,8 +64,12 @@ export function budgetFigures(summary?: BudgetSummary): Partial<BudgetFigures> {
   const { year, month } = chinaToday()
   const isOfNow = summary?.period_type === 'MONTH' && summary.year === year && summary.month === month
   if (!isOfNow || summary.coverage.source !== 'local') return {}
-  const { overall_remaining, overall_total_budget, overall_percent, burn_rate } = summary
+  const { overall_total_budget, burn_rate } = summary
   const isSet = overall_total_budget > 0
+  // Of no budget nothing is used up, and nothing is left.
+  const { overall_remaining, overall_percent } = isSet
+    ? summary
+    : { overall_remaining: 0, overall_percent: 0 }
   return {
     budget_remaining: widgetMoney(overall_remaining),
     budget_remaining_val: overall_remaining,

@@ -123,8 +123,14 @@ test.each<[string, object, object]>([
   ['that is overspent', { overall_percent: 123.4 }, { budget_progress: 100 }],
   [
     'that nobody has set',
-    { overall_total_budget: 0 },
-    { total_budget: '未设置预算', daily_avg_budget: '日均额度暂不可用' },
+    { overall_total_budget: 0, overall_remaining: -505, overall_percent: 100 },
+    {
+      budget_remaining: '¥ 0.00',
+      budget_remaining_val: 0,
+      budget_progress: 0,
+      total_budget: '未设置预算',
+      daily_avg_budget: '日均额度暂不可用',
+    },
   ],
 ])('a budget %s is shown', (_which, more, shown) => {
   expect(budgetFigures(summary(more))).toMatchObject(shown)

@@ -63,8 +63,8 @@ export async function selectSkin(id: string) {
 }
 
 function choose(id: string) {
-  if (isFromFile(id)) forgetChoice()
-  else keepChoiceToSend(resolveSkin(id).id)
+  if (!isFromFile(id)) keepChoiceToSend(resolveSkin(id).id)
+  else if (!IS_ADMIN_CONSOLE) forgetChoice()
   applySkinLocally(id)
 }
 

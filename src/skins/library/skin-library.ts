@@ -23,7 +23,7 @@ export interface InstalledSkinRecord {
 
 const MOST_SKINS = 12
 const IS_FULL =
-  '皮肤存储失败，原装扮保持不变：一台设备最多放 12 款，请先在「自制皮肤工坊」的「本机已安装」里移除一款'
+  '皮肤存储失败，原装扮保持不变：一台设备最多放 12 款，请先从「进入工坊」打开「本机已安装」，移除一款'
 
 const library = smallDatabase('coinquill-skin-packages-v1', {
   packages: { keyPath: 'key', indexes: { scope: 'scope' } },

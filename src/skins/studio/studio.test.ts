@@ -4,10 +4,21 @@ import { skinDigest } from '@/ledger/skins/package/digest'
 import { testPackage } from '@/ledger/skins/package/test-packages'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
+import { selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useStudio } from './use-studio'
 
+const page = vi.hoisted(() => ({ isConsole: false }))
+
+vi.mock('@/platform/run-mode', async (original) => ({
+  ...(await original<object>()),
+  get IS_ADMIN_CONSOLE() {
+    return page.isConsole
+  },
+}))
+
 beforeEach(async () => {
+  page.isConsole = false
   emptyDevice()
   await signInHere()
 })
@@ -77,4 +88,19 @@ test('a published skin that was removed does not come back with the next sync', 
   await studio.remove(id)
   await vi.waitFor(() => expect(sent.at(-1)?.path).toBe('/api/skins/amber_gold/apply'))
   expect(currentSkinId.value).toBe('amber_gold')
+})
+
+test('the console wears no skin from a file, and says so. What was chosen in the application holds', async () => {
+  answerRequests({})
+  await selectSkin('cherry')
+  const before = { ...localStorage }
+  expect(Object.values(before)).toContain('"cherry"')
+  page.isConsole = true
+  const studio = openStudio()
+  await studio.importFile(fileOf('静海'))
+  await studio.install(studio.candidate!)
+  await until(() => studio.installed?.length === 1)
+  await studio.wear(studio.installed![0]!.id)
+  expect(studio.outcome).toContain('控制台不换装扮')
+  expect({ ...localStorage }).toEqual(before)
 })

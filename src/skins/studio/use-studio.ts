@@ -3,6 +3,7 @@ import { DEFAULT_SKIN } from '@/ledger/skins/catalogue'
 import type { SkinPackage } from '@/ledger/skins/package/skin-package'
 import type { OfficialSkinPack } from '@/ledger/skins/packs/official-packs'
 import { listen } from '@/platform/events'
+import { IS_ADMIN_CONSOLE } from '@/platform/run-mode'
 import { applySkinLocally, selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useAnswer } from '@/ui/use-answer'
@@ -67,7 +68,10 @@ export function useStudio() {
   const wear = (id: string) =>
     run('应用装扮', async () => {
       await selectSkin(id)
-      return '已应用装扮。'
+      if (!IS_ADMIN_CONSOLE) return '已应用装扮。'
+      return id.startsWith('local_')
+        ? '控制台不换装扮。请在这台设备的记账应用里打开「个性装扮」，从「进入工坊」使用。'
+        : '控制台不换装扮，您的记账应用会在同步后换上。'
     })
 
   const remove = (id: string) =>

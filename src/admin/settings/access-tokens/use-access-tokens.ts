@@ -1,17 +1,14 @@
-import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { ask } from '@/link/requests/ask'
-import { createDisposables } from '@/platform/disposables'
-import type { AccessTokensQuestion, OpenApiTokenAuditRow } from '@/protocol/console/access-tokens'
+import type { OpenApiTokenAuditRow } from '@/protocol/console/access-tokens'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import { kept } from '../../kept'
 import { useGuarded } from '../../privacy/use-guarded'
 import { useLasting } from '../../privacy/use-lasting'
+import { useSearch } from '../../table/use-search'
 
 const ROOT = '/api/admin/openapi/tokens'
-
-/** After the last key. */
-const TYPING_ENDS = 300
 
 const LASTS = '此操作不可逆，已配置此 Token 的外部调用将立即失效。'
 
@@ -20,23 +17,11 @@ const useFilters = kept(() => reactive({ search: '', status: '' as '1' | '0' | '
 /** The tokens with which other programs record for people. */
 export function useAccessTokens() {
   const filters = useFilters()
-  const question = shallowRef<AccessTokensQuestion>({})
   const { attempt, isBusyWith } = useDeed()
-  const { timeout, dispose } = createDisposables()
-  let typing: ReturnType<typeof timeout>
-  onScopeDispose(dispose)
-
-  function loadOpenApiTokens(page = 1) {
-    clearTimeout(typing)
-    question.value = { page, search: filters.search.trim() || undefined, status: filters.status || undefined }
-  }
-
-  function handleOpenApiSearchDebounced() {
-    clearTimeout(typing)
-    typing = timeout(loadOpenApiTokens, TYPING_ENDS)
-  }
-
-  loadOpenApiTokens()
+  const { question, search, searchSoon, turnTo } = useSearch(() => ({
+    search: filters.search.trim() || undefined,
+    status: filters.status || undefined,
+  }))
   const { answer, busy, failure, again } = useGuarded((signal) =>
     ask(`GET ${ROOT}`, { query: question.value }, '获取 PAT 令牌审计列表失败', { signal }),
   )
@@ -79,8 +64,9 @@ export function useAccessTokens() {
     failure,
     again,
     isBusyWith,
-    loadOpenApiTokens,
-    handleOpenApiSearchDebounced,
+    loadOpenApiTokens: search,
+    handleOpenApiSearchDebounced: searchSoon,
+    turnTo,
     handleToggleTokenStatus,
     handleDeleteToken,
   }

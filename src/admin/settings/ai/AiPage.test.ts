@@ -102,6 +102,13 @@ test('whatever is pressed after a failed read, nothing is saved over what nobody
   expect(sent.at(-1)!.body).toEqual({ enabled: true, capability: null })
 })
 
+test('a call tells what it cost, without the fractions that the computer adds', async () => {
+  const call = { ...SUMS, id: 1, capability: '', created_at: '', cost_cny: 0.0030873199999999997 }
+  const stats = { ...READS[`GET ${AI}/stats`], recent_logs: [call] }
+  await open({ ...READS, [`GET ${AI}/stats`]: stats })
+  await vi.waitFor(() => expect(page.text()).toMatch(/¥0\.003087(?!\d)/))
+})
+
 test('a test, a switch and news from the server leave what is being typed, and a refresh replaces it', async () => {
   const tested = { ok: true, latency_ms: 286, message: '' }
   await open({ ...READS, [`POST ${AI}/providers/one/test`]: tested })

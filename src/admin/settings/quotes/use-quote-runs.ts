@@ -1,9 +1,10 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { ask } from '@/link/requests/ask'
-import type { CrawlerLogsQuestion, CrawlerRunStatus } from '@/protocol/console/quotes'
+import type { CrawlerRunStatus } from '@/protocol/console/quotes'
 import { kept } from '../../kept'
 import { useGuarded } from '../../privacy/use-guarded'
 import { useLasting } from '../../privacy/use-lasting'
+import { useSearch } from '../../table/use-search'
 
 const PAGE_SIZE = 15
 
@@ -14,24 +15,18 @@ const useFilters = kept(() => reactive({ ...EVERYTHING }))
 /** What came of the jobs. What is typed counts once it is searched for. */
 export function useQuoteRuns() {
   const filters = useFilters()
-  const question = shallowRef<CrawlerLogsQuestion>({})
-
-  function loadCrawlerLogs(page = 1) {
-    question.value = {
-      page,
-      page_size: PAGE_SIZE,
-      job_key: filters.job || undefined,
-      status: filters.status || undefined,
-      keyword: filters.keyword.trim() || undefined,
-    }
-  }
+  const { question, search, turnTo } = useSearch(() => ({
+    page_size: PAGE_SIZE,
+    job_key: filters.job || undefined,
+    status: filters.status || undefined,
+    keyword: filters.keyword.trim() || undefined,
+  }))
 
   function resetCrawlerLogFilters() {
     Object.assign(filters, EVERYTHING)
-    loadCrawlerLogs()
+    search()
   }
 
-  loadCrawlerLogs()
   const { answer, busy, failure, again } = useGuarded((signal) =>
     ask('GET /api/admin/crawler/logs', { query: question.value }, '获取爬虫调度日志失败', { signal }),
   )
@@ -45,7 +40,8 @@ export function useQuoteRuns() {
     loadingCrawlerLogs: busy,
     failure,
     again,
-    loadCrawlerLogs,
+    loadCrawlerLogs: search,
+    turnTo,
     resetCrawlerLogFilters,
   }
 }

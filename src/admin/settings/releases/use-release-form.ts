@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { kept } from '../../kept'
+import { usePrivacy } from '../../privacy/use-privacy'
 import { formOf, newForm, type ReleaseForm } from './release-form'
 
 /** The release that is being written, new or old. */
@@ -9,12 +10,14 @@ export const useReleaseForm = kept(() => {
   /** None for a new one. */
   const editingVersionId = ref<number>()
   const versionForm = ref<ReleaseForm>()
+  const { whenUnlocked } = usePrivacy()
 
-  function open(form: ReleaseForm, id?: number) {
-    versionForm.value = form
-    editingVersionId.value = id
-    showVersionModal.value = true
-  }
+  const open = (form: ReleaseForm, id?: number) =>
+    whenUnlocked(() => {
+      versionForm.value = form
+      editingVersionId.value = id
+      showVersionModal.value = true
+    })
 
   const openCreateVersionModal = (releases: readonly AppVersionRecord[], origin: string) =>
     open(newForm(releases, origin))

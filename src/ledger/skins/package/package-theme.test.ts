@@ -34,6 +34,18 @@ test.each([
 })
 
 test.each([
+  ['by default', {}, '#294867'],
+  [
+    'under dark texts that it would hide',
+    { headerBg: '#fff3c4', headerText: '#3b2f00', headerSubText: '#5c4b10' },
+    '#ffffff40',
+  ],
+  ['under white texts that it would hide', { chartSegBg: '#ffffff' }, '#00000040'],
+])('the ground of switches on the header %s', async (_, theme, ground) => {
+  expect((await worn(theme)).chartSegBg).toBe(ground)
+})
+
+test.each([
   ['a light accent stays', { accent: '#ffd166' }, '#ffd166'],
   ['a dark one gives way to the text', { accent: '#172536', accentText: '#ffffff' }, '#ffffff'],
 ])('of figures on a dark header %s', async (_, theme, colour) => {

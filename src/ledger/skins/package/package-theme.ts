@@ -18,6 +18,9 @@ export function skinPackageTheme({ manifest, theme, assets }: SkinPackage, id: s
     category: 'community',
     deco: '',
     isExclusive: false,
+    chartSegBg: isReadable(theme.headerText, coloursIn(theme.chartSegBg).map(rgb), 4.5)
+      ? theme.chartSegBg
+      : quietGround(theme.headerText),
     headerBgImage: picture(theme.headerBgImage),
     headerVeil: hasPhoto ? veilOf(theme.headerBg, veil) : undefined,
     headerAccent: inFigures(theme.accent),
@@ -44,6 +47,10 @@ const groundsUnder = (headerBg: string, strength: number): Rgb[] =>
 
 const isReadable = (text: string, grounds: Rgb[], ratio: number) =>
   grounds.every((ground) => contrastOf(rgb(text), ground) >= ratio)
+
+/** Of a switch on the header whose own ground hides its text: as much lighter or darker as helps to read that. */
+const quietGround = (text: string) =>
+  contrastOf(rgb(text), [0, 0, 0]) > contrastOf(rgb(text), [255, 255, 255]) ? '#00000040' : '#ffffff40'
 
 /** The header's own colours, through which its photo shines. */
 function veilOf(headerBg: string, strength: number): string {

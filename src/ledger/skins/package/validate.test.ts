@@ -25,6 +25,22 @@ test.each(BAD_PACKAGES)('%s: %s', async (sentence, _, skin) => {
   await expect(validateSkinPackage(skin)).rejects.toThrow(sentence)
 })
 
+test.each([
+  [
+    'a member that changes what all objects know',
+    '{"__proto__": {"headerBg": "url(a)"}}',
+    'theme 含不支持字段',
+  ],
+  [
+    'lists within lists without end',
+    `{"accent": ${'['.repeat(1e5)}${']'.repeat(1e5)}}`,
+    '请选择 hehe-skin/v1',
+  ],
+])('a file is refused with %s', async (_, theme, sentence) => {
+  const skin = { ...testPackage(), theme: JSON.parse(theme) }
+  await expect(validateSkinPackage(skin)).rejects.toThrow(sentence)
+})
+
 test('texts are trimmed, colours written alike, and the rest is filled in', async () => {
   const skin = testPackage({ manifest: { name: ' 静海 ' }, theme: { accent: '#FFD167' } })
   expect(await validateSkinPackage(skin)).toMatchObject({

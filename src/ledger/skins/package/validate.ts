@@ -1,4 +1,5 @@
 import { decodeBase64 } from '@/base/base64'
+import { Failure } from '@/base/failure'
 import { finishNow, nextTurn } from '@/base/slices'
 import { readColours } from './colours'
 import { insist, isObject } from './insist'
@@ -21,6 +22,7 @@ const TEXTS = {
 
 const VERSION = /^(0|[1-9]\d{0,3})(\.(0|[1-9]\d{0,3})){2}$/
 const PICTURE_TYPES: unknown[] = ['image/png', 'image/jpeg', 'image/webp'] satisfies SkinImageType[]
+const NO_PACKAGE = '请选择 hehe-skin/v1 格式的皮肤包'
 const NO_BASE64 = '图片须使用标准 base64 数据'
 
 /**
@@ -33,9 +35,8 @@ export async function validateSkinPackage(candidate: unknown, decode?: DecodePic
     isObject(candidate) &&
     candidate.schema === SKIN_SPEC.schema &&
     hasOnly(candidate, ['schema', 'manifest', 'theme', 'assets'])
-  insist(isOfFormat, '请选择 hehe-skin/v1 格式的皮肤包')
-  const size = new TextEncoder().encode(JSON.stringify(candidate)).length
-  insist(size <= SKIN_SPEC.maxPackageBytes, '皮肤包不得超过 2 MiB')
+  insist(isOfFormat, NO_PACKAGE)
+  insist(sizeOf(candidate) <= SKIN_SPEC.maxPackageBytes, '皮肤包不得超过 2 MiB')
 
   const { manifest, theme } = candidate
   insist(isObject(manifest) && hasOnly(manifest, [...Object.keys(TEXTS), 'preview']), 'manifest 含不支持字段')
@@ -63,6 +64,15 @@ export async function validateSkinPackage(candidate: unknown, decode?: DecodePic
       ...(frames && { frames }),
     },
     assets,
+  }
+}
+
+function sizeOf(candidate: Members): number {
+  try {
+    return new TextEncoder().encode(JSON.stringify(candidate)).length
+  } catch (cause) {
+    // It holds itself, or lists within lists without end.
+    throw new Failure(NO_PACKAGE, { cause })
   }
 }
 

@@ -1,13 +1,9 @@
-import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { ask } from '@/link/requests/ask'
-import { createDisposables } from '@/platform/disposables'
-import type { AIAuditQuestion } from '@/protocol/console/ai'
 import { kept } from '../../../kept'
 import { useGuarded } from '../../../privacy/use-guarded'
 import { useLasting } from '../../../privacy/use-lasting'
-
-/** After the last key. */
-const TYPING_ENDS = 350
+import { useSearch } from '../../../table/use-search'
 
 const EVERYTHING = { keyword: '', capability: 'all', status: 'all' as 'all' | 'SUCCESS' | 'FAILED' }
 
@@ -16,34 +12,21 @@ const useFilters = kept(() => reactive({ ...EVERYTHING, pageSize: 15 }))
 /** Who asked which model for what. */
 export function useCallLog() {
   const aiLogFilters = useFilters()
-  const question = shallowRef<AIAuditQuestion>({})
-  const { timeout, dispose } = createDisposables()
-  let typing: ReturnType<typeof timeout>
-  onScopeDispose(dispose)
-
-  function loadAIAuditLogs(page = 1) {
-    clearTimeout(typing)
+  const { question, search, searchSoon, turnTo } = useSearch(() => {
     const { keyword, capability, status, pageSize } = aiLogFilters
-    question.value = {
-      page,
+    return {
       page_size: pageSize,
       keyword: keyword.trim() || undefined,
       capability: capability === 'all' ? undefined : capability,
       status: status === 'all' ? undefined : status,
     }
-  }
-
-  function onAiLogKeywordInput() {
-    clearTimeout(typing)
-    typing = timeout(loadAIAuditLogs, TYPING_ENDS)
-  }
+  })
 
   function resetAILogsFilter() {
     Object.assign(aiLogFilters, EVERYTHING)
-    loadAIAuditLogs()
+    search()
   }
 
-  loadAIAuditLogs()
   const { answer, busy, failure, again } = useGuarded((signal) =>
     ask('GET /api/v1/admin/ai/logs', { query: question.value }, '获取 AI 调用审计日志失败', { signal }),
   )
@@ -63,8 +46,9 @@ export function useCallLog() {
     aiAuditTotalPages: computed(() => last.value?.total_pages || 1),
     aiAuditSummary: computed(() => last.value?.summary),
     again,
-    loadAIAuditLogs,
-    onAiLogKeywordInput,
+    loadAIAuditLogs: search,
+    onAiLogKeywordInput: searchSoon,
+    turnTo,
     resetAILogsFilter,
   }
 }

@@ -84,17 +84,16 @@ export function useProviders(onChange: () => void) {
     return attemptTest('错误', test, '测速请求失败', id).finally(onChange)
   }
 
-  const handleDeleteProvider = ({ id, name }: AIProviderConfig) =>
-    whenUnlocked(async () => {
+  const handleDeleteProvider = ({ id, name }: AIProviderConfig) => {
+    const remove = async () => {
       const question = `确定要删除 AI Provider [${name}] 吗？\n删除后将同时解绑所有使用该节点的能力路由。`
       if (!(await showAppConfirm(question, '删除 Provider 确认', '🗑️'))) return
-      const remove = async () => {
-        await ask('DELETE /api/v1/admin/ai/providers/:provider', { provider: id }, '删除 AI 提供商失败')
-        void showAppAlert(`Provider [${name}] 已安全删除`, '删除成功', '✅')
-        onChange()
-      }
-      await attempt('错误', remove, '删除 Provider 失败', id)
-    })
+      await ask('DELETE /api/v1/admin/ai/providers/:provider', { provider: id }, '删除 AI 提供商失败')
+      void showAppAlert(`Provider [${name}] 已安全删除`, '删除成功', '✅')
+      onChange()
+    }
+    return attempt('错误', remove, '删除 Provider 失败', id)
+  }
 
   return {
     aiProvidersList: answer,
