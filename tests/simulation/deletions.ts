@@ -1,9 +1,9 @@
-import { createBook } from './book'
+import type { Person } from './accounts'
 import { MINUTE } from './clock'
 import type { Device, Page } from './device'
 import type { Household } from './household'
 import type { Model } from './model'
-import { readLabels } from './screen'
+import { takeUpBook } from './take-up-book'
 import type { World } from './world'
 
 /** The guest is deleted, who shares books with others, and somebody else gets their number. */
@@ -16,12 +16,12 @@ export function createDeletions(
   const { accounts, books, devices, guest, owner, strayDevices } = household
   const deletedBooks: string[] = []
 
-  /** Takes a book into account as it is now. */
-  async function takeUp(book: string) {
-    const categories = await household.ask('/api/categories', book)
-    const metadata = await household.ask('/api/accounts', book)
-    model.books.set(book, createBook(readLabels(categories.body, metadata.body)))
-    if (!books.includes(book)) books.push(book)
+  /** They are new to the server, too. */
+  async function takeUpBooksOf(person: Person) {
+    for (const book of household.booksOwnedBy(person)) {
+      await takeUpBook(household, model, book)
+      books.push(book)
+    }
   }
 
   /** Another login writes into the guest's own book. */
@@ -40,7 +40,7 @@ export function createDeletions(
       await accounts.refuseToDelete(guest)
       if (chance.happens(0.5)) await recordOffline(devices.find((device) => device.owner === niece)!)
       for (const book of own) await household.removeFromConsole(niece, book)
-      for (const book of household.booksOwnedBy(niece)) await takeUp(book)
+      await takeUpBooksOf(niece)
     }
     // Nothing that they had asked for is still under way when they are deleted.
     await accounts.ban(guest)
@@ -64,7 +64,7 @@ export function createDeletions(
   /** The number is free. Whoever has it now finds nothing of what was there. */
   async function welcomeNext() {
     await accounts.signUp(guest)
-    for (const book of household.booksOwnedBy(guest)) await takeUp(book)
+    await takeUpBooksOf(guest)
     await household.join("aunt's next phone", guest)
   }
 
@@ -73,5 +73,5 @@ export function createDeletions(
     if (left) throw new Error(`${left} is still there, and its owner was deleted.`)
   }
 
-  return { takeUp, addSubAccount, deleteGuest, checkDeleted }
+  return { addSubAccount, deleteGuest, checkDeleted }
 }

@@ -1,8 +1,8 @@
 import { checkGone, checkSent, createChecks } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
-import { createDeletions } from './deletions'
 import { createDeeds } from './deeds'
+import { createDeletions } from './deletions'
 import type { Page } from './device'
 import { openHousehold } from './household'
 import { createIdeas } from './ideas'
@@ -13,6 +13,7 @@ import { createPayments } from './payments'
 import { createPlans } from './plans'
 import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
+import { takeUpBook } from './take-up-book'
 import { watchReplies } from './witness'
 import { createWorld, type World } from './world'
 
@@ -115,7 +116,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   ]
 
   try {
-    for (const book of books) await deletions.takeUp(book)
+    for (const book of books) await takeUpBook(household, model, book)
     line.isBad = true
     const copiedAt = ending === 'older-copy' ? chance.between(60, STEPS - 40) : undefined
     let copy = ''
