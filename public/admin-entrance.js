@@ -4,6 +4,8 @@ const ENTRANCE = '/entrance-secret-key'
 const field = document.querySelector('#entry-token')
 const button = document.querySelector('button')
 const status = document.querySelector('#entry-status')
+/** Where in the console somebody was going. */
+let place = ''
 
 document.querySelector('form').addEventListener('submit', (event) => {
   event.preventDefault()
@@ -18,6 +20,7 @@ takeLink()
 /** The token stays neither in the address nor in the history. */
 function takeLink() {
   const token = new URLSearchParams(location.hash.slice(1)).get('token')
+  if (!token) place = location.hash
   history.replaceState(null, '', ENTRANCE)
   if (token) void openEntrance(token)
 }
@@ -27,7 +30,7 @@ async function openEntrance(token) {
   button.disabled = true
   tell('正在验证入口…')
   const refusal = await askServer(token.trim())
-  if (!refusal) return location.replace('/admin-console/')
+  if (!refusal) return location.replace(`/admin-console/${place}`)
   tell(refusal, true)
   button.disabled = false
   field.focus()

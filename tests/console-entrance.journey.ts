@@ -28,4 +28,12 @@ test('the link of an operator opens the console, and its token stays nowhere', a
 
   await page.goto(link)
   await expect(page).toHaveURL(/\/admin-console\/$/)
+
+  // A link into the console leads there also by way of the entrance.
+  await page.context().clearCookies()
+  await page.goto('/')
+  await page.goto('/admin-console/#backyard?tab=audit')
+  await field.fill(token)
+  await field.press('Enter')
+  await expect(page).toHaveURL(/\/admin-console\/#backyard\?tab=audit$/)
 })

@@ -75,14 +75,18 @@ export function openJournal(
     return entry?.action === 'DELETE' ? undefined : entry?.row
   }
 
-  /** The same without reading it, since records may be long. */
-  function isLive(type: EntityType, id: string): boolean {
-    const last = database.get<{ action: ChangeAction }>(
-      `SELECT action FROM changes WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
+  /** The last change of an entity without what it holds, since records may be long. */
+  const lastChange = (type: EntityType, id: string) =>
+    database.get<{ action: ChangeAction; client_mutation_id: string | null }>(
+      `SELECT action, client_mutation_id FROM changes
+       WHERE book_id = ? AND entity_type = ? AND entity_id = ? ORDER BY seq DESC LIMIT 1`,
       bookId,
       type,
       id,
     )
+
+  function isLive(type: EntityType, id: string): boolean {
+    const last = lastChange(type, id)
     return last !== undefined && last.action !== 'DELETE'
   }
 
@@ -194,6 +198,7 @@ export function openJournal(
     find,
     findLive,
     isLive,
+    lastChange,
     listLive,
     listBatch,
     listDays,

@@ -30,6 +30,17 @@ test('whatever is sent again after a lost reply is booked once, with the same an
   expect(await device.balances()).toEqual([-25, 0, 0])
 })
 
+test('whoever sends what another device had sent for them hears what became of it since', async () => {
+  const record = device.record()
+  const { id } = record
+  const [lunch, tea] = [device.event('transaction', 'CREATE', record), create()]
+  await device.push(lunch, tea)
+  await device.push(device.event('transaction', 'DELETE', { id, version: 1 }))
+  const since = await device.latestSeq()
+  expect((await device.push(lunch, tea)).codes).toEqual([])
+  expect(await device.pull(since)).toMatchObject([{ entity_id: id, action: 'DELETE' }])
+})
+
 test('an id that comes again with other content is refused, and the first content stands', async () => {
   const event = create()
   await device.push(event)

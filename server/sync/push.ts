@@ -14,13 +14,20 @@ import { Rejection, type Booking } from './booking'
 import { findMutation, isOthersMutation, keepMutation, type Outcome } from './mutations'
 import { digestOf, isAddressedEvent, isSentEvent } from './pushed-event'
 import { isTooLarge } from './record-rules'
-import { repeatRows } from './repeat-rows'
+import { repeatChangedRows, repeatRows } from './repeat-rows'
 
 const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
   transaction: bookRecord,
   category: (booking) => bookMetadata(booking, 'category'),
   account: (booking) => bookMetadata(booking, 'account'),
   account_adjust: bookAdjustment,
+}
+
+/** The events after which their device has to be told of some rows once more. */
+interface Told {
+  refused: SentEvent[]
+  /** Booked before. */
+  known: SentEvent[]
 }
 
 /**
@@ -30,18 +37,19 @@ const BOOKINGS: Record<OutboxEntity, (booking: Booking) => void> = {
 export function pushEvents(database: Database, userId: string, events: unknown[]): SyncPushResult {
   const processed_sync_ids: string[] = []
   const rejected: RejectedEvent[] = []
-  const refused: SentEvent[] = []
+  const told: Told = { refused: [], known: [] }
   database.transaction(() => {
     for (const event of events) {
       if (!isSentEvent(event)) {
         rejected.push({ sync_id: null, code: 'INVALID', message: '操作缺少有效标识' })
         continue
       }
-      const refusal = receive(database, userId, event, refused)
+      const refusal = receive(database, userId, event, told)
       if (refusal) rejected.push({ sync_id: event.sync_id, ...refusal })
       else processed_sync_ids.push(event.sync_id)
     }
-    repeatRows(database, userId, refused)
+    repeatRows(database, userId, told.refused)
+    repeatChangedRows(database, userId, told.known)
   })
   return { processed_sync_ids, rejected }
 }
@@ -50,10 +58,10 @@ function receive(
   database: Database,
   userId: string,
   event: SentEvent,
-  refused: SentEvent[],
+  told: Told,
 ): Omit<RejectedEvent, 'sync_id'> | undefined {
   try {
-    const { code, message } = database.transaction(() => settle(database, userId, event, refused))
+    const { code, message } = database.transaction(() => settle(database, userId, event, told))
     return code ? { code, message: message! } : undefined
   } catch (error) {
     console.error('An event could not be booked:', error)
@@ -62,19 +70,22 @@ function receive(
   }
 }
 
-/** Adds the event to those `refused` unless its sender has been told before. */
-function settle(database: Database, userId: string, event: SentEvent, refused: SentEvent[]): Outcome {
+/** Adds the event to those `refused` unless its sender has been told before, or to those that are booked already. */
+function settle(database: Database, userId: string, event: SentEvent, told: Told): Outcome {
   const known = findMutation(database, userId, event.sync_id)
   if (known) {
-    if (known.request_hash === digestOf(event)) return known
-    refused.push(event)
+    if (known.request_hash === digestOf(event)) {
+      if (known.state === 'COMPLETED') told.known.push(event)
+      return known
+    }
+    told.refused.push(event)
     return { state: 'FAILED', code: 'KEY_MISMATCH', message: '操作标识已用于其他内容' }
   }
   const outcome = attempt(database, userId, event)
   // Nothing is wrong with the event itself: should they come back before it is sent again, it counts.
   if (outcome.code === BOOK_LEFT.code) return outcome
   keepMutation(database, userId, event, outcome)
-  if (outcome.code) refused.push(event)
+  if (outcome.code) told.refused.push(event)
   return outcome
 }
 

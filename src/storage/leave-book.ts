@@ -85,7 +85,7 @@ const countOf = ({ events, pictures }: { events: unknown[]; pictures: unknown[] 
 })
 
 /** Open reviews hold refused changes that the outbox no longer does. */
-function unconfirmedEvents(queued: OutboxEvent[], reviews: ConflictReview[]): OutboxEvent[] {
+export function unconfirmedEvents(queued: OutboxEvent[], reviews: ConflictReview[]): OutboxEvent[] {
   const events = [...reviews.filter(isOpenReview).flatMap(({ event }) => event ?? []), ...queued]
   return [...new Map(events.map((event) => [event.sync_id, event])).values()].sort(compareOutboxEvents)
 }

@@ -1,6 +1,5 @@
-import { getActiveBookId } from './active-book'
 import { ensureSession, runInSessionQueue, withSessionStore } from './session'
-import { entryCacheKey, pastKey } from './store/meta-keys'
+import { pastKey } from './store/meta-keys'
 
 /** The past of the server under which this device has last agreed with it about a book. */
 export const rememberedPast = (bookId: string): string | undefined =>
@@ -12,11 +11,7 @@ export const readPast = (bookId: string) =>
     store.trackedTransaction(['meta'], 'readonly', ({ meta }) => meta.value(pastKey(bookId))),
   )
 
-/** Of a book that has gone from this device meanwhile, nothing is kept. */
 export const rememberPast = (bookId: string, past: string) =>
   runInSessionQueue((store) =>
-    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => {
-      const isHere = (await meta.value(entryCacheKey(bookId, 'category'))) !== undefined
-      if (isHere || bookId === getActiveBookId()) meta.set(pastKey(bookId), past)
-    }),
+    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => meta.set(pastKey(bookId), past)),
   )

@@ -11,6 +11,7 @@ import { sentOf } from './witness'
 
 export const MONTHS = ['2027-01', '2027-02', '2027-03']
 const SYNCED = '已同步'
+const KEPT_OF_LEFT_BOOKS = /"key":"(recovery_receipt|offline-claim|offline-claim-event|past):/
 
 export function createChecks(household: Household, model: Model) {
   const read = new Set<string>()
@@ -153,14 +154,17 @@ export function checkSent({ app, device }: Page) {
   throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
 }
 
-/** Of a book that its owner has left, a device keeps the archive, with its receipts and pictures. */
+/**
+ * Of a book that its owner has left, a device keeps the archive, with its receipts and pictures, and up to when the server
+ * had these.
+ */
 export async function checkGone({ app, device }: Page, book: string) {
   const stored = await app.withSessionStore(app.recoverySnapshot)
   const { recovery_archive: _, local_attachments: __, ...ledger } = stored
   const kept = Object.values(ledger)
     .flat()
     .map((record) => JSON.stringify(record))
-  const left = kept.find((record) => record.includes(book) && !record.includes('recovery_receipt:'))
+  const left = kept.find((record) => record.includes(book) && !KEPT_OF_LEFT_BOOKS.test(record))
   if (left) throw new Error(`The ${device.name} still holds ${left} of a book that is left.`)
 }
 

@@ -64,10 +64,7 @@ export function createDeeds(
     const content = Buffer.from(`GIF89a ${newNumber()}`)
     const digest = createHash('sha256').update(content).digest('hex')
     const pictures = JSON.stringify([receiptAddress(app.getActiveBookId(), digest)])
-    // Reading it takes no time.
-    const blob = Object.assign(new Blob([content]), {
-      arrayBuffer: async () => new Uint8Array(content).buffer,
-    })
+    const blob = new Blob([content], { type: 'image/gif' })
     const store = () =>
       app.saveReceiptAttachments([{ blob, filename: `${digest}.gif` }], app.captureIdentity())
     return { pictures, store }

@@ -105,6 +105,16 @@ export function openPage(
     port2 = { postMessage: () => void later(() => this.port1.onmessage?.()) }
   }
 
+  /** Each picture can be read. */
+  class Image {
+    onload?: () => void
+    naturalWidth = 1
+    naturalHeight = 1
+    set src(_: string) {
+      later(() => this.onload?.())
+    }
+  }
+
   function setVisibility(state: string) {
     if (document.visibilityState === state) return
     document.visibilityState = state
@@ -136,6 +146,7 @@ export function openPage(
     BroadcastChannel,
     Date: dateOf(() => clock.now() + device.ahead),
     IDBKeyRange,
+    Image,
     MessageChannel,
     clearInterval() {},
     clearTimeout: clock.clearTimer,

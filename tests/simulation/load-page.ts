@@ -9,6 +9,7 @@ const BROWSER = [
   'BroadcastChannel',
   'Date',
   'IDBKeyRange',
+  'Image',
   'MessageChannel',
   'clearInterval',
   'clearTimeout',

@@ -16,6 +16,7 @@ import type { Rights } from './membership'
 // - A change counts with the right that its sender has when it arrives. Whoever has left a book takes along what was never
 //   confirmed to them, in the archive of their device.
 // - A record belongs to whoever made it, whoever changes it later.
+// - When a device is lost, another one goes on with what it had packed. Should it turn up again, still all is booked once.
 
 /** `left` says nothing of the change: should its sender come back before it arrives again, it counts. */
 export type Verdict = 'booked' | 'refused' | 'left'
@@ -41,8 +42,13 @@ export function createModel() {
   const verdicts = new Map<string, Verdict>()
   const refused = new Set<Deed>()
   const givenUp = new Set<string>()
+  /** The notes of what was given up before it was ever booked. */
+  const unwanted = new Set<string>()
   /** What devices have taken along from books that their owners had left. */
   const archive = new Map<string, Deed | undefined>()
+  /** What lay in the package of a device, and may be sent by another one, too. */
+  const packages = new Map<string, Deed>()
+  const claimed = new Set<string>()
 
   function lineOf(device: string, book: string, thing: string): Deed[] {
     const key = `${device} ${book} ${thing}`
@@ -51,10 +57,24 @@ export function createModel() {
   }
 
   /** Of what a device records by itself nobody hears before it is sent. */
-  function heardOf(device: string, { book, thing, recorded: entry }: Sent): Deed[] {
+  function heardOf(device: string, { book, thing, syncId, recorded: entry }: Sent): Deed[] {
     const line = lineOf(device, book, thing)
-    if (entry && line[0]?.does !== 'record') line.unshift({ thing, does: 'record', entry })
+    if (entry && line[0]?.does !== 'record') {
+      line.unshift(packages.get(syncId) ?? { thing, does: 'record', entry })
+    }
     return line
+  }
+
+  function deedOf(device: string, event: Sent): Deed | undefined {
+    const left = archive.get(event.syncId)
+    if (left) return left
+    const [first] = heardOf(device, event)
+    return packages.get(event.syncId) ?? first
+  }
+
+  /** It waits no longer, on whatever device. */
+  function strike(deed: Deed) {
+    for (const line of lines.values()) if (line[0] === deed) line.shift()
   }
 
   return {
@@ -75,12 +95,11 @@ export function createModel() {
       const known = verdicts.get(syncId)
       if (known) return known
       if (!rights) return 'left'
-      const line = lineOf(device, book, thing)
-      const deed = archive.get(syncId) ?? heardOf(device, event)[0]
+      const deed = deedOf(device, event)
       if (!deed) throw new Error(`${device} sends a change of ${thing} that nobody made.`)
       const verdict = books.get(book)!.receive(deed, owner.user.id, rights)
       if (verdict === 'refused') refused.add(deed)
-      else if (deed === line[0]) line.shift()
+      else strike(deed)
       verdicts.set(syncId, verdict)
       return verdict
     },
@@ -89,24 +108,56 @@ export function createModel() {
     archived({ name: device }: Device, events: Sent[]) {
       for (const event of events) {
         const { syncId } = event
-        if (archive.has(syncId)) throw new Error(`${syncId} lies in the archive of the ${device} twice.`)
+        const isPacked = packages.has(syncId)
+        if (archive.has(syncId) && !isPacked) {
+          throw new Error(`${syncId} lies in the archive of the ${device} twice.`)
+        }
         const isBooked = verdicts.get(syncId) === 'booked'
-        archive.set(syncId, isBooked ? undefined : heardOf(device, event).shift())
+        const deed = isBooked ? undefined : deedOf(device, event)
+        archive.set(syncId, deed)
+        const line = lineOf(device, event.book, event.thing)
+        if (deed && deed === line[0]) line.shift()
       }
+    },
+
+    /** Somebody has a package of all that was done on the device and is not booked. */
+    packed({ name: device }: Device, events: Sent[]) {
+      const left = new Map<string, Deed[]>()
+      for (const event of events) {
+        const { book, thing, syncId, recorded: entry } = event
+        if (verdicts.get(syncId) === 'booked') continue
+        const line = left.get(thing) ?? [...lineOf(device, book, thing)]
+        left.set(thing, line)
+        const isUnheard = entry && line[0]?.does !== 'record'
+        const deed: Deed | undefined = isUnheard ? { thing, does: 'record', entry } : line.shift()
+        if (deed) packages.set(syncId, deed)
+      }
+    },
+
+    /** Another device has these in its outbox. Gives those that it has just taken over from a package. */
+    claimed({ name: device }: Device, events: Sent[]): string[] {
+      const taken = events.filter(({ syncId }) => packages.has(syncId) && !claimed.has(syncId))
+      for (const { book, thing, syncId } of taken) {
+        claimed.add(syncId)
+        if (verdicts.get(syncId) !== 'booked') lineOf(device, book, thing).push(packages.get(syncId)!)
+      }
+      return taken.map(({ syncId }) => syncId)
     },
 
     /** Somebody gives up a change that was sent without an answer. If the server has not had it, it never will. */
     calledOff({ name: device }: Device, event: Sent) {
       if (verdicts.has(event.syncId)) return
       verdicts.set(event.syncId, 'refused')
-      const deed = heardOf(device, event).find((other) => !refused.has(other))
+      const line = heardOf(device, event)
+      const deed = packages.get(event.syncId) ?? line.find((other) => !refused.has(other))
       if (deed) refused.add(deed)
     },
 
     /** Somebody takes what stands on the server, and gives up what they did. */
     yielded(device: string, book: string, thing: string) {
       givenUp.add(thing)
-      lineOf(device, book, thing).length = 0
+      const deeds = lineOf(device, book, thing).splice(0)
+      for (const deed of deeds) if (deed.does === 'record') unwanted.add(deed.entry.notes)
     },
 
     /** Somebody has seen what stands on the server, and wants their own all the same. */
@@ -120,6 +171,10 @@ export function createModel() {
         isDeletion ? { thing, does: 'delete', saw } : { thing, does: 'edit', saw, change },
       )
     },
+
+    /** Whether a device was to record this by itself, and has not. */
+    lacks: (book: string, notes: string): boolean =>
+      !books.get(book)!.isRecorded(notes) && !unwanted.has(notes),
 
     /** The things of a book about which a device has to ask, and which it shows as they stand until somebody answers. */
     inQuestion: (device: string, book: string): string[] =>

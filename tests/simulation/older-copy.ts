@@ -4,12 +4,20 @@ import { compare, MONTHS } from './checks'
 import { MINUTE } from './clock'
 import type { Device, Page } from './device'
 import type { Household } from './household'
+import type { Person } from './membership'
 import type { Model } from './model'
 import type { Entry } from './book'
 import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from './screen'
 import type { World } from './world'
 
 type Things = Map<string, Entry>
+
+/** What somebody's device holds, with the version that the server must have at least. */
+interface Held {
+  owner: Person
+  thing: string
+  version: number
+}
 
 const MOST_ROUNDS = 8
 
@@ -30,7 +38,6 @@ export function createOlderCopy(
     for (const book of books) lost.set(book, await readServer(book))
     model.isOver = true
     model.givenUp.clear()
-    const booksOn = new Map(devices.map((device) => [device, [...device.pages][0]!.app.getCachedBooks()]))
     const wasShared = household.isShared()
     await household.goBackTo(copy)
     if (wasShared) await household.inviteAgain()
@@ -43,9 +50,7 @@ export function createOlderCopy(
       for (const device of devices) {
         if (!household.booksOf(device).includes(book)) continue
         await checkDevice(device, book)
-        // Whoever had left it, and is in again now, begins anew.
-        const hadBook = booksOn.get(device)!.some(({ id }) => id === book)
-        if (hadBook) await checkPictures(device, book)
+        await checkPictures(device, book)
       }
     }
   }
@@ -54,25 +59,23 @@ export function createOlderCopy(
     return readEntries((await household.ask('/api/sync/bootstrap', book)).body.rows)
   }
 
-  /**
-   * What the server had and a device still holds whose owner may bring it back, and what was still to be recorded: each with
-   * the version that it must have at least.
-   */
-  function heldThings(book: string, lost: Things): Map<string, number> {
-    const held = new Map<string, number>()
-    for (const device of devices) {
-      const { app } = [...device.pages][0]!
-      const may = household.rightsOf(device.owner, book)
+  /** What the server had and a device still holds whose owner may bring it back, and what was still to be recorded. */
+  function heldThings(book: string, lost: Things): Held[] {
+    const held: Held[] = []
+    // Another device may have recorded the same, of a plan or of a package, and somebody has deleted it since.
+    const wasDeleted = (thing: string) => model.books.get(book)!.versions.has(thing) && !lost.has(thing)
+    for (const { owner, pages } of devices) {
+      const { app } = [...pages][0]!
+      const may = household.rightsOf(owner, book)
       for (const { action, entity_type, payload, state } of app.listOutbox()) {
         if (entity_type !== 'transaction' || payload.book_id !== book) continue
         const thing = thingOf(payload)
-        // What a device records by itself may have been deleted before.
-        const isNew = action === 'CREATE' && state !== 'REJECTED' && !payload.source_type
-        if (isNew && may?.add) held.set(thing, 1)
+        const isNew = action === 'CREATE' && state !== 'REJECTED' && !wasDeleted(thing)
+        if (isNew && may?.add) held.push({ owner, thing, version: 1 })
       }
       if (!may?.add || !may.edit) continue
       for (const [thing, { version }] of readEntries(app.listBookRows(book))) {
-        if (lost.get(thing)?.version === version) held.set(thing, version)
+        if (lost.get(thing)?.version === version) held.push({ owner, thing, version })
       }
     }
     return held
@@ -107,9 +110,11 @@ export function createOlderCopy(
     }
   }
 
-  async function checkNothingIsMissing(book: string, held: Map<string, number>) {
+  async function checkNothingIsMissing(book: string, held: Held[]) {
     const present = await readServer(book)
-    for (const [thing, version] of held) {
+    for (const { owner, thing, version } of held) {
+      // Somebody was just leaving the book.
+      if (!household.rightsOf(owner, book)) continue
       const found = present.get(thing)?.version ?? 0
       // A request to clear the book may have been on its way.
       if (found >= version || model.givenUp.has(thing) || household.wasCleared(thing)) continue

@@ -84,8 +84,7 @@ export function createPayments(
 
   function checkPayments() {
     for (const [merchant, bookId] of payments) {
-      if (!model.books.get(bookId)!.isRecorded(merchant))
-        throw new Error(`${merchant} was paid, and is in no book.`)
+      if (model.lacks(bookId, merchant)) throw new Error(`${merchant} was paid, and is in no book.`)
     }
   }
 

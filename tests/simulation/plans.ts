@@ -45,7 +45,7 @@ export function createPlans({ chance }: World, household: Household, ideas: Idea
     const plans: ScheduledPlan[] = (await household.ask('/api/preferences/scheduled-plans', bookId)).body
     const canRun = ({ account_id, category_id }: ScheduledPlan) =>
       book.labels.has(account_id!) && book.labels.has(category_id!)
-    const missed = plans.find((plan) => canRun(plan) && !book.isRecorded(notesOf(plan)))
+    const missed = plans.find((plan) => canRun(plan) && model.lacks(bookId, notesOf(plan)))
     if (missed) throw new Error(`${notesOf(missed)} was due, and is not booked.`)
   }
 

@@ -7,6 +7,7 @@ import type { Page } from './device'
 import { openHousehold } from './household'
 import { createIdeas } from './ideas'
 import type { PageStarter } from './load-page'
+import { createLosses } from './lost-devices'
 import { createModel } from './model'
 import { createOlderCopy } from './older-copy'
 import { createPayments } from './payments'
@@ -61,6 +62,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
   const deletions = createDeletions(world, household, model, deeds.record)
+  const losses = createLosses(world, household, model)
   const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
   const happenings: [weight: number, (page: Page) => unknown][] = [
@@ -102,6 +104,8 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     // An older copy would not know who came since then.
     [ending === 'well' ? 3 : 0, deletions.addSubAccount],
     [ending === 'well' ? 1 : 0, deletions.deleteGuest],
+    [3, loseDevice],
+    [8, ({ device }) => losses.claim([...device.pages][0]!)],
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
@@ -163,6 +167,16 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     await deeds.record(page)
     await deeds.transfer(page)
     await household.killServer(page)
+  }
+
+  /** After a while without a network somebody goes on with a new device. The old one turns up some day. */
+  async function loseDevice(page: Page) {
+    if (losses.isOver() || accounts.isBanned(page.device.owner)) return
+    household.setOnline(page.device, false)
+    for (const deed of [deeds.record, deeds.edit, deeds.transfer, deeds.record, deeds.remove, deeds.edit]) {
+      await deed(page)
+    }
+    await losses.claim(await losses.replace(page))
   }
 
   /**

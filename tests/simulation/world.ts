@@ -35,6 +35,7 @@ export function createWorld(seed: number) {
     borrow(globalThis, { Date: dateOf(clock.now), setImmediate }),
     borrow(Math, { random: chance.next }),
     borrow(console, { error: (...texts: unknown[]) => story.tell('server', 'notes', ...texts) }),
+    borrow(Blob.prototype, readingWith(during)),
     borrow(performance, { now: () => ++leaps * LEAP_MS }),
     borrow(timers, { setTimeout: pause }),
     borrow(globalThis.crypto, { randomUUID: chance.uuid }),
@@ -61,6 +62,19 @@ export function createWorld(seed: number) {
     /** Sets what is done before each pause of the server. */
     onPause: (hook: () => Promise<void>) => void (look = hook),
     end,
+  }
+}
+
+/** Files are read elsewhere. */
+function readingWith(during: <T>(work: Promise<T>) => Promise<T>) {
+  const { arrayBuffer, text } = Blob.prototype
+  return {
+    arrayBuffer(this: Blob) {
+      return during(arrayBuffer.call(this))
+    },
+    text(this: Blob) {
+      return during(text.call(this))
+    },
   }
 }
 

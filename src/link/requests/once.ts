@@ -12,7 +12,7 @@ const unanswered = new Map<string, { key: string; sentAt: number }>()
  * again, until an answer has come.
  */
 export async function once<T>(deed: string, send: (key: string) => Promise<T>): Promise<T> {
-  const sentAt = Date.now()
+  const sentAt = performance.now()
   const former = unanswered.get(deed)
   const isRepeated = former && sentAt - former.sentAt < REPEATED_WITHIN
   const key = isRepeated ? former.key : crypto.randomUUID()

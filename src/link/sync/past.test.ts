@@ -1,20 +1,39 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
+import { withSessionStore } from '@/storage/session'
+import { allAttachments, saveAttachments } from '@/storage/store/attachments'
+import { image } from '@/storage/store/test-ledger'
 import { isBookDownloaded, listBookRows } from '@/storage/views'
+import { removeBookHere } from '../books/left-book'
 import { createTransaction, updateTransaction } from '../records/entries'
 import { emptyDevice, refusal, signInHere } from '../test-household'
+import { agreeOnPast } from './past'
 import { runSyncCycle } from './sync-cycle'
 import { lineCut, startSyncServer } from './test-sync-server'
 
 const LUNCH = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' } as const
 
 let server: ReturnType<typeof startSyncServer>
+
+/** The server has nothing left to bring back, and lists an empty book. */
+function answerBringingBack(wanted: string[] = []) {
+  answerAbout(false)
+  server.answers['POST /api/sync/past/entries'] = () => ({ status: 'ok' })
+  server.answers['POST /api/sync/past/wanted'] = () => ({ wanted })
+  server.answers['POST /api/sync/past/records'] = () => ({ status: 'ok' })
+}
+
 const asked = () => server.sent.filter(({ path }) => path === '/api/sync/past').map(({ query }) => query)
 
-function answerAbout(is_known: boolean, past = 'second') {
+function answerAbout(is_known: boolean) {
   const capabilities = { view: true, add: true, edit: true, delete: true }
-  server.answers['GET /api/sync/past'] = () => ({ book_id: 'book-1', past, is_known, capabilities })
+  server.answers['GET /api/sync/past'] = () => ({
+    book_id: 'book-1',
+    past: server.past,
+    is_known,
+    capabilities,
+  })
 }
 
 beforeEach(async () => {
@@ -38,14 +57,19 @@ test('only a past that is new to the device is a reason to ask, once', async () 
   expect(server.feed).toHaveLength(2)
 })
 
+test('a reply from before the server went back counts for nothing', async () => {
+  server.past = 'third'
+  answerAbout(true)
+  await expect(agreeOnPast('book-1', 'second')).rejects.toThrow('云端刚刚重新启动')
+  await agreeOnPast('book-1', 'third')
+  expect(asked()).toHaveLength(1)
+})
+
 test('what the server has lost is brought back, then all is taken anew, and only then is it settled', async () => {
   const [lunch] = listBookRows()
   await updateTransaction(lunch!.id, { notes: '午饭和咖啡' })
   server.past = 'second'
-  answerAbout(false)
-  server.answers['POST /api/sync/past/entries'] = () => ({ status: 'ok' })
-  server.answers['POST /api/sync/past/wanted'] = () => ({ wanted: [lunch!.id] })
-  server.answers['POST /api/sync/past/records'] = () => ({ status: 'ok' })
+  answerBringingBack([lunch!.id])
   const dinner = { ...lunch!, id: 'dinner', notes: '晚饭', version: 1 }
   const page = { book_id: 'book-1', snapshot_id: 's', anchor_seq: 9, observed_seq: 9, has_more: false }
 
@@ -81,4 +105,22 @@ test('the changes of a book that the server does not know wait, and the others g
   await runSyncCycle()
   expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '别处'])
   expect(listOutbox()).toMatchObject([{ book_id: 'book-1', state: 'PENDING' }])
+})
+
+test('whoever had to leave a book, and is in again since the server went back, sends its pictures again', async () => {
+  const picture = { ...image('receipt'), book_id: 'book-1', status: 'READY' } as const
+  await withSessionStore((store) => saveAttachments(store, [picture], () => {}))
+  await removeBookHere('book-1')
+  // For a while they are in it again, and have another one open.
+  setActiveBook('book-2')
+  server.past = 'second'
+  answerAbout(true)
+  await agreeOnPast('book-1', 'second')
+
+  setActiveBook('book-1')
+  server.past = 'third'
+  answerBringingBack()
+  await runSyncCycle()
+  expect(asked().at(-1)).toEqual({ book_id: 'book-1', known: 'second' })
+  expect(await withSessionStore(allAttachments)).toMatchObject([{ digest: 'receipt', status: 'PENDING' }])
 })

@@ -1,3 +1,4 @@
+import { Failure } from '@/base/failure'
 import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
@@ -38,13 +39,19 @@ export async function listAgreedBooks(bookIds: string[], past?: string): Promise
 }
 
 async function agree(bookId: string, past: string) {
-  const identity = captureIdentity()
   const known = await readPast(bookId)
   // Another page was faster.
   if (known === past) return
   // Whoever is new to the book can have seen nothing that is lost.
   if (!known) return rememberPast(bookId, past)
+  const present = await agreeWithServer(bookId, known)
+  // The server may have gone back after that reply: what it tells, or has taken, may be lost.
+  if (present !== past) throw new Failure('云端刚刚重新启动，请稍后重试')
+}
 
+/** Gives the past that the server has now. */
+async function agreeWithServer(bookId: string, known: string): Promise<string> {
+  const identity = captureIdentity()
   const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
   if (!answer.is_known) {
     showSyncState('syncing')
@@ -54,9 +61,10 @@ async function agree(bookId: string, past: string) {
     if (add && edit) await bringBack(bookId)
     if (bookId !== identity.bookId) {
       agreedToSend.set(nameOf(bookId), answer.past)
-      return
+      return answer.past
     }
     await takeAnew(identity)
   }
   await rememberPast(bookId, answer.past)
+  return answer.past
 }

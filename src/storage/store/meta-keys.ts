@@ -43,7 +43,10 @@ export const observedKey = (bookId: string, id: string) => key<number>(`observed
 /** Counts the lists that brought something. A full download does not take away what a newer list has shown. */
 export const cacheRevisionKey = (bookId: string) => key<number>(`cache_revision:${bookId}`)
 
-/** The past of the server under which the two last agreed about a book. */
+/**
+ * The past of the server under which the two last agreed about a book. It stays when somebody leaves that, like their
+ * pictures: should they be in it again because the server went back, it may lack these.
+ */
 export const pastKey = (bookId: string) => key<string>(`past:${bookId}`)
 
 export const bootstrapKey = (bookId: string) => key<BootstrapState>(`bootstrap:${bookId}`)
@@ -79,7 +82,6 @@ export const ledgerKeysOf = (bookId: string) => ({
   keys: [
     cursorKey(bookId),
     cacheRevisionKey(bookId),
-    pastKey(bookId),
     bootstrapKey(bookId),
     entryCacheKey(bookId, 'category'),
     entryCacheKey(bookId, 'account'),
