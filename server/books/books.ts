@@ -31,8 +31,10 @@ export function findMembership(database: Database, userId: string, bookId: strin
 export const BOOK_LEFT = { code: 'BOOK_LEFT', message: '您已不在这个账本中' } as const
 
 export function hasLeft(database: Database, userId: string, bookId: string): boolean {
-  const query = 'SELECT 1 FROM members WHERE user_id = ? AND book_id = ? AND left_at IS NOT NULL'
-  return Boolean(database.get(query, userId, bookId))
+  const query = `
+    SELECT 1 FROM members WHERE user_id = @userId AND book_id = @bookId AND left_at IS NOT NULL
+    UNION ALL SELECT 1 FROM former_members WHERE user_id = @userId AND book_id = @bookId`
+  return Boolean(database.get(query, { userId, bookId }))
 }
 
 export function listMemberships(database: Database, userId: string): Membership[] {

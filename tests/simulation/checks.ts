@@ -19,6 +19,7 @@ export function createChecks(household: Household, model: Model) {
   /** Whoever reads that all is synced may rely on it. Gives false when the page does not say so, or can't know. */
   async function checkScreen({ app, device }: Page): Promise<boolean> {
     const id = app.getActiveBookId()
+    if (household.isDeleted(id)) return false
     const { headers } = await household.ask('/api/categories', id)
     const isNew = app.getSyncCursor() === Number(headers['x-coinquill-metadata-seq'])
     if (app.chipText() !== SYNCED || !isNew) return false
@@ -103,11 +104,13 @@ export function createChecks(household: Household, model: Model) {
   async function lostPictures() {
     const ways = household.isShared() ? ['REFUSED'] : ['REFUSED', 'LEFT']
     const lost: string[] = []
-    for (const { owner, pages } of household.devices) {
-      if (owner !== household.guest) continue
-      const { app } = [...pages][0]!
+    for (const device of [...household.devices, ...household.strayDevices]) {
+      if (device.owner !== household.guest) continue
+      const isStray = household.strayDevices.includes(device)
+      const { app } = [...device.pages][0]!
       const pictures = await app.withSessionStore(app.allAttachments)
-      lost.push(...pictures.filter(({ status }) => ways.includes(status)).map(({ digest }) => digest))
+      const isLost = (status: string) => (isStray ? status !== 'READY' : ways.includes(status))
+      lost.push(...pictures.filter(({ status }) => isLost(status)).map(({ digest }) => digest))
     }
     return lost
   }

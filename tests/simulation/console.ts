@@ -40,13 +40,13 @@ export async function openConsole(server: Server) {
     headers['x-admin-privilege-token'] = JSON.parse(body).data.token
   }
 
-  async function ask(method: string, path: string, body?: object) {
+  async function ask(method: string, path: string, body?: object, expected = 200) {
     let reply = await send(method, path, body)
     if (reply.status === 423) {
       await unlock()
       reply = await send(method, path, body)
     }
-    if (reply.status !== 200) throw new Error(`The console hears ${reply.status}: ${reply.body}`)
+    if (reply.status !== expected) throw new Error(`The console hears ${reply.status}: ${reply.body}`)
   }
 
   return { ask }

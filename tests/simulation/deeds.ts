@@ -261,7 +261,7 @@ export function createDeeds(
 
   const unlessRefused = ({ device }: Page, { save }: Intention) =>
     save().catch((error: Error) => {
-      const isGuests = device.owner === household.guest && REFUSED_TO_GUESTS.includes(error.message)
+      const isGuests = device.owner !== household.owner && REFUSED_TO_GUESTS.includes(error.message)
       if (!isGuests && !EXPECTED_REFUSALS.includes(error.message)) throw error
       return false
     })

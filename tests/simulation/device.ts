@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { LOSSES, openDatabases } from './databases'
 import type { Application, Browser, PageStarter } from './load-page'
-import type { Person } from './membership'
+import type { Person } from './accounts'
 import type { Shell } from './shell'
 import { dateOf, type World } from './world'
 

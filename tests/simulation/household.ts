@@ -1,9 +1,10 @@
+import { createAccounts, type Accounts } from './accounts'
 import { MINUTE } from './clock'
 import { openConsole } from './console'
 import { createDevice, openPage, type Device, type Page } from './device'
 import { openLine, type Witness } from './line'
 import type { PageStarter } from './load-page'
-import { createMemberships, PASSWORD, type Memberships, type Person } from './membership'
+import { createMemberships, type Memberships } from './membership'
 import { openServer } from './server'
 import { createShell, type Shell } from './shell'
 import type { World } from './world'
@@ -20,26 +21,25 @@ export type Household = Awaited<ReturnType<typeof openHousehold>>
 export async function openHousehold(
   world: World,
   startPage: PageStarter,
-  watch: (memberships: Memberships) => Witness,
+  watch: (memberships: Memberships, accounts: Accounts) => Witness,
 ) {
   const { clock, chance, story } = world
   const server = openServer()
   const devices: Device[] = []
-  const mother = await register('妈妈', '13800138000')
-  const aunt = await register('小姨', '13900139000')
-  const memberships = createMemberships(world, server, await openConsole(server), mother, aunt)
-  const line = openLine(world, server, watch(memberships))
+  /** Those of people who were deleted. */
+  const strayDevices: Device[] = []
+  const operator = await openConsole(server)
+  const accounts = createAccounts(world, server, operator)
+  const mother = await accounts.register('妈妈', '13800138000')
+  const aunt = await accounts.register('小姨', '13900139000')
+  let recallAccounts = accounts.remember()
+  const memberships = createMemberships(world, server, operator, accounts, mother, aunt)
+  const line = openLine(world, server, watch(memberships, accounts))
 
-  async function register(name: string, phone: string): Promise<Person> {
-    const headers = { 'content-type': 'application/json' }
-    const body = JSON.stringify({ phone, password: PASSWORD })
-    const reply = await server.answer({ method: 'POST', path: '/api/auth/register', headers, body })
-    return { name, phone, ...JSON.parse(reply!.body) }
+  async function signIn({ app, device: { owner } }: Page) {
+    const token = await accounts.logIn(owner)
+    if (token) await clock.wait(app.completeLogin({ user: owner.user, token }))
   }
-
-  /** Each time a new login, since signing out ends the old one. */
-  const signIn = ({ app, device: { owner } }: Page) =>
-    clock.wait(app.completeLogin({ ...owner, token: server.signIn(owner.user.id) }))
 
   /** Starts the application as its entry and its shell do. */
   async function open(device: Device, session = new Map<string, string>()): Promise<Page> {
@@ -109,17 +109,19 @@ export async function openHousehold(
   /** Not beside another page, whose login would end with that. */
   async function signInAgain(page: Page) {
     const { device, app } = page
-    if (device.pages.size > 1) return
+    if (device.pages.size > 1 || accounts.isBanned(device.owner)) return
     story.tell(device.name, 'signs out, and in again')
     app.logout()
     await clock.pass(chance.between(0, 10_000))
     await signIn(page)
   }
 
-  /** Whoever was banned finds again what they had. */
-  async function letBack() {
-    if (!(await memberships.endBan())) return
-    for (const device of devices) if (device.owner === aunt) await signInOnce(device)
+  /** People read on their devices that the server no longer knows them there. */
+  async function signInWhereEnded() {
+    for (const device of devices) {
+      const [page] = device.pages
+      if (page!.app.isRemoteAuthRequired() && !accounts.isBanned(device.owner)) await signInOnce(device)
+    }
   }
 
   /** In one page: the login of another would end with that. */
@@ -152,12 +154,14 @@ export async function openHousehold(
 
   async function copyServer(): Promise<string> {
     story.tell('server', 'is copied')
+    recallAccounts = accounts.remember()
     return server.copy()
   }
 
   async function goBackTo(backup: string) {
     story.tell('server', 'goes back to its copy')
     await server.goBackTo(backup)
+    await recallAccounts()
   }
 
   await join('phone', mother, createShell())
@@ -167,8 +171,10 @@ export async function openHousehold(
   const books = [...new Set(devices.flatMap(booksOn))]
   return {
     ...memberships,
+    accounts,
     line,
     devices,
+    strayDevices,
     books,
     /** Those that the owner of a device is in now. */
     booksOf: ({ owner }: Device) => books.filter((book) => memberships.rightsOf(owner, book)),
@@ -179,7 +185,7 @@ export async function openHousehold(
     setClock,
     crash,
     signInAgain,
-    letBack,
+    signInWhereEnded,
     signInOnce,
     restartServer,
     killServer,

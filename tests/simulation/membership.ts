@@ -1,18 +1,9 @@
 import type { SettlementReport } from '@/protocol/settlement'
+import type { Accounts, Person } from './accounts'
 import type { Console } from './console'
 import type { Page } from './device'
 import type { Server } from './server'
 import type { World } from './world'
-
-/** Everybody's. */
-export const PASSWORD = '桂花载酒-2027'
-
-export interface Person {
-  name: string
-  phone: string
-  token: string
-  user: { id: string }
-}
 
 export type Right = 'add' | 'edit' | 'delete'
 export type Rights = Record<Right, boolean>
@@ -31,30 +22,16 @@ export function createMemberships(
   { chance, story }: World,
   server: Server,
   operator: Console,
+  { people, askAs, isBanned }: Accounts,
   owner: Person,
   guest: Person,
 ) {
   let shared = ''
 
-  async function askAs(person: Person, method: string, path: string, body?: object) {
-    const { id } = person.user
-    const headers = { authorization: `Bearer ${server.signIn(id)}`, 'content-type': 'application/json' }
-    const setStatus = (status: number) => server.write('UPDATE users SET status = ? WHERE id = ?', status, id)
-    // What belongs to somebody who is banned is there all the same.
-    const wasBanned = isBanned(person)
-    if (wasBanned) setStatus(1)
-    const reply = await server.answer({ method, path, headers, body: body && JSON.stringify(body) })
-    if (wasBanned) setStatus(0)
-    return reply!
-  }
-
-  const isBanned = ({ user }: Person) =>
-    server.read<{ status: number }>('SELECT status FROM users WHERE id = ?', user.id)!.status === 0
-
   /** Asks the server itself, past the line, as somebody who is in the book. */
   const get = (path: string, book: string) =>
     askAs(
-      [owner, guest].find((person) => rightsOf(person, book))!,
+      people.find((person) => rightsOf(person, book))!,
       'GET',
       path,
     )
@@ -85,6 +62,18 @@ export function createMemberships(
 
   const wasCleared = (thing: string) =>
     server.read('SELECT 1 FROM changes WHERE is_cleared AND ? IN (entity_id, batch_id)', thing) !== undefined
+
+  const booksOwnedBy = ({ user }: Person) =>
+    server
+      .list<{ book_id: string }>(`SELECT book_id FROM members WHERE role = 'owner' AND user_id = ?`, user.id)
+      .map(({ book_id }) => book_id)
+
+  const isDeleted = (book: string) => !server.read('SELECT 1 FROM books WHERE id = ?', book)
+
+  async function removeFromConsole(person: Person, book: string) {
+    story.tell(person.name, 'is removed from', book, 'from the console')
+    await operator.ask('DELETE', `/api/admin/books/${book}/members/${person.user.id}`)
+  }
 
   const isShared = () => rightsOf(guest, shared) !== undefined
 
@@ -123,25 +112,10 @@ export function createMemberships(
 
   async function remove() {
     if (!isShared()) return
-    const isByFamily = chance.happens(0.5)
-    story.tell(guest.name, 'is removed from', shared, isByFamily ? '' : 'from the console')
-    if (isByFamily) await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
-    else await operator.ask('DELETE', `/api/admin/books/${shared}/members/${guest.user.id}`)
-  }
-
-  /** Nothing of theirs reaches the server until they are let back. */
-  async function ban() {
-    if (isBanned(guest)) return
-    story.tell(guest.name, 'is banned')
-    await operator.ask('POST', `/api/admin/users/${guest.user.id}/status`, { status: 0 })
-  }
-
-  /** Tells whether they had been banned: then they have to sign in again. */
-  async function endBan(): Promise<boolean> {
-    if (!isBanned(guest)) return false
-    story.tell(guest.name, 'is no longer banned')
-    await operator.ask('POST', `/api/admin/users/${guest.user.id}/status`, { status: 1 })
-    return true
+    const isByFamily = !isBanned(owner) && chance.happens(0.5)
+    if (!isByFamily) return removeFromConsole(guest, shared)
+    story.tell(guest.name, 'is removed from', shared)
+    await askAs(owner, 'DELETE', `/api/books/${shared}/members/${guest.user.id}`)
   }
 
   /** Their devices hear of it from the book. */
@@ -171,11 +145,12 @@ export function createMemberships(
     wasCleared,
     rightsOf,
     isShared,
+    booksOwnedBy,
+    isDeleted,
+    removeFromConsole,
     comeOrGo,
     remove,
     changeRights,
-    ban,
-    endBan,
     share,
     inviteAgain,
   }

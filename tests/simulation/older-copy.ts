@@ -4,7 +4,7 @@ import { compare, MONTHS } from './checks'
 import { MINUTE } from './clock'
 import type { Device, Page } from './device'
 import type { Household } from './household'
-import type { Person } from './membership'
+import type { Person } from './accounts'
 import type { Model } from './model'
 import type { Entry } from './book'
 import { entriesOn, labelsOn, moneyOn, readEntries, readLabels, thingOf } from './screen'
@@ -40,7 +40,6 @@ export function createOlderCopy(
     model.givenUp.clear()
     const wasShared = household.isShared()
     await household.goBackTo(copy)
-    await household.endBan()
     if (wasShared) await household.inviteAgain()
     const held = new Map(books.map((book) => [book, heldThings(book, lost.get(book)!)]))
     await signInAgain()

@@ -22,7 +22,7 @@ export { adjustBudget, getLocalBudgetSummary, setBudget } from '@/link/budgets/b
 export { uploadCsvImport } from '@/link/import/import-bills'
 export { completeLogin } from '@/link/login/complete-login'
 export { logout } from '@/link/login/change-login'
-export { migrateStoredToken } from '@/link/login/credentials'
+export { isRemoteAuthRequired, migrateStoredToken } from '@/link/login/credentials'
 export {
   createAccount,
   createCategory,

@@ -3,7 +3,6 @@ import { MONTHS } from './checks'
 import type { Page } from './device'
 import { inYuan, SETTLED, type Ideas } from './ideas'
 import type { Application } from './load-page'
-import { PASSWORD } from './membership'
 import type { Model } from './model'
 import { entriesOn, hasLists } from './screen'
 import type { World } from './world'
@@ -122,4 +121,5 @@ async function insist(app: Application, press: () => Promise<unknown>) {
   })
 }
 
-const clear = (app: Application, { device }: Page) => app.clearRecords(PASSWORD, device.owner.phone)
+const clear = (app: Application, { device }: Page) =>
+  app.clearRecords(device.owner.password, device.owner.phone)

@@ -1,5 +1,6 @@
 import type { TransactionRow } from '@/ledger/types'
-import type { Memberships, Person } from './membership'
+import type { Person } from './accounts'
+import type { Memberships } from './membership'
 import type { Model } from './model'
 import { readEntries, thingOf } from './screen'
 import type { Reply, Request } from './server'
@@ -24,7 +25,7 @@ const NOT_POSSIBLE = 409
 
 /** Has requests answered, and tells the model what the server does by itself. */
 export function followServer({ onPause, story }: World, model: Model, memberships: Memberships) {
-  const { ask, settlement, bookOfDraft, isServerRunning } = memberships
+  const { ask, settlement, bookOfDraft, isDeleted, isServerRunning } = memberships
   const underWay = new Set<Work>()
   /** What comes again with the same key is not done again. */
   const doneKeys = new Set<string>()
@@ -58,6 +59,7 @@ export function followServer({ onPause, story }: World, model: Model, membership
     const [pattern, start] = work
     const [, id = ''] = pattern.exec(pathname)!
     const bookId = searchParams.get('book_id') ?? bookOfDraft(id) ?? pathname.split('/')[3]!
+    if (isDeleted(bookId)) return undefined
     return start({
       person,
       book: model.books.get(bookId)!,

@@ -25,6 +25,7 @@ export type Server = ReturnType<typeof openServer>
 export function openServer() {
   let folder = createFolder()
   let statementsLeft = Infinity
+  let tellErased: (() => void) | undefined
   const killed: { folder: string; end: () => Promise<void> }[] = []
   let running: ReturnType<typeof run> | undefined = run()
 
@@ -37,7 +38,11 @@ export function openServer() {
       statementsLeft -= 1
       if (!statementsLeft) kill()
     }
-    const app = createApp({ ...database, run: write }, folder)
+    const eraseDeleted = () => {
+      database.eraseDeleted()
+      tellErased?.()
+    }
+    const app = createApp({ ...database, run: write, eraseDeleted }, folder)
     const end = async () => {
       await app.close()
       database.close()
@@ -110,11 +115,15 @@ export function openServer() {
     /** Without the password, which takes long on purpose. */
     signIn: (userId: string) => openLogin(running!.database, userId),
     makeOperator: (name: string, password: string) => saveOperator(running!.database, name, password),
+    /** When the server has next done away with all that was deleted. */
+    erased: () => new Promise<void>((resolve) => void (tellErased = resolve)),
     isRunning: () => running !== undefined,
     /** Past everything that the server would say about it. */
     write: (query: string, ...values: (string | number)[]) => running!.database.run(query, ...values),
     read: <Row>(query: string, ...values: (string | number)[]) =>
       running!.database.get<Row>(query, ...values),
+    list: <Row>(query: string, ...values: (string | number)[]) =>
+      running!.database.all<Row>(query, ...values),
     start,
     stop,
     kill,

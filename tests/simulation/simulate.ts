@@ -1,8 +1,8 @@
-import { createBook } from './book'
 import { checkGone, checkSent, createChecks } from './checks'
 import { MINUTE } from './clock'
 import { createDecisions } from './decisions'
 import { createDeeds } from './deeds'
+import { createDeletions } from './deletions'
 import type { Page } from './device'
 import { openHousehold } from './household'
 import { createIdeas } from './ideas'
@@ -12,9 +12,9 @@ import { createModel } from './model'
 import { createOlderCopy } from './older-copy'
 import { createPayments } from './payments'
 import { createPlans } from './plans'
-import { readLabels } from './screen'
 import { createServerDeeds } from './server-deeds'
 import type { Story } from './story'
+import { takeUpBook } from './take-up-book'
 import { watchReplies } from './witness'
 import { createWorld, type World } from './world'
 
@@ -50,10 +50,10 @@ export async function simulate(
 async function play(world: World, startPage: PageStarter, ending: Ending) {
   const { chance, clock, story } = world
   const model = createModel()
-  const household = await openHousehold(world, startPage, (memberships) =>
-    watchReplies(world, model, memberships),
+  const household = await openHousehold(world, startPage, (memberships, accounts) =>
+    watchReplies(world, model, memberships, accounts),
   )
-  const { books, devices, line, pages } = household
+  const { accounts, books, devices, line, pages } = household
   const { decide, callOff } = createDecisions(world, household, model)
   const { checkScreen, checkRefused, checkServer, readArchive } = createChecks(household, model)
   const ideas = createIdeas(chance)
@@ -61,6 +61,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   const serverDeeds = createServerDeeds(world, ideas, model)
   const plans = createPlans(world, household, ideas, model)
   const payments = createPayments(world, household, ideas, model)
+  const deletions = createDeletions(world, household, model, deeds.record)
   const losses = createLosses(world, household, model)
   const endWithOlderCopy = createOlderCopy(world, household, model, decide)
 
@@ -95,14 +96,19 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     [1, household.signInAgain],
     [1, household.restartServer],
     [3, killServer],
-    [1, () => devices.length < 4 && household.join('tablet')],
+    [1, () => devices.length < 4 && !accounts.isBanned(household.owner) && household.join('tablet')],
+    [1, ({ device }) => accounts.ban(device.owner)],
+    [12, accounts.liftBans],
+    [1, ({ device }) => accounts.resetPassword(device.owner)],
+    [10, household.signInWhereEnded],
+    // An older copy would not know who came since then.
+    [ending === 'well' ? 3 : 0, deletions.addSubAccount],
+    [ending === 'well' ? 1 : 0, deletions.deleteGuest],
     [3, loseDevice],
     [8, ({ device }) => losses.claim([...device.pages][0]!)],
     [1, household.remove],
     [4, () => household.comeOrGo(pages())],
     [2, household.changeRights],
-    [1, household.ban],
-    [6, household.letBack],
     [4, ({ app }) => void app.loadBookList()],
     [10, serverDeeds.restore],
     [4, moveWhatOthersCorrect],
@@ -114,7 +120,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   ]
 
   try {
-    for (const book of books) model.books.set(book, createBook(await labelsOf(book)))
+    for (const book of books) await takeUpBook(household, model, book)
     line.isBad = true
     const copiedAt = ending === 'older-copy' ? chance.between(60, STEPS - 40) : undefined
     let copy = ''
@@ -131,14 +137,6 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     await checkAll()
   } finally {
     await household.close()
-  }
-
-  async function labelsOf(book: string) {
-    const [categories, accounts] = [
-      await household.ask('/api/categories', book),
-      await household.ask('/api/accounts', book),
-    ]
-    return readLabels(categories.body, accounts.body)
   }
 
   async function turnToSomeBook({ app, device }: Page) {
@@ -173,7 +171,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
 
   /** After a while without a network somebody goes on with a new device. The old one turns up some day. */
   async function loseDevice(page: Page) {
-    if (losses.isOver()) return
+    if (losses.isOver() || accounts.isBanned(page.device.owner)) return
     household.setOnline(page.device, false)
     for (const deed of [deeds.record, deeds.edit, deeds.transfer, deeds.record, deeds.remove, deeds.edit]) {
       await deed(page)
@@ -193,9 +191,10 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
       device.failures = 0
     }
     for (const page of pages()) page.show()
-    await household.letBack()
     // Whatever is still on its way arrives, also who comes and who goes.
     await clock.pass(3 * MINUTE)
+    await accounts.liftBans()
+    await household.signInWhereEnded()
     for (const device of devices) {
       const { app } = [...device.pages][0]!
       await clock.wait(app.refreshBooks())
@@ -232,6 +231,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   /** Each page as it is, and then the devices as a new page finds them. */
   async function checkAll() {
     payments.checkPayments()
+    deletions.checkDeleted()
     for (const book of books) {
       await checkServer(book)
       await plans.checkPlans(book)
@@ -247,7 +247,7 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   async function checkPage(page: Page) {
     const { app, device } = page
     const own = household.booksOf(device)
-    for (const book of books) if (!own.includes(book)) await checkGone(page, book)
+    for (const book of model.books.keys()) if (!own.includes(book)) await checkGone(page, book)
     for (const book of own) {
       await clock.wait(app.switchBook(book))
       const latest = clock.now() + 2 * MINUTE

@@ -1,5 +1,6 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
+import type { Accounts } from './accounts'
 import type { Book } from './book'
 import type { Device } from './device'
 import type { Witness } from './line'
@@ -11,7 +12,12 @@ import { followServer } from './server-work'
 import type { World } from './world'
 
 /** Compares what the server answers with what the model expects, and with what its reader may know. */
-export function watchReplies(world: World, model: Model, memberships: Memberships): Witness {
+export function watchReplies(
+  world: World,
+  model: Model,
+  memberships: Memberships,
+  accounts: Accounts,
+): Witness {
   const { story } = world
   const { rightsOf } = memberships
   const follow = followServer(world, model, memberships)
@@ -49,7 +55,11 @@ export function watchReplies(world: World, model: Model, memberships: Membership
   }
 
   return async (device, request, answer) => {
+    const isTooLate = accounts.comesTooLate(request)
     const reply = await follow(device.owner, request, answer)
+    if (reply && isTooLate && reply.status !== 401) {
+      throw new Error(`With a login that was ended ${device.owner.name} still comes to ${request.path}.`)
+    }
     if (reply) check(device, request, reply)
     return reply
   }

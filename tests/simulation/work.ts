@@ -1,7 +1,7 @@
 import type { TransactionRow } from '@/ledger/types'
 import type { SettlementReport } from '@/protocol/settlement'
 import type { Book, Entry } from './book'
-import type { Person } from './membership'
+import type { Person } from './accounts'
 
 /** Somebody asks the server to do something to a book by itself. */
 export interface Asked<Body = unknown> {

@@ -16,6 +16,11 @@ const STAYS: Record<string, string> = {
   encrypted_devices: 'id IN (SELECT device_id FROM encrypted_participants)',
 }
 
+/** A device that comes back only now learns that its owner has left the book, and puts away what it had not sent. */
+const KEEP_MEMBERS = `
+  INSERT OR IGNORE INTO former_members
+  SELECT book_id, user_id FROM members WHERE book_id = ? AND role <> 'owner'`
+
 /**
  * Gives a function that deletes what the deleted have left, however much that is: their own books first. Nobody sees any of
  * it by then. What a stop of the server has cut off goes on with the next start.
@@ -46,6 +51,7 @@ function* remainsOf(database: Database): Iterable<Deletion> {
   for (const { id } of books) {
     yield* rowsNaming(database, 'books', id)
     forgetAnswers(database, id)
+    yield [KEEP_MEMBERS, id]
     yield ['DELETE FROM books WHERE id = ?', id]
   }
   const people = database.all<{ id: string }>(`SELECT id FROM users WHERE status = ${DELETED}`)

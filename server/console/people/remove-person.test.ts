@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { hasLeft } from '../../books/books'
 import { listCreators } from '../../books/creators'
 import { openLogin } from '../../people/logins'
 import { addUser, findUserByName } from '../../people/users'
@@ -66,16 +67,18 @@ test('of somebody who is deleted nothing is left but what they recorded with oth
   await vi.waitFor(() => expect(rowsWith('secret of grandma')).toEqual({}))
   await vi.waitFor(() => expect(bookIds()).not.toContain('grandma'))
   await vi.waitFor(() => {
-    // The log tells who was deleted, and the feed of the others that a member has left.
+    // The log tells who was deleted, the feed of the others that a member has left, and `former_members` who was in a book.
     const left = Object.keys(rowsWith('grandma')).sort()
     const hint = 'Let a row that names somebody go with them: REFERENCES users ON DELETE CASCADE'
-    expect(left, hint).toEqual(['changes', 'members', 'operator_log', 'users'])
+    expect(left, hint).toEqual(['changes', 'former_members', 'members', 'operator_log', 'users'])
   })
   expect(listCreators(database, 'ours')).toContainEqual({
     creator_id: 'grandma',
     creator_name: '已注销用户',
     creator_emoji: '👤',
   })
+  // Devices that have not heard of it yet put away what they still had to send.
+  expect(['aunt', 'onlooker'].map((id) => hasLeft(database, id, 'grandma'))).toEqual([true, false])
   expect((await remove('grandma')).status).toBe(404)
 })
 
