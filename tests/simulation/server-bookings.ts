@@ -39,6 +39,9 @@ export function importBills({ person, book, body, server }: Asked<FormData>): Wo
   const bills = billsIn((body.get('file') as File).name)
   const missing = bills.filter((bill) => !isThere(bill))
   const came = new Set<Bill>()
+  const before = new Map(bills.map((bill) => [bill, thingsOf(bill).length]))
+  /** Somebody else's file may have brought it, and it may have been deleted since. */
+  const hasCome = (bill: Bill) => thingsOf(bill).length > before.get(bill)!
   let together = importing.get(book)
   if (!together?.running) importing.set(book, (together = { people: new Set(), running: 0 }))
   const { people } = together
@@ -58,7 +61,7 @@ export function importBills({ person, book, body, server }: Asked<FormData>): Wo
     },
     end(answer) {
       together.running -= 1
-      const left = missing.find((bill) => !came.has(bill) && !isThere(bill))
+      const left = missing.find((bill) => !hasCome(bill) && !isThere(bill))
       if (answer && left) throw new Error(`${left.notes} was not imported.`)
     },
   }
