@@ -140,7 +140,10 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
   }
 
   async function turnToSomeBook({ app, device }: Page) {
-    const book = chance.pick(app.getCachedBooks()).id
+    const known = app.getCachedBooks()
+    // A new device has perhaps not heard of any yet.
+    if (!known.length) return
+    const book = chance.pick(known).id
     story.tell(device.name, 'turns to', book)
     await clock.wait(app.switchBook(book))
   }
