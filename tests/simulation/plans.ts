@@ -37,7 +37,10 @@ export function createPlans({ chance }: World, household: Household, ideas: Idea
 
   /** Several people take up their phones. */
   function run() {
-    for (const { app, later } of household.pages()) if (chance.happens(0.6)) later(() => app.runDuePlans())
+    for (const { app, later } of household.pages()) {
+      // The application waits until there is a book.
+      if (chance.happens(0.6) && app.getCachedBooks().length) later(() => app.runDuePlans())
+    }
   }
 
   async function checkPlans(bookId: string) {
