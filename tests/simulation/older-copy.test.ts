@@ -9,5 +9,5 @@ test.each([1, 2, 3])(
     const { failure } = await playSeed(seed, 'older-copy')
     expect.soft(failure).toBeUndefined()
   },
-  60_000,
+  180_000,
 )

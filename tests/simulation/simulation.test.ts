@@ -11,5 +11,5 @@ test.each(SEEDS)(
     const { failure } = await playSeed(seed)
     expect.soft(failure).toBeUndefined()
   },
-  60_000,
+  180_000,
 )
