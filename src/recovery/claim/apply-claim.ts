@@ -1,6 +1,6 @@
 import { commitOfflineClaims } from '@/storage/claims/commit-offline-claims'
 import type { OfflineClaimReceipt } from '@/storage/store/meta-values'
-import { confirmPlan } from '../restore/packed-book'
+import { confirmPlan } from '../confirm-plan'
 import type { OfflineClaimReport } from './claim-report'
 import { preparedClaims, SWITCHED } from './prepare-claim'
 

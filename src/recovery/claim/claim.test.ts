@@ -35,7 +35,7 @@ import { importRecoveryPackage, readRecoveryPackage } from '../package/kept-pack
 import { parseRecoveryPackage } from '../package/parse-package'
 import type { RecoveryPackage } from '../package/recovery-package'
 import { captureRecoverySidecars } from '../package/sidecars'
-import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
+import { packPhone, startHouseholdHere, takePictures } from '../test-lost-phone'
 import type { WorkspaceCommand } from '../workspace/command'
 import { exportWorkspacePackage } from '../workspace/export-workspace'
 import { saveWorkspaceCommand } from '../workspace/save-command'

@@ -13,7 +13,7 @@ import { openDevice } from '../../../server/testing/device'
 import type { Person } from '../../../server/testing/household'
 import { invite, join } from '../../../server/testing/join-book'
 import { OLD_ITEMS, oldDataFile, oldDataOf, plantOldData } from '../../../tests/old-data'
-import { startHouseholdHere } from '../test-phone'
+import { startHouseholdHere } from '../test-lost-phone'
 import { applyLegacyRecovery } from './apply-legacy-recovery'
 import { parseLegacyBackup, writeLegacyBackup } from './legacy-backup'
 import {

@@ -17,7 +17,8 @@ import { unpackAttachment } from '../package/attachment-bytes'
 import type { PackedAttachment } from '../package/recovery-package'
 import { reportedPlans } from '../reported-plans'
 import { collectBlockers } from './collect-blockers'
-import { confirmPlan, inBook, openPackedBook, type OwnPlan } from './packed-book'
+import { confirmPlan, type OwnPlan } from '../confirm-plan'
+import { inBook, openForRestore } from './open-for-restore'
 
 /** Which pictures can come back from a package. It is shown before anything is written. */
 export interface HistoricalAttachmentsReport {
@@ -43,7 +44,7 @@ const plans = reportedPlans<HistoricalAttachmentsReport, HistoricalAttachmentsPl
 
 /** Looks for pictures in a kept package that the server's records still show. */
 export async function prepareHistoricalAttachments(packageId: string): Promise<HistoricalAttachmentsReport> {
-  const { book_id, data, lookUp } = await openPackedBook(packageId, {
+  const { book_id, data, lookUp } = await openForRestore(packageId, {
     signedOut: '请登录原账号并选择原账本后核验历史凭证',
     foreign: '恢复材料属于其他账号，未查询或恢复凭证',
     switched: SWITCHED,

@@ -11,7 +11,8 @@ import type { SourceReceipt } from '@/storage/claims/sources'
 import { runInSessionQueue } from '@/storage/session'
 import { reportedPlans } from '../reported-plans'
 import { collectBlockers } from './collect-blockers'
-import { confirmPlan, openPackedBook, type OwnPlan } from './packed-book'
+import { confirmPlan, type OwnPlan } from '../confirm-plan'
+import { openForRestore } from './open-for-restore'
 
 /** How many receipts of automatic records can come back from a package. It is shown before anything is written. */
 export interface HistoricalSourcesReport {
@@ -33,7 +34,7 @@ const plans = reportedPlans<HistoricalSourcesReport, HistoricalSourcesPlan & Own
 
 /** Looks for receipts in a kept package whose records the server has. */
 export async function prepareHistoricalSources(packageId: string): Promise<HistoricalSourcesReport> {
-  const { book_id, data, lookUp } = await openPackedBook(packageId, {
+  const { book_id, data, lookUp } = await openForRestore(packageId, {
     signedOut: '请登录原账号并选择原账本',
     foreign: '恢复材料属于其他账号',
     switched: SWITCHED,

@@ -12,7 +12,7 @@ import { recoverySnapshot, type StoredRecords } from '@/storage/store/stored-rec
 import { change, openLedger } from '@/storage/store/test-ledger'
 import { openDevice } from '../../../server/testing/device'
 import { picture } from '../package/test-package'
-import { packPhone, startHouseholdHere, takePictures } from '../test-phone'
+import { packPhone, startHouseholdHere, takePictures } from '../test-lost-phone'
 import { applyHistoricalAttachments, prepareHistoricalAttachments } from './historical-attachments'
 import { applyHistoricalSources, prepareHistoricalSources } from './historical-sources'
 

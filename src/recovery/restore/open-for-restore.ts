@@ -1,16 +1,14 @@
 import { Failure } from '@/base/failure'
 import { finishInSlices } from '@/base/slices'
 import type { OutboxEvent } from '@/ledger/outbox-event'
-import { assertSameBook } from '@/link/books/same-book'
 import { loadOfflineClaimState } from '@/link/recovery/load-book-state'
-import { confirmEvidence, readOfflineRecoveryEvidence } from '@/link/recovery/read-evidence'
+import { readOfflineRecoveryEvidence } from '@/link/recovery/read-evidence'
 import { syncNow } from '@/link/sync/sync-engine'
 import { compareOutboxEvents, eventEntityIds } from '@/storage/changes/outbox-order'
 import type { RestorePlan } from '@/storage/claims/restore-plan'
 import { digestOfState } from '@/storage/conflicts/book-state'
 import { buildConflictGroups } from '@/storage/conflicts/conflict-groups'
-import type { SessionIdentity } from '@/storage/identity'
-import { keptPackageFile } from '../package/kept-packages'
+import type { OwnPlan } from '../confirm-plan'
 import { openOwnPackage, type OwnerRefusals } from '../package/open-own-package'
 import type { PackageData } from '../package/recovery-package'
 import { PLAN_VALID_MS } from '../reported-plans'
@@ -23,13 +21,8 @@ interface Refusals extends OwnerRefusals {
   tooMany: string
 }
 
-/** A plan with whoever had it made. */
-export interface OwnPlan extends RestorePlan {
-  identity: SessionIdentity
-}
-
 /** What a kept package holds of the active book, and how it stands with the server. */
-export async function openPackedBook(packageId: string, refusals: Refusals) {
+export async function openForRestore(packageId: string, refusals: Refusals) {
   const { identity, data, current } = await openOwnPackage(packageId, refusals)
   const { userId: user_id, bookId: book_id } = identity
 
@@ -78,16 +71,3 @@ function openRecords(data: PackageData, { book_id, original_events, evidence }: 
 
 export const inBook = <Packed extends { book_id: string }>(records: Packed[], bookId: string) =>
   records.filter(({ book_id }) => book_id === bookId)
-
-/** Makes sure that all is still as the person has read it. Gives the guard for the writing. */
-export async function confirmPlan(
-  { identity, package_digest, original_events, evidence }: OwnPlan,
-  { switched, changed }: { switched: string; changed: string },
-): Promise<() => void> {
-  const guard = () => assertSameBook(identity, switched)
-  guard()
-  await keptPackageFile(package_digest)
-  await confirmEvidence(original_events, evidence, identity, changed)
-  guard()
-  return guard
-}
