@@ -34,6 +34,7 @@ export async function finishRegistration(page: Page, phone: string) {
   await page.getByPlaceholder('设置登录密码 (至少6位)').fill(PASSWORD)
   await page.getByRole('button', { name: '立即注册并登录' }).click()
   await hear(page, '注册成功')
+  await loginIsGone(page)
 }
 
 /** Signs in on another device. */
@@ -47,7 +48,11 @@ export async function fillLogin(page: Page, phone = '13800138000') {
   await page.getByLabel('登录密码').fill(PASSWORD)
   await page.getByRole('button', { name: '登 录' }).click()
   await hear(page, '登录成功')
+  await loginIsGone(page)
 }
+
+/** On a slow machine it still fades while the next dialog is open. */
+const loginIsGone = (page: Page) => page.locator('[aria-labelledby=login-title]').waitFor({ state: 'hidden' })
 
 /** Waits for a success that is told in passing, as a screen reader hears it. */
 export const hear = (page: Page, message: string | RegExp) =>
