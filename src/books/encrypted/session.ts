@@ -1,6 +1,7 @@
 import { codeOf, Failure } from '@/base/failure'
 import { fetchPackets, sendPacket } from '@/link/encrypted/encrypted'
 import { CONFLICT } from '@/link/requests/api-errors'
+import { announce } from '@/platform/events'
 import { EncryptedArea } from './area'
 import { isOpen, isUnderKeyOf } from './held-state'
 import { signedPart, type StoredPacket } from './key-database'
@@ -31,7 +32,8 @@ export class EncryptedDraftSession extends EncryptedArea {
   /** Keeps a draft on this device until it is sent. */
   async saveDraft(draft: SharedExpenseDraft): Promise<string> {
     const packet = await this.seal(draft)
-    await this.still(this.db.addPacket(packet))
+    await this.db.addPacket(packet)
+    announce('encrypted:draft_saved')
     return packet.mutation_id
   }
 
