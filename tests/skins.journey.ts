@@ -59,7 +59,9 @@ test('a skin whose reply was lost is paid for once, worn on a second device, and
   await expect(gallery.getByText('600分')).toBeVisible()
   await gallery.getByRole('button', { name: '芝士奶酪' }).click()
   await phone.getByRole('button', { name: '立即兑换并佩戴' }).click()
-  await expect(phone.getByText('积分只扣一次')).toBeVisible()
+  await expect(phone.getByText('不会重复扣除')).toBeVisible()
+  // What is left would not do for another one.
+  await expect(gallery.getByText('270分')).toBeVisible()
   await phone.getByRole('button', { name: '我知道了' }).click()
   await phone.getByRole('button', { name: '立即兑换并佩戴' }).click()
   await expect(phone.getByText('兑换成功，已为您佩戴新装扮')).toBeVisible()
