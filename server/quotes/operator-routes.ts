@@ -11,7 +11,9 @@ export function quoteRoutes(app: App, { database, log }: Household) {
   const runJob = createRunner(app, database)
   runDueJobs(app, database, runJob)
 
-  serve(app, 'GET /api/admin/crawler/dashboard', { needs: 'operator' }, () => describeJobs(database))
+  serve(app, 'GET /api/admin/crawler/dashboard', { needs: 'operator' }, ({ isUnlocked }) =>
+    describeJobs(database, isUnlocked),
+  )
 
   serve(
     app,

@@ -4,7 +4,10 @@ const HIDDEN = '····'
 const ORIGIN = /^https?:\/\/[^/?#@]+(?=[/?#]|$)/
 
 /** Leaves of an address where it leads. What follows may hold a key: `https://sms.example.com/····`. */
-export const maskAddress = (address: string) => address && `${ORIGIN.exec(address)?.[0] ?? ''}/${HIDDEN}`
+export function maskAddress(address: string): string {
+  const [origin] = ORIGIN.exec(address) ?? []
+  return origin ? `${origin}/${HIDDEN}` : address && HIDDEN
+}
 
 /** Whether something is missing in an address, also when somebody has typed on. */
 export const isMaskedAddress = (address: string) => address.includes(HIDDEN)

@@ -30,6 +30,7 @@ const GOLD: CrawlerJobConfig = {
 }
 const READS = {
   [`GET ${CRAWLER}/dashboard`]: {
+    is_masked: false,
     configs: [GOLD],
     stats: { active_jobs: 1, today_runs: 0, total_snapshots: 0 },
   },

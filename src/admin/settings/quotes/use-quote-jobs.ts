@@ -1,14 +1,14 @@
 import { ask } from '@/link/requests/ask'
 import type { CrawlerJobConfig } from '@/protocol/console/quotes'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
+import { useGuarded } from '../../privacy/use-guarded'
 
 const JOB = '/api/admin/crawler/configs/:job'
 
 /** The jobs that fetch quotes. `loadCrawlerLogs` shows what came of them. */
 export function useQuoteJobs(loadCrawlerLogs: () => void) {
-  const { answer, busy, failure, again } = useAnswer(() =>
+  const { answer, busy, failure, again } = useGuarded(() =>
     ask('GET /api/admin/crawler/dashboard', {}, '获取行情爬虫大盘失败'),
   )
   const { attempt, isBusyWith } = useDeed()
