@@ -89,6 +89,20 @@ test('two quick clicks turn the switch once, and it stands as the server says', 
   confirmDialog()
 })
 
+test('the switch stands as the server has it also where its answer was lost', async () => {
+  const dashboard = `GET ${CRAWLER}/dashboard`
+  await open(READS)
+  answerRequests({
+    ...READS,
+    [`POST ${CRAWLER}/configs/gold_spot/toggle`]: refusal(502),
+    [dashboard]: { ...READS[dashboard], configs: [{ ...GOLD, is_active: false }] },
+  })
+  await press('运行中')
+  await vi.waitFor(() => expect(page.text()).toContain('已暂停'))
+  await vi.waitFor(() => expect(globalDialog.message).toContain('服务器没有回应'))
+  confirmDialog()
+})
+
 test('a new job is sent without what was left empty, and takes the usual interval', async () => {
   await open({ ...READS, [`POST ${CRAWLER}/configs`]: { status: 'ok' } })
   await press('新建数据源')

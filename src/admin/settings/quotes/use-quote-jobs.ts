@@ -19,13 +19,13 @@ export function useQuoteJobs(loadCrawlerLogs: () => void) {
     await again()
   }
 
-  /** One at a time: the server turns the switch, whichever way it stands. */
+  /** One at a time: the server turns the switch, whichever way it stands, and has done so also where its answer is lost. */
   const handleToggleCrawlerJob = ({ job_key, job_name }: CrawlerJobConfig) =>
     attempt(
       '错误',
       async () => {
-        const { is_active } = await ask(`POST ${JOB}/toggle`, { job: job_key }, '切换数据源启停状态失败')
-        await again()
+        const request = ask(`POST ${JOB}/toggle`, { job: job_key }, '切换数据源启停状态失败')
+        const { is_active } = await request.finally(again)
         void showAppAlert(`任务「${job_name}」已${is_active ? '启动' : '暂停'}`, '成功', '✅')
       },
       undefined,
