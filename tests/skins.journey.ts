@@ -219,6 +219,7 @@ test('a skin is uploaded, let in, worn by somebody else on two devices, and take
   await operator.getByRole('button', { name: '社区作品审核 1' }).click()
   await operator.getByRole('button', { name: '预览作品' }).click()
   await expect(operator.frameLocator('iframe').getByText('午间简餐')).toBeVisible()
+  await expect(operator.getByRole('img', { name: '蓝晒标本背景预览' })).toBeVisible()
   await operator.getByRole('button', { name: '通过并公开' }).click()
   const work = operator.getByRole('region', { name: '社区作品审核' }).getByRole('listitem')
   await expect(work.getByText('已公开')).toBeVisible()

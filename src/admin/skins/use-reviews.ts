@@ -54,15 +54,12 @@ export function useReviews(studio: Studio, again: () => unknown) {
   )
   const last = useLasting(list.answer)
 
-  /** What stands open: until the operator chooses, the first one that waits. */
-  const chosen = ref<string>()
-  const opened = computed(
-    () => chosen.value ?? last.value?.data.find(({ state }) => state === 'pending')?.id ?? '',
-  )
+  const opened = ref('')
 
-  /** Puts a work on the phone beside the list. */
+  /** Puts a work on the phone beside the list, and opens its row: nobody shall let in another one than they see. */
   const tryOn = (id: string) =>
     studio.run('下载预览', async (current) => {
+      opened.value = id
       studio.candidate = await current(fetchPackage(id))
       return '已载入预览，尚未改变当前装扮。'
     })
@@ -71,7 +68,7 @@ export function useReviews(studio: Studio, again: () => unknown) {
     studio.run('审核作品', async (current) => {
       const sent = { id, body: { action, note: notes[id] ?? '' } }
       await current(ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败'))
-      chosen.value = undefined
+      opened.value = ''
       await current(Promise.all([list.again(), again()]))
     })
 
@@ -86,7 +83,7 @@ export function useReviews(studio: Studio, again: () => unknown) {
     failure: list.failure,
     again: list.again,
     opened,
-    open: (id: string) => (chosen.value = id),
+    open: (id: string) => (opened.value = id),
     tryOn,
     decide,
   })
