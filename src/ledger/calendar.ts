@@ -61,6 +61,10 @@ export function formatChinaTime(moment?: Moment): string {
 export const formatChinaMinute = (moment?: Moment) =>
   `${formatLocalDate(moment)} ${formatChinaTime(moment).slice(0, 5)}`
 
+/** The same moment for every program, with the clock of UTC+8 in front for whoever reads the text as it stands. */
+export const formatChinaMoment = (moment?: Moment) =>
+  `${formatLocalDate(moment)}T${formatChinaTime(moment)}+08:00`
+
 /** Without a moment the fallback is made to look alike: `周三` becomes `星期三`. */
 export function weekdayName(moment?: Moment, fallback = ''): string {
   if (moment === undefined || moment === null || moment === '') return fallback.replace(/^周/, '星期')

@@ -1,3 +1,4 @@
+import { formatChinaMoment } from '@/ledger/calendar'
 import { DAY_MS } from '@/ledger/dates'
 import type {
   AIAuditLogRow,
@@ -11,7 +12,6 @@ import type { User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
 import { pageOf } from '../../requests/pages'
 import { isCalled } from '../people/find-people'
-import { inChina } from './in-china'
 
 const USUAL_PAGE_SIZE = 15
 
@@ -64,7 +64,7 @@ export function findCalls(database: Database, question: AIAuditQuestion, isUnloc
     items: items.map((call) => ({
       ...call,
       username: guardPhone(call.username, isUnlocked),
-      created_at: inChina(call.created_at),
+      created_at: formatChinaMoment(call.created_at),
     })),
     total,
     total_pages,
