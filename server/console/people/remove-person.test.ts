@@ -118,9 +118,10 @@ describe('who may be deleted, with which of their books', () => {
 
 test('whoever deletes again, because the answer was lost, hears that it was done', async () => {
   addPerson(database, 'cousin')
-  const press = () => remove('cousin', undefined, { 'idempotency-key': 'lost' })
-  const first = await press()
-  expect([first.status, await press()]).toEqual([200, first])
+  const key = { 'idempotency-key': 'lost' }
+  const first = await remove('cousin', undefined, key)
+  expect(first.status).toBe(200)
+  expect(await remove('cousin', undefined, key)).toEqual(first)
   await vi.waitFor(() => expect(bookIds()).not.toContain('cousin'))
 })
 
