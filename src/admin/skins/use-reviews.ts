@@ -78,7 +78,11 @@ export function useReviews(studio: Studio, again: () => unknown) {
     works: computed(() => last.value?.data),
     total: computed(() => last.value?.total ?? 0),
     pages: computed(() => last.value?.total_pages ?? 1),
-    page: computed({ get: () => question.value.page!, set: search }),
+    // With the last work of the last page, that page goes.
+    page: computed({
+      get: () => Math.min(question.value.page!, last.value?.total_pages ?? Infinity),
+      set: search,
+    }),
     busy: list.busy,
     failure: list.failure,
     again: list.again,
