@@ -1,6 +1,6 @@
-/** What differs from one charge to the next: periods, days and order numbers. */
+/** What differs from one charge to the next: periods, days and order numbers. A plan adds its own words to its title. */
 const CHANGING =
-  /\d{4}[-./年]\d{1,2}(?:[-./月]\d{1,2})?[日号月]?|\d{2,4}年|(?:\d{1,2}|[一二三四五六七八九十]{1,2})月份?|[本上这下当]个?月|\d{1,2}[日号]|第?\d+期|\d{4,}/g
+  /\(定时计划执行\)|\d{4}[-./年]\d{1,2}(?:[-./月]\d{1,2})?[日号月]?|\d{2,4}年|(?:\d{1,2}|[一二三四五六七八九十]{1,2})月份?|[本上这下当]个?月|\d{1,2}[日号]|第?\d+期|\d{4,}/g
 
 const EDGES = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu
 
