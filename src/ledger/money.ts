@@ -98,7 +98,8 @@ export function toTenThousandths(
   return decimalTenThousandths(amount)
 }
 
-export const tenThousandthsToNumber = (total: bigint): number => Number(total) / 10_000
+/** A division would round large sums a second time. */
+export const tenThousandthsToNumber = (total: bigint): number => Number(`${total}e-4`)
 
 export interface MonthSummary {
   month_income: number
@@ -113,15 +114,6 @@ export function sumMonthlySummaries(rows: MonthSummary[]) {
     return tenThousandthsToNumber(values.reduce((total, value) => total + decimalTenThousandths(value), 0n))
   }
   return { income: sum('month_income'), expense: sum('month_expense'), balance: sum('month_balance') }
-}
-
-/** Made when it is first needed: it takes an old phone several milliseconds. */
-let twoDecimals: Intl.NumberFormat | undefined
-
-/** For display only; never read back. */
-export function formatAmount(value: unknown): string {
-  twoDecimals ??= new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-  return twoDecimals.format(Number(value) || 0)
 }
 
 function decimalTenThousandths(amount: string | number | undefined): bigint {
