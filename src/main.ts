@@ -11,7 +11,6 @@ import { installLeftBookNotice } from '@/shell/left-book-notice'
 import { lockPortrait, replaceBrowserAlert } from '@/shell/page'
 import { installSkin } from '@/shell/skin/use-skin'
 import { speakOfError } from '@/shell/uncaught-errors'
-import { installCategoryTags } from '@/record/tags/category-tags'
 import { installReceiptNotices } from '@/record/receipts/receipt-notices'
 import { onTransactionEdited } from '@/storage/changes/mutate'
 import { installRepository } from '@/storage/install'
@@ -34,7 +33,6 @@ function start() {
   installLink()
   installAppLock()
   if (!IS_ADMIN_CONSOLE) installSkin()
-  installCategoryTags()
   installReceiptNotices()
   installLeftBookNotice()
   replaceBrowserAlert()

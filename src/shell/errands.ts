@@ -1,4 +1,5 @@
-import { defineLazyHelper } from './lazy-screen'
+import type { Disposables } from '@/platform/disposables'
+import { defineLazyHelper, loadHelper } from './lazy-screen'
 
 // What the application has other rooms do while none of their screens is open, and nothing else. Their files are loaded
 // for it: nobody waits for them with the first page.
@@ -14,6 +15,10 @@ export async function loadChoices() {
   const choices = await import('@/record/pickers/use-choices').catch(() => undefined)
   await choices?.loadChoices()
 }
+
+/** Sends the quick tags that were changed without a network. */
+export const followTagChanges = async (scope: Disposables) =>
+  (await loadHelper(() => import('@/record/tags/category-tags'), 'followTagChanges'))(scope)
 
 /** Whether encrypted drafts of somebody wait on this device. */
 export const hasDraftsToSend = async (userId: string) =>

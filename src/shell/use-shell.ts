@@ -14,8 +14,7 @@ import { live } from '@/storage/live'
 import { ensureRepositoryReady } from '@/storage/session'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
-import { loadChoices, syncBadgesWithCloud } from './errands'
-import { keepFiguresReady } from './keep-figures-ready'
+import { followTagChanges, loadChoices, syncBadgesWithCloud } from './errands'
 import { keypad } from './layers'
 import { loadHelper } from './lazy-screen'
 import { takeStartParameters } from './links/start-parameters'
@@ -80,7 +79,8 @@ async function start(scope: Disposables) {
     // The first record of a book may be entered without a network: by then its lists are here.
     () => scope.add(watch(live(getActiveBookId), loadChoices, { immediate: true })),
     () => followScheduledPlans(scope),
-    () => keepFiguresReady(scope),
+    () => loadHelper(() => import('./keep-figures-ready'), 'keepFiguresReady').then((keep) => keep(scope)),
+    () => followTagChanges(scope),
     () =>
       loadHelper(() => import('./links/follow-links'), 'followLinks').then((follow) => follow(scope, asked)),
     syncSkinWithCloud,

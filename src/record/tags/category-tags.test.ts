@@ -8,11 +8,12 @@ import {
   until,
   type SentRequest,
 } from '@/link/test-household'
+import { createDisposables, type Disposables } from '@/platform/disposables'
 import { setActiveBook } from '@/storage/active-book'
 import {
   addCategoryTag,
+  followTagChanges,
   getCategoryTags,
-  installCategoryTags,
   pullCategoryTags,
   removeCategoryTag,
   resetCategoryTags,
@@ -21,17 +22,18 @@ import { FALLBACK_QUICK_TAGS } from '@/ledger/tag-presets'
 import { enqueueCategoryTagChange, flushCategoryTagQueue, readCategoryTagQueue } from './tag-queue'
 
 let online: boolean
-let uninstall: () => void
+let scope: Disposables
 
 beforeEach(async () => {
   online = false
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => online)
   emptyDevice()
   await signInHere()
-  uninstall = installCategoryTags()
+  scope = createDisposables()
+  followTagChanges(scope)
 })
 afterEach(() => {
-  uninstall()
+  scope.dispose()
   vi.restoreAllMocks()
 })
 
@@ -71,6 +73,13 @@ test('what changed without a network is sent in order, of each tag only the last
     ['POST', { category_name: '旅行', tag: '徒步' }],
     ['DELETE', { category_name: '旅行', tag: '露营', book_id: 'book-1' }],
   ])
+})
+
+test('what still waited when the page was closed is sent after the next start', async () => {
+  await addCategoryTag('旅行', '徒步')
+  serve()
+  followTagChanges(scope)
+  await until(() => !waiting().length)
 })
 
 test('a change refused for good lets the others pass; a busy server keeps them all waiting', async () => {

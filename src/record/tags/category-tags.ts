@@ -3,7 +3,7 @@ import { cleanTag } from '@/ledger/tags'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { fetchAllTags } from '@/link/metadata/category-tag-requests'
 import { getUserKey } from '@/platform/app-storage'
-import { createDisposables } from '@/platform/disposables'
+import type { Disposables } from '@/platform/disposables'
 import { announce } from '@/platform/events'
 import type { CategoryTags } from '@/protocol/tags'
 import { getActiveBookId } from '@/storage/active-book'
@@ -27,11 +27,10 @@ const MEALS = '餐饮'
 
 const customCategoryTags = live(() => [...readOwnTags()])
 
-/** Sends the changes that wait as soon as the server can be reached. The result ends it. */
-export function installCategoryTags(): () => void {
-  const { on, dispose } = createDisposables()
+/** Sends the changes that wait, now and whenever the server can be reached again. */
+export function followTagChanges({ on }: Disposables) {
   for (const event of ['online', 'sync:completed']) on(window, event, flushQuietly)
-  return dispose
+  flushQuietly()
 }
 
 export const getCategoryTags = (category = '') => offered(category.trim(), new Map(customCategoryTags.value))
