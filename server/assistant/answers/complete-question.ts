@@ -13,7 +13,7 @@ const ENDS = /呢?[\s?？。!！~]*$/
 /** 然后呢 and 你呢 are about nothing in the book. */
 const STRAY = /^(?:然后|后来|结果|别的|[你我他她它]们?)$/
 
-/** Like 哪个分类花最多, these ask about everything, whatever was asked before. */
+/** Like 哪个分类花最多, these ask about everything, whatever was asked before. So does what follows a check-up. */
 const OF_ALL = /总共|一共|合计|总计|所有|全部/
 
 const OF_THE_BOOK: Wish[] = ['SUM', 'COMPARE', 'CHECK_UP']
@@ -47,7 +47,8 @@ function complete(asked: Asked, former = ''): string | undefined {
   const isWhole = period || /每个?[月周年]/.test(text)
   if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
-  const isOfAll = OF_ALL.test(text) || details.includes('CATEGORIES')
+  const isOfAll =
+    OF_ALL.test(text) || details.includes('CATEGORIES') || readWish(plainText(former)) === 'CHECK_UP'
   return (period ? '' : formerPeriod) + (isOfAll ? '' : subjectOf(asked, formerRest)) + message
 }
 
