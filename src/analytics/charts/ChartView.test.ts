@@ -11,6 +11,7 @@ import {
   type SentRequest,
 } from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { tellChange } from '@/storage/live'
 import { fullTime } from '@/ui/time-ago'
 import ChartView from './ChartView.vue'
 
@@ -95,6 +96,21 @@ test.each([
 ])('%s asks for the %s', async (button, question) => {
   await press(button)
   await vi.waitFor(() => expect(lastQuestion()).toBe(question))
+})
+
+test('a week that was chosen yesterday is still the chosen one', async () => {
+  const chosen = () => page.findAll('[aria-label=周期] [aria-pressed=true]').map((tab) => tab.text())
+  await press('周')
+  expect(chosen()).toEqual(['45周'])
+  for (const [day, last] of [
+    ['2026-11-05', '45周'],
+    ['2026-11-09', '46周'],
+  ]) {
+    vi.setSystemTime(new Date(`${day}T09:00+08:00`))
+    tellChange()
+    await vi.waitFor(() => expect(page.findAll('[aria-label=周期] button').at(-1)!.text()).toBe(last))
+    expect(chosen()).toEqual(['45周'])
+  }
 })
 
 test('a range of one’s own counts once it is applied, whichever day was typed first', async () => {
