@@ -41,9 +41,11 @@ function complete(asked: Asked, former = ''): string | undefined {
   // 最贵的一次呢 is no other thing.
   if (goesOn && wish !== 'COMPARE' && !asks(text) && !details.length)
     return former ? changePart(former, message, today) : undefined
-  if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
+  if (!wish || tells(text)) return undefined
 
   const [period, rest] = splitPeriod(message, today)
+  if (wish === 'ITEM') return subjectOf(asked, rest) ? message : undefined
+  if (!OF_THE_BOOK.includes(wish)) return undefined
   const isWhole = period || /每个?[月周年]/.test(text)
   if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
