@@ -64,8 +64,9 @@ export const PERIOD_RULES: Rule<Period>[] = [
     () => ALL,
   ],
   [
+    // 这个月中午 and 上个月底薪 are whole months.
     new RegExp(
-      `(?:(?:(20\\d\\d)年|(今年|去年|前年))?${N}月份?|(上上|上|本|这)?个?月)的?([上中下]旬|[初中底末])`,
+      `(?:(?:(20\\d\\d)年|(今年|去年|前年))?${N}月份?|(上上|上|本|这)?个?月)([上中下]旬|[初末]|中(?![午餐秋药介国])|底(?!薪))`,
       'g',
     ),
     ([year, word, number, which, part], today) => {

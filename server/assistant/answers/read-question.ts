@@ -64,7 +64,7 @@ const DETAILS: [Detail, RegExp][] = [
     oneOf`分类 花[在到]?(?:哪(?!几?[天次周个])|什么) 去哪 哪些方面 构成 结构 来源 排[名行] 分析 收支`,
   ],
   ['SHARE', oneOf`占了?多少 占比 比例 百分之`],
-  ['ACCOUNTS', oneOf`账户 支付方式 支付渠道 渠道`],
+  ['ACCOUNTS', oneOf`账户 哪张卡 支付方式 支付渠道 渠道`],
   [
     'LARGEST',
     oneOf`
