@@ -7,7 +7,7 @@ import type { Database } from '../database/database'
 import { pause } from '../requests/in-turns'
 
 /** To write it to the disk takes as long again, and more. */
-const PORTION_MS = 25
+export const PORTION_MS = 25
 
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(
