@@ -102,8 +102,10 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     return signIn(user, request)
   })
 
-  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, async ({ body: { phone } }) => {
+  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, async ({ body: { phone }, ip }) => {
     assertTakesCodes()
+    // Nobody reads off which numbers have an account here, or uses up the messages of the family.
+    trials.askForCode(networkOf(ip))
     if (!findUserByName(database, phone)) assertTakesNewcomers()
     const code = issueSmsCode(database, phone, readGateway(database).expire_seconds)
     // The message may go out all the same, so the code counts, and the next one has to wait.

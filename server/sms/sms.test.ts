@@ -25,12 +25,15 @@ beforeEach(() => {
   sms.behave(200)
   saveGateway(database, BY_WEBHOOK)
   database.run('DELETE FROM sms_codes')
+  database.run('DELETE FROM password_trials')
 })
 
 afterEach(() => vi.useRealTimers())
 
-const ask = (name: string, body: object) => household.call('POST', `/api/auth/${name}`, body)
-const sendCode = (phone: string) => ask('send-code', { phone })
+const ask = (name: string, body: object, headers = {}) =>
+  household.call('POST', `/api/auth/${name}`, body, headers)
+const sendCode = (phone: string, network = `10.0.0.${Number(phone.slice(-3))}`) =>
+  ask('send-code', { phone }, { 'x-forwarded-for': network })
 const loginBy = async (phone: string, code: string) => (await ask('login-code', { phone, code })).status
 const lastCode = () => sms.requests.at(-1)!.body.code
 const wrong = () => (lastCode() === '111111' ? '222222' : '111111')
@@ -100,6 +103,15 @@ test('a number gets one message a minute, and all together twenty an hour', asyn
   expect(statuses).toEqual([...Array(19).fill(200), 429])
   pass(3600)
   expect((await sendCode(phones[20]!)).status).toBe(200)
+})
+
+test('whoever asks for one number after the other has to wait, whether it has an account or not', async () => {
+  const statuses: number[] = []
+  for (let place = 0; place < 7; place++) {
+    statuses.push((await sendCode(String(15900000200 + place), '10.1.0.1')).status)
+  }
+  expect(statuses).toEqual([...Array(5).fill(200), 429, 429])
+  expect((await sendCode('15900000205', '10.1.0.2')).status).toBe(200)
 })
 
 test('operators and the banned do not come in by a code, nor strangers where nobody may register', async () => {
