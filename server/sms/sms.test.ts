@@ -96,7 +96,7 @@ test('a code is good once, for a while, for five tries, and until the next one',
 
 test('a number gets one message a minute, and all together twenty an hour', async () => {
   const phones = Array.from({ length: 21 }, (_, place) => String(15900000100 + place))
-  const together = await Promise.all([phones[0]!, phones[0]!].map(sendCode))
+  const together = await Promise.all([phones[0]!, phones[0]!].map((phone) => sendCode(phone)))
   expect(together.map(({ status }) => status).sort()).toEqual([200, 429])
   const statuses: number[] = []
   for (const phone of phones.slice(1)) statuses.push((await sendCode(phone)).status)
