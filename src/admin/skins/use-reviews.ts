@@ -67,9 +67,9 @@ export function useReviews(studio: Studio, again: () => unknown) {
   const decide = (id: string, action: SkinDecision['action']) =>
     studio.run('审核作品', async (current) => {
       const sent = { id, body: { action, note: notes[id] ?? '' } }
-      await current(ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败'))
+      const answer = ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败')
+      await current(answer.finally(() => Promise.all([list.again(), again()])))
       opened.value = ''
-      await current(Promise.all([list.again(), again()]))
     })
 
   return reactive({
@@ -78,7 +78,11 @@ export function useReviews(studio: Studio, again: () => unknown) {
     works: computed(() => last.value?.data),
     total: computed(() => last.value?.total ?? 0),
     pages: computed(() => last.value?.total_pages ?? 1),
-    page: computed({ get: () => question.value.page!, set: search }),
+    // With the last work of the last page, that page goes.
+    page: computed({
+      get: () => Math.min(question.value.page!, last.value?.total_pages ?? Infinity),
+      set: search,
+    }),
     busy: list.busy,
     failure: list.failure,
     again: list.again,
