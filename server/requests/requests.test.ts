@@ -58,7 +58,7 @@ test('whoever is not signed in can send a few words only', async () => {
 })
 
 test('large requests are answered one after the other, also when one of their senders has gone', async () => {
-  const body = JSON.stringify({ events: Array(500).fill({ more: 'x'.repeat(5_000) }) })
+  const body = JSON.stringify({ events: Array(500).fill('x'.repeat(5_000)) })
   const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
   const push = (signal?: AbortSignal) =>
     fetch(`${household.address()}/api/sync/batch-push`, { method: 'POST', headers, body, signal })

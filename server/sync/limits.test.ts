@@ -112,10 +112,9 @@ test('others are heard while a long push is being booked', async () => {
   const before = await count()
   const make = (_: unknown, place: number) =>
     event('category', 'CREATE', { id: `pushed-${place}`, data: { name: `${place}`, type: 'EXPENSE' } })
-  let isDone = false
-  const pushing = push(...Array.from({ length: 500 }, make)).finally(() => (isDone = true))
+  const pushing = push(...Array.from({ length: 500 }, make))
   const seen: number[] = []
-  while (!isDone) seen.push((await count()) - before)
+  for (let made = 0; made < 500; made = (await count()) - before) seen.push(made)
   expect((await pushing).codes).toEqual([])
-  expect(seen.filter((made) => made > 0 && made < 500)).not.toEqual([])
+  expect(Math.max(...seen)).toBeGreaterThan(0)
 })

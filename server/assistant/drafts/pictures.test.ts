@@ -208,10 +208,11 @@ test('what takes too long, or is cancelled, keeps nobody else waiting', async ()
   expect((await follow(next, waiting.job_id)).state).toBe('SUCCEEDED')
 })
 
+const broken = (place: number) => Buffer.concat([RECEIPT.subarray(0, 8), Buffer.from([place])])
+
 test('nobody has so much read that the others wait for days', async () => {
   const person = await household.register()
   const { body: first } = await request(person, 'import', CROWDED)
-  const broken = (place: number) => Buffer.concat([RECEIPT.subarray(0, 8), Buffer.from([place])])
   const statuses: number[] = []
   for (let place = 0; place < 10; place++) {
     statuses.push((await request(person, 'import', broken(place))).status)

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { request } from 'node:http'
+import http from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { openDatabase } from '../../database/database'
 import { openConsole } from '../../testing/console'
@@ -92,7 +92,7 @@ test('a banned account stops at once, with its programs, and comes back with the
 /** Sends a request whose body arrives only after something else has happened. */
 async function sendSlowly(path: string, token: string, body: object, meanwhile: () => Promise<unknown>) {
   const text = JSON.stringify(body)
-  const sent = request(household.address() + path, {
+  const sent = http.request(household.address() + path, {
     method: 'POST',
     headers: {
       authorization: `Bearer ${token}`,
