@@ -94,6 +94,20 @@ test('a code is good once, for a while, for five tries, and until the next one',
   expect(await loginBy(phone, lastCode())).toBe(400)
 })
 
+test('whoever tries one code after the other has to wait, and can not end those of others for ever', async () => {
+  const phone = '15900000010'
+  const guess = () =>
+    ask('login-code', { phone, code: 'a guess' }, { 'x-forwarded-for': '10.1.0.3' }).then(
+      ({ status }) => status,
+    )
+  const statuses: number[] = []
+  for (let tries = 0; tries < 21; tries++) statuses.push(await guess())
+  expect(statuses).toEqual([...Array(20).fill(400), 429])
+  await sendCode(phone)
+  for (let tries = 0; tries < 5; tries++) expect(await guess()).toBe(429)
+  expect(await loginBy(phone, lastCode())).toBe(200)
+})
+
 test('a number gets one message a minute, and all together twenty an hour', async () => {
   const phones = Array.from({ length: 21 }, (_, place) => String(15900000100 + place))
   const together = await Promise.all([phones[0]!, phones[0]!].map((phone) => sendCode(phone)))
