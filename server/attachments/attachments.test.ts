@@ -23,7 +23,7 @@ async function upload(person: Person, bookId: string, ...contents: Buffer[]) {
 }
 
 test('a receipt is stored once for a book and shown to its members only', async () => {
-  const receipt = png('noodles 12.50')
+  const receipt = png('noodles 12.50 '.repeat(30_000))
   const sha256 = createHash('sha256').update(receipt).digest('hex')
   const { body } = await upload(lin, lin.bookId, receipt)
   expect(body.items).toEqual([
