@@ -18,7 +18,7 @@ export function readProfile(): LocalProfile {
   const nickname = readSignedInUser().nickname || DEFAULTS.nickname
   const profile = { ...DEFAULTS, nickname, ...readNote('cq_user_profile') }
   // Former versions noted the number without its middle: the account's own says more.
-  return profile.phone.includes('*') ? { ...profile, phone: '' } : profile
+  return /\*/.test(profile.phone) ? { ...profile, phone: '' } : profile
 }
 
 export const changeProfile = (change: Partial<LocalProfile>) =>
