@@ -27,6 +27,6 @@ export const canCall = ({ phone }: EmergencyContact) => phone.trim().length >= S
 
 export function summaryOf({ relation, phone }: EmergencyContact) {
   if (!phone) return '未设置'
-  // As long as a mobile number is a landline with its area code, as in `021-1234567`.
+  // A landline with its area code can be as long as a mobile number: `021-1234567`.
   return `已设置 (${relation} · ${phone.length === 11 ? maskMiddle(phone) : phone})`
 }
