@@ -133,6 +133,9 @@ test('categories and accounts come back first, and with a record also a deleted 
   expect(await accounts()).toHaveLength(3)
   await bringBack(mother, [phone.record({ account_id: spare!.id })])
   expect(await accounts()).toHaveLength(4)
+  // Its device has heard that this account was deleted after the backup, and knows no more of it than the record does.
+  await bringBack(mother, [phone.record({ account_id: 'card', account_name: '饭卡' })])
+  expect((await accounts()).at(-1)).toMatchObject({ id: 'card', name: '饭卡' })
 })
 
 test('a settled debt comes back settled', async () => {
