@@ -182,6 +182,9 @@ test('whoever deletes what the server has lost, or knows in an older version, de
   expect(await phone.push(...deletions)).toMatchObject({ codes: [] })
 
   await bringBack(father, held)
+  // Another device had seen the transfer changed.
+  const changed = held.filter((row) => row.batch_id).map((row) => ({ ...row, version: row.version + 2 }))
+  await bringBack(mother, changed)
   expect(await rowsNow()).toEqual([])
   const { data } = (await mother.get(`/api/transactions/deleted?book_id=${bookId}`)).body
   expect(data.map((row: any) => row.batch_id ?? row.id).sort()).toEqual([batch_id, 'old'].sort())

@@ -75,7 +75,9 @@ export async function bringBackRecords(
     if (settlement) record.settlement = settlement
     const author = people.has(creator_id) ? creator_id : undefined
 
-    if (!former && wasDeletedEarly(database, book.id, held.id)) {
+    const isLive = former && former.action !== 'DELETE'
+    // One device may have brought an older version of it before.
+    if (!isLive && wasDeletedEarly(database, book.id, held.id)) {
       journal.write(
         'transaction',
         'DELETE',
@@ -85,7 +87,6 @@ export async function bringBackRecords(
     } else {
       knowAccount(record)
       bringBackAccount(journal, record.account_id)
-      const isLive = former && former.action !== 'DELETE'
       journal.write('transaction', isLive ? 'UPDATE' : 'CREATE', record, author)
     }
     noteSettlement(database, record)
