@@ -20,7 +20,7 @@ vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-15') })
 
 const { routes, ask } = await openFamily()
 
-const CHANGES: Need[] = ['add', 'edit', 'delete', 'manage', 'clear']
+const CHANGES: Need[] = ['add', 'edit', 'add or edit', 'delete', 'manage', 'clear']
 
 /** The owner comes last. */
 const PEOPLE = ['nobody', 'outsider', 'leaver', 'onlooker', 'ours']

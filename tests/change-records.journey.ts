@@ -73,7 +73,6 @@ test('a deleted record is gone from the totals, the search and the next device',
   await signIn(other)
   await expect(other.getByRole('listitem')).toHaveCount(1)
   await expect(other.getByRole('listitem')).toContainText('地铁')
-  await other.context().close()
 })
 
 test('the calendar shows what each day cost, and a day leads to its new record', async ({ page }) => {

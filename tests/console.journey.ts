@@ -127,6 +127,9 @@ test('an operator reads the month of a person, from the list and by its link', a
   await expect(records.getByRole('listitem')).toContainText('-23.50')
   await expect(page.getByLabel('当前位置')).toContainText('13800138000')
 
+  // A look at who shares their book, and back.
+  await page.getByRole('button', { name: '账本多人协同授权' }).click()
+  await page.getByRole('button', { name: '用户检索与账号' }).click()
   await page.getByRole('button', { name: '查看全部' }).click()
   const found = page.getByRole('table', { name: '审计流水' }).getByRole('row')
   await page.getByLabel('关键词搜索').fill('打车')

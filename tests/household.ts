@@ -5,10 +5,12 @@ export { expect } from '@playwright/test'
 
 /** Each journey has a server of its own on an empty data folder. */
 export const test = base.extend<{ server: RunningServer }>({
-  server: async ({}, use) => {
+  server: async ({ browser }, use) => {
     const folder = emptyDataFolder()
     const server = await startServer(folder.path)
     await use(server)
+    // A device left open would go on asking for its server, beside the next journey.
+    await Promise.all(browser.contexts().map((context) => context.close()))
     await server.stop()
     folder.remove()
   },

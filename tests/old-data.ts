@@ -97,6 +97,7 @@ export const OLD_ITEMS: OldItem[] = [
   kept('转账、调账或其他业务需先对账，不能按普通收支回放', [old('strange', { type: 'ADJUST' })]),
   kept('来源币种与目标账本不同，请另选账本，不能自动换汇', [old('abroad', { currency: 'JPY' })]),
   kept('分类不属于目标账本，请明确选择映射', [old('pencils', { category_id: 'cat_27' })]),
+  kept('标签需为 1–50 个字符，不能包含控制字符', [old('endless-tag', { tag: '长'.repeat(51) })]),
   kept(
     '离线队列与本机旧镜像有差异，请先核对，不能猜测最终意图',
     [old('changed')],

@@ -7,10 +7,7 @@ const figure = (page: Page, label: string) =>
 
 test('one checks in once a day, on whichever device', async ({ page, browser, baseURL }) => {
   await register(page)
-  await record(page, { amount: '12', category: '餐饮' })
   await openTab(page)
-  await expect(figure(page, '记账总笔数')).toHaveText('1')
-
   await page.getByRole('button', { name: '去打卡' }).click()
   await hear(page, /获得 5 积分/)
   await expect(figure(page, '已连续打卡')).toHaveText('1')
@@ -18,11 +15,13 @@ test('one checks in once a day, on whichever device', async ({ page, browser, ba
   await page.getByRole('button', { name: '已打卡' }).click()
   await hear(page, /您今天已经完成打卡啦/)
 
+  await record(page, { amount: '12', category: '餐饮' })
+  await expect(figure(page, '记账总笔数')).toHaveText('1')
+
   const other = await (await browser.newContext({ baseURL })).newPage()
   await signIn(other)
   await openTab(other)
   await expect(other.getByRole('button', { name: '已打卡' })).toBeVisible()
-  await other.context().close()
 })
 
 test('two who share a device find nothing of each other’s profile', async ({ page }) => {

@@ -96,5 +96,4 @@ test('two devices that do not hear of each other book the same plan once', async
   await expect.poll(() => third.evaluate(() => JSON.stringify(localStorage))).toContain('cq_plan_status:')
   await expect(third.getByText(NOTICE)).toBeHidden()
   await expect(rents(third)).toHaveCount(1)
-  for (const tab of [other, third]) await tab.context().close()
 })

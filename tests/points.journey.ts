@@ -50,5 +50,4 @@ test('half past midnight the day before is made up, and the new day has one chec
     await expect(figure(device, '已连续打卡')).toHaveText(/^5/)
     await expect(figure(device, '当前可用积分')).toHaveText(/^7/)
   }
-  await other.context().close()
 })

@@ -59,7 +59,9 @@ test('a skin whose reply was lost is paid for once, worn on a second device, and
   await expect(gallery.getByText('600分')).toBeVisible()
   await gallery.getByRole('button', { name: '芝士奶酪' }).click()
   await phone.getByRole('button', { name: '立即兑换并佩戴' }).click()
-  await expect(phone.getByText('积分只扣一次')).toBeVisible()
+  await expect(phone.getByText('不会重复扣除')).toBeVisible()
+  // What is left would not do for another one.
+  await expect(gallery.getByText('270分')).toBeVisible()
   await phone.getByRole('button', { name: '我知道了' }).click()
   await phone.getByRole('button', { name: '立即兑换并佩戴' }).click()
   await expect(phone.getByText('兑换成功，已为您佩戴新装扮')).toBeVisible()
@@ -219,6 +221,7 @@ test('a skin is uploaded, let in, worn by somebody else on two devices, and take
   await operator.getByRole('button', { name: '社区作品审核 1' }).click()
   await operator.getByRole('button', { name: '预览作品' }).click()
   await expect(operator.frameLocator('iframe').getByText('午间简餐')).toBeVisible()
+  await expect(operator.getByRole('img', { name: '蓝晒标本背景预览' })).toBeVisible()
   await operator.getByRole('button', { name: '通过并公开' }).click()
   const work = operator.getByRole('region', { name: '社区作品审核' }).getByRole('listitem')
   await expect(work.getByText('已公开')).toBeVisible()

@@ -23,6 +23,13 @@ async function sendEverything(page: Page) {
   await centre.getByRole('button', { name: '关闭同步中心' }).click()
 }
 
+async function openDrafts(page: Page) {
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '系统设置' }).first().click()
+  await page.getByRole('button', { name: '家庭加密协作草稿' }).click()
+  return page.getByRole('dialog', { name: '家庭加密协作草稿' })
+}
+
 async function openSecurityPage(page: Page, link: string) {
   await page.goto(link)
   await page.getByLabel('管理邮箱 / 账号').fill('lin')
@@ -93,6 +100,44 @@ test('a web login dies with its address, and the plain address opened after it s
     await expect(again.getByText('路上的豆浆')).toBeVisible()
     await leave(again)
     await expect.poll(() => countLedgers(papa)).toBe(1)
+  })
+
+  await test.step('an encrypted draft that she wrote last waits for her, too', async () => {
+    const tab = await visit()
+    const drafts = await openDrafts(tab)
+    await expect(drafts).toContainText('请在自己的手机上启用')
+    const phone = await openDrafts(mama)
+    await phone.getByRole('button', { name: '确认启用（默认仅本机）' }).click()
+    await expect(phone).toContainText('本机已获核验')
+    await drafts.getByRole('button', { name: '联网刷新与接收' }).click()
+    await expect(drafts).toContainText('等待所有者核验本机指纹')
+    const digits = await drafts.getByText(/^[0-9a-f]{4}$/).allInnerTexts()
+    await phone.getByRole('button', { name: '核验设备与轮换密钥' }).click()
+    await phone.getByPlaceholder('粘贴对方完整指纹').fill(digits.join(' '))
+    await phone.getByRole('button', { name: '确认核验并轮换密钥' }).click()
+    await expect(phone).toContainText('密钥版本 2')
+    await drafts.getByRole('button', { name: '联网刷新与接收' }).click()
+    await expect(drafts).toContainText('本机已获核验')
+    await drafts.getByRole('button', { name: '关闭加密协作' }).click()
+    await tab.getByRole('button', { name: '返回' }).click()
+    await tab.getByRole('button', { name: '明细', exact: true }).click()
+    await sendEverything(tab)
+    await sendEverything(tab)
+
+    await tab.route('**/api/v1/encrypted/**', (route) => route.abort())
+    await openDrafts(tab)
+    await drafts.getByRole('button', { name: '保存共同开支草稿' }).click()
+    await tab.getByLabel('金额（人民币）').fill('600')
+    await tab.getByLabel('备注').fill('年夜饭定金')
+    await tab.getByRole('button', { name: '加密保存并发送草稿' }).click()
+    await expect(drafts).toContainText('保存在本机，等待同步')
+    await tab.close()
+
+    const again = await visit()
+    const found = await openDrafts(again)
+    await expect(found).toContainText('年夜饭定金')
+    await expect(found).toContainText('已同步')
+    await again.close()
   })
 
   await test.step('whoever uses the browser every day keeps their ledger, also after a visit', async () => {

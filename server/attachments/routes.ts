@@ -1,5 +1,5 @@
 import { requireMembership } from '../books/require-book'
-import { assertMay } from '../books/rights'
+import { assertMay, capabilitiesOf } from '../books/rights'
 import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
 import { serve, type App, type Reply } from '../requests/serve'
@@ -11,7 +11,8 @@ export function attachmentRoutes(app: App, { database, pasts }: Household) {
   serve(app, 'POST /api/v1/attachments', { form: RECEIPTS }, ({ body, user }) => {
     const { files: receipts = [] } = body.files
     const book = requireMembership(database, user.id, body.texts.book_id ?? '')
-    assertMay(book, 'add')
+    // It is for a new record, or for one that is changed.
+    if (!capabilitiesOf(book).edit) assertMay(book, 'add')
     return {
       items: database.transaction(() =>
         receipts.map((content) => storeAttachment(database, book.id, content)),

@@ -14,9 +14,11 @@ import { Refusal } from '../requests/refusal'
 import { findMembership } from './books'
 import type { Membership } from '../requests/membership'
 import { addMember, changeMember } from './members'
+import { capabilitiesOf } from './rights'
 
 interface Invitation {
   book_id: string
+  invited_by: string
   role: MemberRole
   is_settlement_participant: 0 | 1
   uses_left: number
@@ -68,11 +70,14 @@ export function join(database: Database, userId: string, request: JoinRequest): 
     code,
   )
   if (!invitation) return
-  const { book_id } = invitation
+  const { book_id, invited_by } = invitation
   // The answer to the first time may have been lost, and the code used up since.
   const former = findMembership(database, userId, book_id)
   if (former) return { message: `您已经在「${former.name}」中了`, book_id }
   if (!invitation.uses_left || invitation.last_day < formatLocalDate()) return
+  // An operator may have taken that right away since.
+  const inviter = findMembership(database, invited_by, book_id)
+  if (!inviter || !capabilitiesOf(inviter).manage) return
   assertNotOlder(database, userId, invitation)
 
   database.run('UPDATE invitations SET uses_left = uses_left - 1 WHERE code = ?', code)

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { openConsole } from '../testing/console'
 import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
+import { invite, join } from '../testing/join-book'
 
 vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 
@@ -52,6 +53,20 @@ test('the console brings somebody into a book, and changes what they may do ther
   expect((await remove(ming, lin)).status).toBe(200)
   expect((await lin.get(`/api/sync/delta?book_id=${ming.bookId}`)).body.detail.code).toBe('BOOK_LEFT')
   expect((await operator.get(membersOf(ming))).body.data).toEqual([])
+})
+
+test('the invitations of somebody who manages a book no longer let nobody in', async () => {
+  const [ming, lin, friend] = [
+    await household.register(),
+    await household.register(),
+    await household.register(),
+  ]
+  await assign(ming, lin, { role: 'admin' })
+  const code = await invite({ ...lin, bookId: ming.bookId })
+  await assign(ming, lin, { role: 'viewer' })
+  expect((await join(friend, code)).status).toBe(400)
+  await assign(ming, lin, { role: 'admin' })
+  expect((await join(friend, code)).status).toBe(200)
 })
 
 test('nobody changes the owner of a book, and what there is not can not be found', async () => {

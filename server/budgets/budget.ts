@@ -1,4 +1,5 @@
 import type { BudgetConfig } from '@/ledger/checkpoint'
+import { inOrder } from '../journal/in-order'
 import { openJournal, type BookOf, type Budget } from '../journal/journal'
 import type { Database } from '../database/database'
 
@@ -8,7 +9,7 @@ import type { Database } from '../database/database'
  */
 export function readBudgetConfig(database: Database, book: BookOf): BudgetConfig {
   const journal = openJournal(database, book)
-  const categories = journal.listLive('category').sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
+  const categories = inOrder(journal.listLive('category'))
   const places = new Map(categories.map(({ id }, place) => [id, place]))
   const placeOf = ({ category_id }: Budget) => places.get(category_id ?? '') ?? -1
   const budgets = journal.listLive('budget').sort((a, b) => placeOf(a) - placeOf(b))

@@ -37,11 +37,11 @@ export function proposeBudget(
 ): AiBudgetProposal {
   const { type: period_type, year, month } = readPeriod(question)
   const months = listEndedMonths(database, book.id)
-  const spent = sumMonths(database, book.id, months, 'EXPENSE')
+  const spent = sumCategories(database, book.id, months, 'EXPENSE')
   const expense = totalOf(spent)
   if (!expense) throw new Refusal(422, '最近几个月还没有支出记录，记满一个月后再来测算吧')
 
-  const income = totalOf(sumMonths(database, book.id, months, 'INCOME'))
+  const income = totalOf(sumCategories(database, book.id, months, 'INCOME'))
   const habits = readHabits(openJournal(database, book).listLive('category'), months, spent)
   const propose = describeBudgets(book.currency, period_type === 'YEAR' ? 12n : 1n, STRATEGIES[strategy])
   const categories = habits.map(propose).filter(({ suggested_amount }) => suggested_amount > 0)
@@ -71,7 +71,7 @@ function listEndedMonths(database: Database, bookId: string): string[] {
   return first ? months.filter((month) => month >= monthOf(first)) : []
 }
 
-function sumMonths(
+function sumCategories(
   database: Database,
   book: string,
   months: string[],

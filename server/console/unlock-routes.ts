@@ -3,6 +3,7 @@ import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
 import { requireAsker } from '../people/require-login'
 import {
+  CODE_REFUSED,
   describeSecondFactor,
   hasSecondFactor,
   keepSecondFactor,
@@ -61,6 +62,6 @@ export function unlockRoutes(app: App, { database, trials, log }: Household, unl
   async function confirmCode(userId: string, code: string) {
     const check = async () => spendCode(database, userId, code, 'unlock')
     const right = await trials.attempt({ factor: userId }, check, '口令尝试')
-    if (!right) throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
+    if (!right) throw new Refusal(400, CODE_REFUSED)
   }
 }

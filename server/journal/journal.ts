@@ -1,4 +1,5 @@
 import type { BudgetAdjustment, BudgetRow } from '@/ledger/checkpoint'
+import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Database } from '../database/database'
@@ -95,10 +96,11 @@ export function openJournal(
     return readRows('SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = ?', type)
   }
 
-  /** The live records that were made together, such as the two legs of a transfer. */
-  function listBatch(batchId: string): TransactionRow[] {
+  /** The live records that change together: both legs of a transfer, or a record by itself. */
+  function legsOf(row: TransactionRow): TransactionRow[] {
+    if (!isTransferLeg(row)) return [row]
     const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ?`
-    return readRows(query, batchId)
+    return readRows(query, row.batch_id!)
   }
 
   /** The live records of the days from `first` to `last`. */
@@ -200,7 +202,7 @@ export function openJournal(
     isLive,
     lastChange,
     listLive,
-    listBatch,
+    legsOf,
     listDays,
     findImported,
     isNewBatch,

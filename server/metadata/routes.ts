@@ -1,4 +1,5 @@
 import { listAccounts } from '../accounting/accounts'
+import { inOrder } from '../journal/in-order'
 import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
@@ -28,6 +29,3 @@ export function metadataRoutes(app: App, { database, pasts }: Household) {
     return account
   })
 }
-
-const inOrder = <Row extends { sort_order?: number }>(rows: Row[]) =>
-  [...rows].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))

@@ -48,6 +48,9 @@ export function describeSecondFactor({ secret, recoveryCodes }: SecondFactor, { 
   }
 }
 
+/** A phone shows the same code for half a minute, also once it is spent. */
+export const CODE_REFUSED = '动态口令或恢复码不对，或已经用过，请核对或换一个再试'
+
 /** Whether this is somebody's code of the moment, or a recovery code. The one serves once for each purpose, the other once. */
 export function spendCode(
   database: Database,

@@ -44,8 +44,12 @@ export function findUserByName(database: Database, name: string): User | undefin
 }
 
 /** Somebody who has an account here. */
+export function findPerson(database: Database, id: string): User | undefined {
+  return database.get('SELECT * FROM people WHERE id = ?', id)
+}
+
 export function requirePerson(database: Database, id: string): User {
-  const person = database.get<User>('SELECT * FROM people WHERE id = ?', id)
+  const person = findPerson(database, id)
   if (!person) throw new Refusal(404, '没有找到这位用户')
   return person
 }

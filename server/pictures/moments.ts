@@ -1,4 +1,4 @@
-import { twoDigits, validateDate } from '@/ledger/calendar'
+import { dateOf } from '@/ledger/calendar'
 import { addDays } from '@/ledger/dates'
 
 export interface MomentRead {
@@ -46,12 +46,3 @@ function latestDay(month: number, day: number, until: string): string | undefine
 }
 
 const timeIn = (text: string) => TIME.exec(text)?.[0]
-
-/** Nothing for a day that no calendar has. */
-function dateOf(year: number, month: number, day: number): string | undefined {
-  try {
-    return validateDate(`${year}-${twoDigits(month)}-${twoDigits(day)}`)
-  } catch {
-    return undefined
-  }
-}

@@ -1,4 +1,3 @@
-import { readPage } from '@/ledger/search/search-query'
 import type {
   AccessTokensPage,
   AccessTokensQuestion,
@@ -7,6 +6,7 @@ import type {
 import type { Database } from '../database/database'
 import { NORMAL } from '../people/users'
 import { findsPhone, guardPhone } from '../requests/masks'
+import { pageOf } from '../requests/pages'
 import { Refusal } from '../requests/refusal'
 
 const USUAL_PAGE_SIZE = 15
@@ -23,19 +23,15 @@ export function listTokens(
   const found = tokens.filter(
     (token) => (!status || token.status === Number(status)) && isFound(token, search.trim(), isUnlocked),
   )
-  const { page, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...asked })
-  const total_pages = Math.max(1, Math.ceil(found.length / page_size))
-  const shown = Math.min(page, total_pages)
+  const { start, page_size, ...shown } = pageOf(found.length, { page_size: USUAL_PAGE_SIZE, ...asked })
   return {
     is_masked: !isUnlocked,
-    items: found.slice((shown - 1) * page_size, shown * page_size).map((token) => ({
+    items: found.slice(start, start + page_size).map((token) => ({
       ...token,
       username: guardPhone(token.username, isUnlocked),
       can_restore: Boolean(token.can_restore),
     })),
-    total: found.length,
-    page: shown,
-    total_pages,
+    ...shown,
     stats: { issued: tokens.length, valid: tokens.filter((token) => token.status === 1).length },
   }
 }

@@ -6,6 +6,7 @@ import type {
   NewCrawlerJob,
 } from '@/protocol/console/quotes'
 import type { Database } from '../database/database'
+import { guardAddress } from '../requests/masks'
 import { Refusal } from '../requests/refusal'
 import { matchesCron, readCron } from './cron'
 
@@ -102,14 +103,19 @@ export function toggleJob(database: Database, { job_key, is_active }: QuoteJob):
   return !is_active
 }
 
-export function describeJobs(database: Database): CrawlerDashboard {
+export function describeJobs(database: Database, isUnlocked: boolean): CrawlerDashboard {
   const configs = database
     .all<Omit<CrawlerJobConfig, 'is_active'> & { is_active: 0 | 1 }>(
       `SELECT quote_jobs.job_key, job_name, interval_minutes, cron_expr, primary_source, backup_source, is_active,
          is_preset, status AS last_status, started_at AS last_run_at, duration_ms AS last_duration_ms
        FROM quote_jobs LEFT JOIN quote_runs ON id = last_run ORDER BY quote_jobs.rowid`,
     )
-    .map((job) => ({ ...job, is_active: job.is_active === 1 }))
+    .map((job) => ({
+      ...job,
+      primary_source: job.primary_source && guardAddress(job.primary_source, isUnlocked),
+      backup_source: job.backup_source && guardAddress(job.backup_source, isUnlocked),
+      is_active: job.is_active === 1,
+    }))
   const { runs, good, snapshots } = database.get<{ runs: number; good: number; snapshots: number }>(
     `SELECT count(*) AS runs, count(*) FILTER (WHERE status = 'SUCCESS') AS good,
        (SELECT count(*) FROM quotes) AS snapshots
@@ -117,6 +123,7 @@ export function describeJobs(database: Database): CrawlerDashboard {
     new Date(`${formatLocalDate()}T00:00+08:00`).toISOString(),
   )!
   return {
+    is_masked: !isUnlocked,
     configs,
     stats: {
       active_jobs: configs.filter(({ is_active }) => is_active).length,

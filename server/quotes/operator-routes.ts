@@ -11,7 +11,9 @@ export function quoteRoutes(app: App, { database, log }: Household) {
   const runJob = createRunner(app, database)
   runDueJobs(app, database, runJob)
 
-  serve(app, 'GET /api/admin/crawler/dashboard', { needs: 'operator' }, () => describeJobs(database))
+  serve(app, 'GET /api/admin/crawler/dashboard', { needs: 'operator' }, ({ isUnlocked }) =>
+    describeJobs(database, isUnlocked),
+  )
 
   serve(
     app,
@@ -20,12 +22,15 @@ export function quoteRoutes(app: App, { database, log }: Household) {
     ({ query, isUnlocked }) => listRuns(database, query, isUnlocked),
   )
 
-  serve(app, 'POST /api/admin/crawler/configs', { needs: 'unlocked', takes: NewCrawlerJob }, (request) =>
-    database.transaction(() => {
+  serve(
+    app,
+    'POST /api/admin/crawler/configs',
+    { needs: 'unlocked', once: true, takes: NewCrawlerJob },
+    (request) => {
       addJob(database, request.body)
       log(request, `新建了行情任务 ${request.body.job_key}`)
       return { status: 'ok' }
-    }),
+    },
   )
 
   serve(

@@ -163,7 +163,8 @@ test.each([
   expect(await lastRun()).toMatchObject({ status: 'FAILED', source_name: null, error_message })
 })
 
-test('what the family holds is named and found in the log only after the unlock', async () => {
+test('what the family holds, and the key of a source, are told only after the unlock', async () => {
+  await change({ primary_source: `${source.url}?key=noodles` })
   source.behave(tells(8.3))
   await run()
   const { 'x-admin-privilege-token': _, ...locked } = operator.headers
@@ -173,6 +174,11 @@ test('what the family holds is named and found in the log only after the unlock'
   expect(await find(locked)).toMatchObject({ is_masked: true, total: 0 })
   const { body } = await household.call('GET', `${crawler}/logs`, undefined, locked)
   expect(JSON.stringify(body)).not.toContain('518880')
+
+  const sourceFor = async (headers: Record<string, string>) =>
+    (await household.call('GET', `${crawler}/dashboard`, undefined, headers)).body.configs[0].primary_source
+  expect(await sourceFor(operator.headers)).toBe(`${source.url}?key=noodles`)
+  expect(await sourceFor(locked)).toBe(`${new URL(source.url).origin}/····`)
 })
 
 test.each([

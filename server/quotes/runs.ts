@@ -1,6 +1,6 @@
-import { readPage } from '@/ledger/search/search-query'
 import type { CrawlerLogsPage, CrawlerLogsQuestion, CrawlerRunLog } from '@/protocol/console/quotes'
 import type { Database } from '../database/database'
+import { pageOf } from '../requests/pages'
 
 const USUAL_PAGE_SIZE = 15
 
@@ -10,7 +10,6 @@ export function listRuns(
   { job_key = '', status, keyword = '', ...asked }: CrawlerLogsQuestion,
   isUnlocked: boolean,
 ): CrawlerLogsPage {
-  const { page, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...asked })
   const wanted = {
     job_key,
     status: status ?? '',
@@ -20,12 +19,11 @@ export function listRuns(
   const found = `FROM quote_runs WHERE @job_key IN ('', job_key) AND @status IN ('', status)
     AND instr(lower(concat_ws(' ', job_key, source_name, summary, error_message, iif(@isUnlocked, symbols, ''))), @keyword)`
   const { total } = database.get<{ total: number }>(`SELECT count(*) AS total ${found}`, wanted)!
-  const last = Math.max(1, Math.ceil(total / page_size))
-  const shown = Math.min(page, last)
+  const { page, page_size, start } = pageOf(total, { page_size: USUAL_PAGE_SIZE, ...asked })
   const runs = database.all<Omit<CrawlerRunLog, 'items_count'> & { symbols: string }>(
     `SELECT id, job_key, source_name, status, symbols, duration_ms, started_at, summary, error_message ${found}
      ORDER BY id DESC LIMIT @page_size OFFSET @start`,
-    { ...wanted, page_size, start: (shown - 1) * page_size },
+    { ...wanted, page_size, start },
   )
   return {
     is_masked: !isUnlocked,
@@ -39,6 +37,6 @@ export function listRuns(
       }
     }),
     total,
-    page: shown,
+    page,
   }
 }

@@ -1,4 +1,3 @@
-import { isTransferLeg } from '@/ledger/transfer-legs'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
 import { forgetAnswers } from '../requests/once'
@@ -12,8 +11,7 @@ export async function clearRecords(database: Database, book: BookOf) {
     const row = journal.findLive('transaction', id)
     // Someone has deleted it since, or it went with its other leg.
     if (!row || row.is_initial) return
-    const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
-    for (const leg of legs) {
+    for (const leg of journal.legsOf(row)) {
       journal.erase(leg)
       database.run('DELETE FROM settlements WHERE book_id = ? AND transaction_id = ?', book.id, leg.id)
     }

@@ -1,5 +1,4 @@
 import { Failure } from '@/base/failure'
-import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { AccountMigration, CategoryMigration } from '@/protocol/records'
 import { openJournal, type BookOf } from '../journal/journal'
@@ -42,7 +41,7 @@ export async function migrateAccount(database: Database, book: BookOf, migration
   await inPortions({ database, book, right: 'edit' }, recordsOf(database, book), ({ id }) => {
     const row = journal.findLive('transaction', id)
     if (row?.account_id !== sourceId || !isMovable(row, start_date)) return
-    const legs = isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
+    const legs = journal.legsOf(row)
     if (legs.some(({ account_id }) => account_id === targetId)) {
       kept += 1
       return

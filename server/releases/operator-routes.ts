@@ -57,7 +57,8 @@ export function archiveRoutes(app: App, { database, log }: Household) {
   serve(app, 'POST /api/admin/versions/upload-apk', { needs: 'unlocked', form: PACKAGE }, async (request) => {
     const { texts, paths } = request.body
     const upload = readUpload(texts)
-    if (!paths.file || !(await isPackage(paths.file))) throw new Refusal(422, '请选择 Android 安装包（.apk）')
+    if (!paths.file || !(await isPackage(paths.file)))
+      throw new Refusal(422, '这不是完整的 Android 安装包（.apk），请重新选择')
     const { size } = await stat(paths.file)
     database.transaction(() => {
       const name = keepPackage(database, paths.file!, upload)

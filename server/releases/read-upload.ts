@@ -13,7 +13,7 @@ export function readUpload(texts: Record<string, string>) {
   if (!version_name || !Number.isSafeInteger(version_code) || version_code < 1) {
     throw new Refusal(422, '请完整填写版本名与版本号')
   }
-  if (!isObject(evidence)) throw new Refusal(422, '升级安装验证必须是一个 JSON 对象')
+  if (!isJsonObject(evidence)) throw new Refusal(422, '升级安装验证必须是一个 JSON 对象')
   return {
     evidence,
     platform,
@@ -27,7 +27,7 @@ export function readUpload(texts: Record<string, string>) {
   } satisfies Partial<ReleaseFields> & { evidence: string }
 }
 
-function isObject(text: string): boolean {
+function isJsonObject(text: string): boolean {
   try {
     return /^\s*\{/.test(text) && Boolean(JSON.parse(text))
   } catch {

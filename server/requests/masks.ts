@@ -1,3 +1,4 @@
+import { maskAddress } from '@/base/mask-address'
 import { maskPhones } from '@/base/mask-phones'
 import type { Guarded } from '@/protocol/console/guarded'
 
@@ -13,6 +14,10 @@ export const guardFigures = <Name extends string>(figures: Record<Name, number>,
 
 /** A note, or the tags. Where there is none, nothing is hidden. */
 export const guardText = (text: string, isUnlocked: boolean) => (isUnlocked || !text ? text : '····')
+
+/** Where the server asks. Some services take their key in the address. */
+export const guardAddress = (address: string, isUnlocked: boolean) =>
+  isUnlocked ? address : maskAddress(address)
 
 /** The name that somebody signs in with: only if it is a phone number does it need a mask. */
 export const guardPhone = (name: string, isUnlocked: boolean) => (isUnlocked ? name : maskPhones(name))

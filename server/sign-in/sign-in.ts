@@ -16,7 +16,7 @@ import { serve, type App } from '../requests/serve'
 import { findHome, openLogin, rememberHome } from '../people/logins'
 import { openAccount } from './new-account'
 import { hashPassword, isPassword, NOBODYS_PASSWORD } from '../people/passwords'
-import { hasSecondFactor, spendCode } from '../people/second-factors'
+import { CODE_REFUSED, hasSecondFactor, spendCode } from '../people/second-factors'
 import { describeUser, findUserByName, isOperator, NORMAL, readName, type User } from '../people/users'
 import { isWebEntry } from '../people/web-entry'
 import { issueSmsCode, spendSmsCode } from '../sms/codes'
@@ -96,7 +96,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     const check = async () => spendCode(database, user.id, code, 'sign_in')
     if (!(await trials.attempt({ factor: user.id }, check, '口令尝试'))) {
       note(user, request, '登录被拒：动态口令错误')
-      throw new Refusal(400, '动态口令或恢复码不对，请核对后重试')
+      throw new Refusal(400, CODE_REFUSED)
     }
     halfLogins.close(temp_token)
     return signIn(user, request)

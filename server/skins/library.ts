@@ -9,7 +9,7 @@ import type {
 } from '@/protocol/console/skins'
 import type { Database } from '../database/database'
 import { giveSkin, requireSkin, skinsOf } from '../people/skins'
-import { findUserByName, readName, type User } from '../people/users'
+import { findPerson, findUserByName, readName } from '../people/users'
 import { readWorn, skinsOff, takeOff } from '../people/worn-skins'
 import { guardPhone } from '../requests/masks'
 import { pageOf } from '../requests/pages'
@@ -84,9 +84,7 @@ export function listHolders(
 /** Gives a skin to somebody who has not got it yet. Tells whom. */
 export function grantSkin(database: Database, skin: AdminSkinRecord, { user_identifier, reason }: SkinGrant) {
   const typed = user_identifier.trim()
-  const person =
-    findUserByName(database, readName(typed)) ??
-    database.get<User>('SELECT * FROM people WHERE id = ?', typed)
+  const person = findUserByName(database, readName(typed)) ?? findPerson(database, typed)
   if (!person) throw new Refusal(404, '没有找到这位用户，请核对 UID、手机号或用户名')
   if (!skin.is_exclusive && !skin.points_price) throw new Refusal(409, '这款装扮人人可用，不用授权')
   if (!skinsOf(database, person.id).has(skin.id)) {

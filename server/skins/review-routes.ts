@@ -1,6 +1,7 @@
 import { SkinDecision, SkinReviewsQuestion } from '@/protocol/console/skin-reviews'
 import type { CloudSkinVersion } from '@/protocol/skins'
 import type { Household } from '../household'
+import { pageOf } from '../requests/pages'
 import { serve, type App } from '../requests/serve'
 import { changeState, LISTED } from './versions'
 
@@ -11,20 +12,21 @@ export function skinReviewRoutes(app: App, { database, log }: Household) {
     app,
     'GET /api/admin/skin-studio/packages',
     { needs: 'operator', asks: SkinReviewsQuestion },
-    ({ query: { page = 1, page_size = 20, state = 'all', keyword = '' } }) => {
+    ({ query: { state = 'all', keyword = '', ...asked } }) => {
       const wanted = { state, keyword: keyword.trim() }
       const isWanted = `(@state = 'all' OR state = @state) AND instr(lower(name), lower(@keyword))`
       const { total } = database.get<{ total: number }>(
         `SELECT count(*) AS total FROM skin_versions WHERE ${isWanted}`,
         wanted,
       )!
+      const { page_size, start, total_pages } = pageOf(total, asked)
       // Those that wait for a decision come first.
       const data = database.all<CloudSkinVersion>(
         `SELECT ${LISTED} FROM skin_versions WHERE ${isWanted}
          ORDER BY state = 'pending' DESC, number DESC LIMIT @page_size OFFSET @start`,
-        { ...wanted, page_size, start: (page - 1) * page_size },
+        { ...wanted, page_size, start },
       )
-      return { data, total, total_pages: Math.max(1, Math.ceil(total / page_size)) }
+      return { data, total, total_pages }
     },
   )
 

@@ -203,6 +203,7 @@ test('operators find works by state and name, those that wait first, and their a
   await STEPS.submit(first)
   expect(await find('state=all&keyword=WOOL')).toEqual([[first, second], 2, 1])
   expect(await find('state=all&keyword=wool&page=2&page_size=1')).toEqual([[second], 2, 2])
+  expect(await find('state=all&keyword=wool&page=3&page_size=1')).toEqual([[second], 2, 2])
   expect(await find('state=pending&keyword=wool')).toEqual([[first], 1, 1])
   expect(await find('state=pending&keyword=%25')).toEqual([[], 0, 1])
 

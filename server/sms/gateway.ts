@@ -1,6 +1,8 @@
+import { isMaskedAddress, maskAddress } from '@/base/mask-address'
 import type { SmsGatewayConfig } from '@/protocol/console/sms'
 import type { Database } from '../database/database'
 import { seal } from '../database/sealed'
+import { Refusal } from '../requests/refusal'
 
 const UNSET: Omit<SmsGatewayConfig, 'access_key_secret'> = {
   enabled: false,
@@ -23,6 +25,14 @@ export function readGateway(database: Database): SmsGatewayConfig {
   )
   const settings = stored ? JSON.parse(stored.settings) : UNSET
   return { ...settings, access_key_secret: stored?.has_secret ? MASK : '' }
+}
+
+/** The same with the whole address, where it comes back as the locked were shown it. */
+export function withWholeAddress(database: Database, told: SmsGatewayConfig): SmsGatewayConfig {
+  if (!isMaskedAddress(told.webhook_url)) return told
+  const { webhook_url } = readGateway(database)
+  if (told.webhook_url === maskAddress(webhook_url)) return { ...told, webhook_url }
+  throw new Refusal(422, '推送地址有一部分被遮住了，请填写完整的地址')
 }
 
 export function saveGateway(database: Database, { access_key_secret, ...settings }: SmsGatewayConfig) {

@@ -1,21 +1,25 @@
 import { SmsGatewayConfig, SmsTest } from '@/protocol/console/sms'
 import type { Household } from '../household'
+import { guardAddress } from '../requests/masks'
 import { serve, type App } from '../requests/serve'
 import { makeCode } from './codes'
-import { readGateway, saveGateway } from './gateway'
+import { readGateway, saveGateway, withWholeAddress } from './gateway'
 import { assertCanSend, sendMessage } from './send-message'
 
 /** Whoever receives the codes signs in as anybody: it takes the unlock to say where they go. */
 export function smsRoutes(app: App, { database, log }: Household) {
-  serve(app, 'GET /api/admin/sms/config', { needs: 'operator' }, () => ({ data: readGateway(database) }))
+  serve(app, 'GET /api/admin/sms/config', { needs: 'operator' }, ({ isUnlocked }) => {
+    const gateway = readGateway(database)
+    return { data: { ...gateway, webhook_url: guardAddress(gateway.webhook_url, isUnlocked) } }
+  })
 
   serve(app, 'POST /api/admin/sms/config', { needs: 'unlocked', takes: SmsGatewayConfig }, (request) => {
-    const { body } = request
+    const gateway = withWholeAddress(database, request.body)
     // Nobody could register any more.
-    if (body.enabled) assertCanSend(body)
+    if (gateway.enabled) assertCanSend(gateway)
     database.transaction(() => {
-      saveGateway(database, body)
-      log(request, `保存了短信配置：${body.enabled ? '开启' : '关闭'}，${body.provider}`)
+      saveGateway(database, gateway)
+      log(request, `保存了短信配置：${gateway.enabled ? '开启' : '关闭'}，${gateway.provider}`)
     })
     return { status: 'ok' }
   })

@@ -186,6 +186,22 @@ test('codes can be switched on only where they can be sent, and a secret that is
   expect((await lin.post('/api/admin/sms/test', { phone: '13800000001' })).status).toBe(422)
 })
 
+test('the key in an address is told to the unlocked only, and outlives a form that was filled before', async () => {
+  const webhook_url = `${sms.url}?key=noodles`
+  saveGateway(database, { ...BY_WEBHOOK, webhook_url })
+  const lin = await openConsole(household, 'lin-address')
+  const read = async () => (await lin.get('/api/admin/sms/config')).body.data
+  const masked = await read()
+  expect(masked.webhook_url).toBe(`${new URL(sms.url).origin}/····`)
+
+  await lin.unlock()
+  expect((await lin.post('/api/admin/sms/config', { ...masked, expire_seconds: 600 })).status).toBe(200)
+  expect(await read()).toMatchObject({ webhook_url, expire_seconds: 600 })
+  const changed = { ...masked, webhook_url: `${masked.webhook_url}/send` }
+  expect((await lin.post('/api/admin/sms/config', changed)).status).toBe(422)
+  expect((await read()).webhook_url).toBe(webhook_url)
+})
+
 test('without a way to send, a code is printed where the server runs', async () => {
   saveGateway(database, SMS_BY_MOCK)
   output.mockClear()

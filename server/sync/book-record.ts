@@ -1,6 +1,6 @@
 import { isAutomatic } from '@/ledger/record-sources'
 import { isTransferLeg } from '@/ledger/transfer-legs'
-import type { TransactionPayload, TransactionRow } from '@/ledger/types'
+import type { TransactionPayload } from '@/ledger/types'
 import type { AddressedEvent } from '@/protocol/events'
 import type { Journal } from '../journal/journal'
 import { rewardRecord } from '../people/record-gifts'
@@ -81,14 +81,11 @@ function remove({ event, journal, database, book }: Booking, payload: Transactio
     return
   }
   if (!isAhead && payload.version !== undefined) assertVersion(payload, former.row)
-  for (const row of isGone ? deletedRows(event, journal) : liveRows(former.row, journal)) {
+  for (const row of isGone ? deletedRows(event, journal) : journal.legsOf(former.row)) {
     const version = Math.max(row.version!, seen) + 1
     journal.write('transaction', 'DELETE', { ...row, version, is_deleted: 1 })
   }
 }
-
-const liveRows = (row: TransactionRow, journal: Journal) =>
-  isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row]
 
 const deletedRows = (event: AddressedEvent, journal: Journal) =>
   touchedIds(event).flatMap((id) => {

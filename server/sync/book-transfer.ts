@@ -63,7 +63,7 @@ export function updateTransfer(
   const isMoved = FIXED.some((field) => payload[field] !== undefined && payload[field] !== stored[field])
   if (isMoved || payload.category_id) throw new Rejection('INVALID', '不能通过单腿更换转账账户或类型')
 
-  for (const leg of journal.listBatch(stored.batch_id!)) {
+  for (const leg of journal.legsOf(stored)) {
     const fields = leg.id === stored.id ? [...SHARED, 'images' as const] : SHARED
     const row = checkRecord(mergeRecord(leg, pick(payload, fields)), book.currency)
     if (payload.notes !== undefined || payload.tag !== undefined) row.raw_notes = rawNotes(row)

@@ -33,15 +33,18 @@ const MEMBERS: Record<string, { role: string; may: readonly Right[]; rights?: Re
   'no-export': editorWithout('export'),
 }
 
+const needsOf = (may: readonly Right[]): Need[] => {
+  const writes = may.includes('add') || may.includes('edit')
+  return ['nothing', 'login', 'membership', ...may, ...(writes ? (['add or edit'] as const) : [])]
+}
+
 /** Everybody who asks, and what they have. The owner may do everything, whatever else is said of them. */
 export const ASKERS: Record<string, readonly Need[]> = {
   nobody: ['nothing'],
   outsider: ['nothing', 'login'],
   leaver: ['nothing', 'login'],
-  ...Object.fromEntries(
-    Object.entries(MEMBERS).map(([name, { may }]) => [name, ['nothing', 'login', 'membership', ...may]]),
-  ),
-  ours: ['nothing', 'login', 'membership', ...KEEPS_BOOKS, 'manage', 'clear'],
+  ...Object.fromEntries(Object.entries(MEMBERS).map(([name, { may }]) => [name, needsOf(may)])),
+  ours: needsOf([...KEEPS_BOOKS, 'manage', 'clear']),
 }
 
 /**

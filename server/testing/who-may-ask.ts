@@ -3,7 +3,7 @@ import type { Right } from '@/ledger/rights'
 import { testPackage } from '@/ledger/skins/package/test-packages'
 
 /** What it takes to ask for something: nothing, a login, to be in the book, or a right there. */
-export type Need = 'nothing' | 'login' | 'membership' | Right
+export type Need = 'nothing' | 'login' | 'membership' | 'add or edit' | Right
 
 const YEAR = { period_type: 'YEAR', year: 2026 }
 
@@ -223,7 +223,7 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['DELETE /api/budgets/:id', 'edit'],
   ['DELETE /api/budgets/adjustments/:id', 'edit'],
 
-  ['POST /api/v1/attachments', 'add', RECEIPT],
+  ['POST /api/v1/attachments', 'add or edit', RECEIPT],
   ['GET /api/v1/attachments/:id/content', 'view'],
   ['GET /api/v1/attachments/by-hash/:digest/content', 'view'],
 

@@ -11,16 +11,19 @@ export interface Place<Name extends string = PageName> {
 /** Where the operator is in the console. */
 export const useNavigation = kept(() => {
   const place = shallowRef<Place>({ page: 'cockpit' })
+  /** Where they were before. */
+  const former = shallowRef(place.value)
   const openings = ref(0)
   /** What the open page is about, once it knows: the last step of the way that stands in the header. */
   const subject = ref('')
 
   /** The page begins anew, also when it is open already. */
   function switchTab(page: PageName, userId?: string) {
+    former.value = place.value
     place.value = { page, userId }
     openings.value++
     subject.value = ''
   }
 
-  return { place, openings, subject, switchTab }
+  return { place, former, openings, subject, switchTab }
 })

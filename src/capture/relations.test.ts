@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { refreshBooks } from '@/link/books/books'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { deleteTransaction, updateTransaction } from '@/link/records/entries'
+import { answerRequests } from '@/link/test-household'
 import { onTransactionEdited } from '@/storage/changes/mutate'
 import { cacheEntryMetadata } from '@/storage/intake'
 import * as outbox from '@/storage/outbox'
@@ -102,6 +104,17 @@ test('a notice that knows the merchant improves the record, unless a person has 
       .map(({ notes }) => notes)
       .sort(),
   ).toEqual(['支付成功', '星巴克'])
+  expect(await waiting()).toEqual([])
+})
+
+test('nothing improves a record in a book that one may not change', async () => {
+  answerRequests({
+    'GET /api/books': [{ id: 'book-1', currency: 'CNY', rights: { add: true, edit: false } }],
+  })
+  await refreshBooks()
+  await ingest(screen({ ...after(0), merchant: '支付成功' }))
+  await ingest(notice(after(20)))
+  expect(sent()).toMatchObject([['CREATE', {}]])
   expect(await waiting()).toEqual([])
 })
 

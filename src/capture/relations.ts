@@ -17,6 +17,7 @@ import {
 import { daysAround } from '@/ledger/capture/same-payment'
 import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, TransactionPayload, TransactionRow } from '@/ledger/types'
+import { refusalTo } from '@/link/books/change-book'
 import { assertSameBook } from '@/link/books/same-book'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { mutateInTransaction } from '@/storage/changes/mutate'
@@ -170,7 +171,8 @@ async function addNotices(
     ({ capture_key }) => !added.some((one) => one.capture_key === capture_key),
   )
   const told = { ...capture, linked_evidence: [...known, ...added] }
-  const patch = row && improvementOf(capture, row, notices, askPeers)
+  const mayEdit = !refusalTo('edit', capture.book_id)
+  const patch = row && mayEdit && improvementOf(capture, row, notices, askPeers)
   if (!patch) return transaction.meta.set(keyOf(capture), told)
 
   const { id, book_id, type, version = 1 } = row

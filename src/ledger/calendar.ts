@@ -61,6 +61,10 @@ export function formatChinaTime(moment?: Moment): string {
 export const formatChinaMinute = (moment?: Moment) =>
   `${formatLocalDate(moment)} ${formatChinaTime(moment).slice(0, 5)}`
 
+/** The same moment for every program, with the clock of UTC+8 in front for whoever reads the text as it stands. */
+export const formatChinaMoment = (moment?: Moment) =>
+  `${formatLocalDate(moment)}T${formatChinaTime(moment)}+08:00`
+
 /** Without a moment the fallback is made to look alike: `周三` becomes `星期三`. */
 export function weekdayName(moment?: Moment, fallback = ''): string {
   if (moment === undefined || moment === null || moment === '') return fallback.replace(/^周/, '星期')
@@ -71,9 +75,14 @@ export function validateDate(text: unknown): string {
   const date = typeof text === 'string' ? /^(?!0000)(\d{4})-(\d{2})-(\d{2})$/.exec(text) : null
   if (!date) throw new Failure('请选择有效日期')
   const [year = 0, month = 0, day = 0] = date.slice(1).map(Number)
-  const exists = month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
-  if (!exists) throw new Failure('请选择真实的日历日期')
+  if (!dateOf(year, month, day)) throw new Failure('请选择真实的日历日期')
   return date[0]
+}
+
+/** `YYYY-MM-DD`; nothing for a day that no calendar has. */
+export function dateOf(year: number, month: number, day: number): string | undefined {
+  const exists = month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
+  return exists ? [String(year).padStart(4, '0'), twoDigits(month), twoDigits(day)].join('-') : undefined
 }
 
 /** `YYYY-MM-DD` by the clock of the device. */

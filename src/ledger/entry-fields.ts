@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { isObject } from '@/base/is-object'
 import { formatMinorUnits, parseBalanceMinor } from './money'
 import type { EntryFields, OutboxAction } from './outbox-event'
 import type { MetadataKind } from './types'
@@ -41,7 +42,7 @@ export function normalizeMetadataValue(value: unknown, field: string): string | 
 /** Whether the person saw an entry as it is now when they changed it. */
 export function sawPresentValues(base: unknown, fields: string[], current: object): boolean {
   return (
-    isPlainObject(base) &&
+    isObject(base) &&
     Object.keys(base).length === fields.length &&
     fields.every((field) => base[field] === normalizeMetadataValue((current as EntryValues)[field], field))
   )
@@ -49,7 +50,7 @@ export function sawPresentValues(base: unknown, fields: string[], current: objec
 
 /** Checks the fields of a new or changed category or account, and gives them in the form in which they are stored. */
 export function validateMetadataData(kind: MetadataKind, action: OutboxAction, data: unknown): EntryFields {
-  if ((action !== 'CREATE' && action !== 'UPDATE') || !isPlainObject(data)) throw new Failure('资料操作无效')
+  if ((action !== 'CREATE' && action !== 'UPDATE') || !isObject(data)) throw new Failure('资料操作无效')
 
   const editable = metadataBaseFields(kind)
   const allowed = action === 'CREATE' ? [...editable, ...FIELDS_OF_NEW_ENTRIES[kind]] : editable
@@ -103,6 +104,3 @@ function newAccount(fields: EntryFields): EntryFields {
 
 const isAccountType = (value: unknown) =>
   typeof value === 'string' && value.length > 0 && value.length <= LONGEST_ACCOUNT_TYPE
-
-const isPlainObject = (value: unknown): value is EntryValues =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { entryAmountText, moneyText, ungrouped } from './money-text'
+import { entryAmountText, formatAmount, moneyText, ungrouped } from './money-text'
 
 test.each([
   [{ amount: 12800, amount_minor: 1280000 }, '12,800.00'],
@@ -31,4 +31,14 @@ test.each([
   ['1234,567', '1234,567'],
 ])('who types %s means %s', (typed, amount) => {
   expect(ungrouped(typed)).toBe(amount)
+})
+
+test.each([
+  [1234.5, '1,234.50'],
+  ['-3', '-3.00'],
+  [-0, '0.00'],
+  ['abc', '0.00'],
+  [undefined, '0.00'],
+])('%s is shown as %s', (value, text) => {
+  expect(formatAmount(value)).toBe(text)
 })

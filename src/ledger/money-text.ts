@@ -1,6 +1,7 @@
 import { CURRENCY_EXPONENTS, formatMinorUnits } from './money'
 import type { TransactionRow } from './types'
 
+/** Each is made when it is first needed: it takes an old phone several milliseconds. */
 const formats = new Map<number, Intl.NumberFormat>()
 
 /** A sum for the eye: grouped by thousands, with all digits of its currency. */
@@ -17,6 +18,9 @@ export function moneyText(value: number | null | undefined, currency = 'CNY'): s
 /** The same with its currency, for a sentence: ¥68.10, KWD 1.234. */
 export const moneyWithSign = (value: number | null | undefined, currency?: string) =>
   withCurrencySign(moneyText(value, currency), currency)
+
+/** For what may be no number, which counts as zero. It always has two decimals. */
+export const formatAmount = (value: unknown) => moneyText(Number(value))
 
 export interface MoneyParts {
   integer: string

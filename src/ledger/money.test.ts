@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import {
   currencyExponent,
-  formatAmount,
   formatMinorTotal,
   formatMinorUnits,
   parseBalanceMinor,
@@ -101,14 +100,4 @@ test('month summaries add up exactly', () => {
   expect(tenThousandthsToNumber(12_345n)).toBe(1.2345)
   const broken = { month_income: '1', month_expense: 0, month_balance: 0 } as any
   expect(() => sumMonthlySummaries([broken])).toThrow('账单汇总金额不完整')
-})
-
-test.each([
-  [1234.5, '1,234.50'],
-  ['-3', '-3.00'],
-  [-0, '0.00'],
-  ['abc', '0.00'],
-  [undefined, '0.00'],
-])('%s is shown as %s', (value, text) => {
-  expect(formatAmount(value)).toBe(text)
 })

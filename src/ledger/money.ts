@@ -115,15 +115,6 @@ export function sumMonthlySummaries(rows: MonthSummary[]) {
   return { income: sum('month_income'), expense: sum('month_expense'), balance: sum('month_balance') }
 }
 
-/** Made when it is first needed: it takes an old phone several milliseconds. */
-let twoDecimals: Intl.NumberFormat | undefined
-
-/** For display only; never read back. */
-export function formatAmount(value: unknown): string {
-  twoDecimals ??= new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-  return twoDecimals.format(Number(value) || 0)
-}
-
 function decimalTenThousandths(amount: string | number | undefined): bigint {
   const text = String(amount || 0)
   const [, sign, whole = '', fraction = ''] = /^(-?)(\d+)(?:\.(\d{1,4}))?$/.exec(text) ?? []

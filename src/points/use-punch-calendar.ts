@@ -40,7 +40,7 @@ export function usePunchCalendar(today: Ref<string>, center: Ref<PointsCenterInf
       cards ? '使用补签卡补签' : `消耗${MAKEUP_POINTS}积分补签`,
     )
     if (!isSure) return
-    await attempt('补签失败', () => buy(date, cards > 0), '补打卡失败，请重试', date)
+    await attempt('提示', () => buy(date, cards > 0), '补打卡失败，请重试', date)
     // Also after a failure: the answer may have been lost on its way.
     announce('points:changed')
   }

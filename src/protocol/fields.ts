@@ -11,4 +11,10 @@ export const Amount = Type.Union([Type.String(), Type.Number()])
 /** Older devices write 1 for true. */
 export const Flag = Type.Union([Type.Boolean(), Type.Literal(0), Type.Literal(1)])
 
+/** `YYYY-MM` */
+export const Month = Type.String({ pattern: '^\\d{4}-(0[1-9]|1[0-2])$', otherwise: '月份无效' })
+
+/** Yes or no as a number alone. */
+export const ZeroOrOne = Type.Union([Type.Literal(0), Type.Literal(1)])
+
 export const nullable = <Kind extends TSchema>(kind: Kind) => Type.Union([kind, Type.Null()])

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import { ZeroOrOne } from './fields'
 
 const Words = Type.String({ maxLength: 255, otherwise: '内容太长，请缩短到 255 个字以内' })
 
@@ -10,7 +11,7 @@ export const InvoiceFields = Type.Object({
   tax_no: Words,
   address_phone: Words,
   bank_account: Words,
-  is_default: Type.Union([Type.Literal(0), Type.Literal(1)]),
+  is_default: ZeroOrOne,
 })
 
 export interface InvoiceTitle extends InvoiceFields {

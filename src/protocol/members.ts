@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import { ZeroOrOne } from './fields'
 
 export type MemberRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
@@ -13,8 +14,6 @@ export interface BookMember {
   is_me: boolean
 }
 
-const Participation = Type.Union([Type.Literal(0), Type.Literal(1)])
-
 /** An empty alias is none. */
 const Looks = {
   member_alias: Type.Optional(Type.String({ maxLength: 32, otherwise: '称谓最多 32 个字符' })),
@@ -23,12 +22,12 @@ const Looks = {
 
 /** What members change of themselves, and of one another. */
 export type MemberPatch = Static<typeof MemberPatch>
-export const MemberPatch = Type.Object({ ...Looks, is_settlement_participant: Type.Optional(Participation) })
+export const MemberPatch = Type.Object({ ...Looks, is_settlement_participant: Type.Optional(ZeroOrOne) })
 
 export type InvitationRequest = Static<typeof InvitationRequest>
 export const InvitationRequest = Type.Object({
   default_role: Type.Enum(['editor', 'viewer'], { otherwise: '邀请的成员最多只能协同记账' }),
-  is_settlement_participant: Participation,
+  is_settlement_participant: ZeroOrOne,
   max_uses: Type.Integer({ minimum: 1, maximum: 100, otherwise: '一个口令可供 1–100 人使用' }),
   expire_days: Type.Integer({ minimum: 1, maximum: 30, otherwise: '口令的有效期为 1–30 天' }),
 })

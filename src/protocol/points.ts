@@ -1,5 +1,6 @@
 import { Type, type Static } from 'typebox'
 import type { WeekReward } from '@/ledger/check-ins'
+import { Month } from './fields'
 
 /** Where somebody stands with their points and the daily check-in. */
 export interface PointsCenterInfo {
@@ -42,9 +43,7 @@ export interface PunchCalendar {
   makeup_card_count: number
 }
 
-export const PunchCalendarQuestion = Type.Object({
-  month: Type.String({ pattern: '^\\d{4}-\\d{2}$', otherwise: '月份无效' }),
-})
+export const PunchCalendarQuestion = Type.Object({ month: Month })
 export type PunchCalendarQuestion = Static<typeof PunchCalendarQuestion>
 
 export const RetroactivePunch = Type.Object({

@@ -2,12 +2,10 @@ import { Type, type Static } from 'typebox'
 import type { SearchStats } from '@/ledger/records'
 import type { LocalSearchDay } from '@/ledger/search/search-result'
 import type { DayGroup, TransactionRow } from '@/ledger/types'
-import { Id } from './fields'
+import { Id, Month } from './fields'
 
 export type MonthQuestion = Static<typeof MonthQuestion>
-export const MonthQuestion = Type.Object({
-  year_month: Type.String({ pattern: '^\\d{4}-\\d{2}$', otherwise: '月份无效' }),
-})
+export const MonthQuestion = Type.Object({ year_month: Month })
 
 export interface MonthAnswer {
   year_month: string

@@ -3,7 +3,11 @@ import { Id, nullable } from './fields'
 
 // Charges that return: subscriptions, broadband, memberships. Their amounts are in the main unit of the book's currency.
 
-export type BillCadence = 'DAILY' | 'WEEKLY' | 'BIWEEKLY' | 'MONTHLY' | 'QUARTERLY' | 'SEMIANNUAL' | 'YEARLY'
+export type BillCadence = Static<typeof BillCadence>
+const BillCadence = Type.Enum(
+  ['DAILY', 'WEEKLY', 'BIWEEKLY', 'MONTHLY', 'QUARTERLY', 'SEMIANNUAL', 'YEARLY'],
+  { otherwise: '请选择扣费周期' },
+)
 
 export interface RecurringBill {
   id: string
@@ -43,9 +47,7 @@ export interface RecurringBillQuota {
 const Details = {
   merchant_name: Type.String({ pattern: '\\S', maxLength: 100, otherwise: '请输入商户或周期项目名称' }),
   amount: Type.Number({ exclusiveMinimum: 0, otherwise: '请输入有效的金额' }),
-  cadence: Type.Enum(['DAILY', 'WEEKLY', 'BIWEEKLY', 'MONTHLY', 'QUARTERLY', 'SEMIANNUAL', 'YEARLY'], {
-    otherwise: '请选择扣费周期',
-  }),
+  cadence: BillCadence,
   /** Left out, the window stays as it was. */
   next_window: Type.Optional(nullable(Type.Object({ start: Type.String(), end: Type.String() }))),
 }

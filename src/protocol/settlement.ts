@@ -1,7 +1,5 @@
 import { Type, type Static } from 'typebox'
-import { Amount } from './fields'
-
-const Month = Type.String({ pattern: '^\\d{4}-(0[1-9]|1[0-2])$', otherwise: '月份无效' })
+import { Amount, Month } from './fields'
 
 export type SettlementQuestion = Static<typeof SettlementQuestion>
 export const SettlementQuestion = Type.Object({ month: Type.Optional(Month) })

@@ -27,7 +27,7 @@ export function followVisit({ on }: Disposables) {
   let changes = 0
   let settled = { userId: '', changes }
 
-  on(window, 'sync:outbox_changed', () => changes++)
+  for (const change of ['sync:outbox_changed', 'encrypted:draft_saved']) on(window, change, () => changes++)
   on(window, 'sync:completed', async () => {
     const seen = { userId: storedUserId(), changes }
     const mayGo = (await isOnlyPageOf(seen.userId)) && !(await lacksSomething(seen.userId))

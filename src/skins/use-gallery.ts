@@ -1,8 +1,6 @@
 import { computed, ref } from 'vue'
-import { codeOf, Failure } from '@/base/failure'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
 import { fetchPointsCenter, getPointsCenter, keepPointsCenter } from '@/link/points/points'
-import { NO_ANSWER } from '@/link/requests/api-errors'
 import {
   exchangeSkinWithPoints,
   getSkinList,
@@ -21,14 +19,20 @@ export function useGallery() {
   const list = live(getSkinList)
   const points = live(() => getPointsCenter().points)
   /** The one that could be had for points. */
-  const offered = ref<SkinCatalogRow>()
+  const offeredId = ref('')
+  const offered = computed(() => list.value.data.find(({ id }) => id === offeredId.value))
 
   const isAsked = ref(true)
   const isAwaited = computed(() => isAsked.value && !isSkinListKnown())
   loadSkins()
     .catch((error) => console.warn('Failed to load skins, showing those known here:', error))
     .finally(() => (isAsked.value = false))
-  useAnswer(async () => keepPointsCenter(await fetchPointsCenter()))
+  /** An exchange that failed may have been paid all the same: then the skin is theirs. */
+  const failedExchanges = ref(0)
+  useAnswer(async () => {
+    if (failedExchanges.value) await loadSkins()
+    keepPointsCenter(await fetchPointsCenter())
+  })
 
   const { busy: isLoadingMore, failure, attempt: attemptInPlace } = useDeed({ inPlace: true })
   const loadMore = () => attemptInPlace('加载更多装扮', loadMoreSkins)
@@ -39,7 +43,7 @@ export function useGallery() {
   const awaited = ref<string>()
 
   async function choose(skin: SkinCatalogRow) {
-    if (!skin.is_owned && skin.points_price) return void (offered.value = skin)
+    if (!skin.is_owned && skin.points_price) return void (offeredId.value = skin.id)
     const { id } = skin
     awaited.value = id
     // Each press counts, also while the server still has to hear of the one before.
@@ -51,9 +55,9 @@ export function useGallery() {
 
   async function exchange({ id }: SkinCatalogRow) {
     let outcome = ''
-    const pay = async () => void (outcome = await exchangeSkinWithPoints(id).catch(explain))
-    if (!(await attempt('积分兑换', pay, '兑换失败，请检查积分是否充足'))) return
-    offered.value = undefined
+    const pay = async () => void (outcome = await exchangeSkinWithPoints(id))
+    if (!(await attempt('积分兑换', pay, '兑换失败，请检查积分是否充足'))) return void failedExchanges.value++
+    offeredId.value = ''
     void selectSkin(id)
     void showAppAlert(`${outcome}，已为您佩戴新装扮！`, '积分兑换', '🎉')
   }
@@ -67,13 +71,9 @@ export function useGallery() {
     loadMore,
     choose,
     awaited,
+    offeredId,
     offered,
     isExchanging,
     exchange,
   }
-}
-
-function explain(error: unknown): never {
-  if (codeOf(error) !== NO_ANSWER) throw error
-  throw new Failure('没有收到服务器的答复，请联网后再点一次：积分只扣一次。')
 }

@@ -5,7 +5,7 @@ import { requireMembership } from '../../books/require-book'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
 import type { App } from '../../requests/serve'
-import { readDraft, type Draft, type DraftKind } from './drafts'
+import { latestJob, readDraft, type Draft, type DraftKind } from './drafts'
 
 /**
  * Makes the result of a draft, and gives a function that keeps what goes with it, such as what it has cost. What it throws is
@@ -116,13 +116,10 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
   /** Does the work anew. Whoever asks again gets what is at work already, or done. */
   function retry(userId: string, id: string): AiJob {
     const { draft_id } = require(userId, id)
-    const latest = database.get<Job>(
-      'SELECT * FROM ai_jobs WHERE draft_id = ? ORDER BY position DESC LIMIT 1',
-      draft_id,
-    )!
-    if (!['FAILED', 'CANCELLED'].includes(latest.state)) return find(userId, latest.id)
+    const latest = latestJob(database, draft_id)!
+    if (!['FAILED', 'CANCELLED'].includes(latest.state)) return find(userId, latest.job_id)
     const next = database.transaction(() => {
-      database.run(`UPDATE ai_jobs SET state = 'SUPERSEDED' WHERE id = ?`, latest.id)
+      database.run(`UPDATE ai_jobs SET state = 'SUPERSEDED' WHERE id = ?`, latest.job_id)
       return start(draft_id)
     })
     return find(userId, next.job_id)

@@ -4,7 +4,7 @@ import { Failure } from '@/base/failure'
 import type { AccountRow } from '@/ledger/types'
 import type { PicturesRequest } from '@/protocol/picture-drafts'
 import { findAttachment } from '../../attachments/attachments'
-import { findMembership } from '../../books/books'
+import { requireMembership } from '../../books/require-book'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
@@ -54,19 +54,10 @@ export async function readEach<Read>(
   for (const id of request.attachment_ids) {
     const attachment = findAttachment(database, id)
     if (!attachment) throw new Failure(LOST)
-    requireOwnersBook(database, { user_id, book_id })
+    requireMembership(database, user_id, book_id)
     pictures.push(await readOne(attachment.content))
   }
   return pictures
-}
-
-export function requireOwnersBook(
-  database: Database,
-  { user_id, book_id }: Pick<Draft, 'user_id' | 'book_id'>,
-) {
-  const book = findMembership(database, user_id, book_id)
-  if (!book) throw new Failure('您已不在这个账本中')
-  return book
 }
 
 /** The account that was chosen, else the first for everyday money. */

@@ -1,7 +1,7 @@
 import { formatLocalDate } from '@/ledger/calendar'
 import { Failure } from '@/base/failure'
 import type { AiTextDraft, TextDraftRequest } from '@/protocol/ai-drafts'
-import { findMembership } from '../../books/books'
+import { requireMembership } from '../../books/require-book'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../requests/refusal'
@@ -70,8 +70,7 @@ export const textWorker =
   (models: Models): Worker =>
   async ({ user_id, book_id, request }: TextDraft) => {
     const { database } = models
-    const book = findMembership(database, user_id, book_id)
-    if (!book) throw new Failure('您已不在这个账本中')
+    const book = requireMembership(database, user_id, book_id)
     const { text: message, execution_mode, today } = request
     const choice = chooseModel(models, 'transaction_text_parse', user_id)
     const asked = { database, book, message, today }

@@ -2,6 +2,7 @@ import { formatChinaTime } from '@/ledger/calendar'
 import { dayName } from '@/ledger/date-names'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { tellAmount } from '../../accounting/amounts'
+import { inOrder } from '../../journal/in-order'
 import { openJournal } from '../../journal/journal'
 import { capabilitiesOf } from '../../books/rights'
 import { readPreferences } from '../../preferences/preferences'
@@ -26,9 +27,6 @@ export function readSurroundings({ database, book, today }: Omit<Asked, 'message
     },
   }
 }
-
-const inOrder = <Row extends { sort_order?: number }>(rows: Row[]) =>
-  [...rows].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
 
 /** Makes drafts of what a message tells. Nothing is booked by it. */
 export function draftRecords(asked: Asked): Answer {

@@ -1,5 +1,5 @@
+import { formatChinaMoment } from '@/ledger/calendar'
 import { DAY_MS } from '@/ledger/dates'
-import { readPage } from '@/ledger/search/search-query'
 import type {
   AIAuditLogRow,
   AIAuditPage,
@@ -10,8 +10,8 @@ import type {
 import type { Database } from '../../database/database'
 import type { User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
+import { pageOf } from '../../requests/pages'
 import { isCalled } from '../people/find-people'
-import { inChina } from './in-china'
 
 const USUAL_PAGE_SIZE = 15
 
@@ -24,7 +24,6 @@ const FOUND = `
 
 /** A page of the calls, the newest first, with sums over all that were found. */
 export function findCalls(database: Database, question: AIAuditQuestion, isUnlocked: boolean): AIAuditPage {
-  const { page, page_size } = readPage({ page_size: USUAL_PAGE_SIZE, ...question })
   const keyword = question.keyword?.trim().toLowerCase() ?? ''
   const people = database
     .all<User>('SELECT * FROM users')
@@ -47,6 +46,10 @@ export function findCalls(database: Database, question: AIAuditQuestion, isUnloc
      FROM (${FOUND})`,
     wanted,
   )!
+  const { total, total_pages, page_size, start } = pageOf(summary.total_calls, {
+    page_size: USUAL_PAGE_SIZE,
+    ...question,
+  })
   const items = database.all<AIAuditLogRow>(
     `SELECT call.id, call.created_at, coalesce(phone, '') AS username, coalesce(nickname, '') AS nickname,
        coalesce(role, '') AS user_role, capability, call.model, ai_providers.name AS provider_name, provider_id,
@@ -54,17 +57,17 @@ export function findCalls(database: Database, question: AIAuditQuestion, isUnloc
      FROM (${FOUND} ORDER BY id DESC LIMIT @page_size OFFSET @skipped) AS call
        LEFT JOIN users ON users.id = user_id LEFT JOIN ai_providers ON ai_providers.id = provider_id
      ORDER BY call.id DESC`,
-    { ...wanted, page_size, skipped: (page - 1) * page_size },
+    { ...wanted, page_size, skipped: start },
   )
   return {
     is_masked: !isUnlocked,
     items: items.map((call) => ({
       ...call,
       username: guardPhone(call.username, isUnlocked),
-      created_at: inChina(call.created_at),
+      created_at: formatChinaMoment(call.created_at),
     })),
-    total: summary.total_calls,
-    total_pages: Math.max(1, Math.ceil(summary.total_calls / page_size)),
+    total,
+    total_pages,
     summary,
   }
 }

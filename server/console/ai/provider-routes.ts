@@ -20,12 +20,15 @@ export function providerRoutes(app: App, household: Household) {
 
   serve(app, 'GET /api/v1/admin/ai/providers', { needs: 'operator' }, () => listProviders(database))
 
-  serve(app, 'POST /api/v1/admin/ai/providers', { needs: 'unlocked', takes: NewAIProvider }, (request) =>
-    database.transaction(() => {
+  serve(
+    app,
+    'POST /api/v1/admin/ai/providers',
+    { needs: 'unlocked', once: true, takes: NewAIProvider },
+    (request) => {
       const provider = addProvider(database, request.body)
       log(request, `新建了 AI Provider ${provider.name}（${provider.base_url}）`)
       return provider
-    }),
+    },
   )
 
   serve(

@@ -1,7 +1,7 @@
+import { formatChinaMoment } from '@/ledger/calendar'
 import type { AIStatsReport, AITokenLogEntry } from '@/protocol/console/ai'
 import type { Models } from '../../assistant/model/choose-model'
 import { readRate } from '../../assistant/points/pricing'
-import { inChina } from './in-china'
 
 const LATEST = 20
 
@@ -33,6 +33,6 @@ export function readStats({ database, killSwitch }: Models): AIStatsReport {
     ...sums,
     revenue_cny,
     profit_cny: revenue_cny - sums.cost_cny,
-    recent_logs: latest.map((call) => ({ ...call, created_at: inChina(call.created_at) })),
+    recent_logs: latest.map((call) => ({ ...call, created_at: formatChinaMoment(call.created_at) })),
   }
 }

@@ -5,10 +5,14 @@ import type { Models } from '../../assistant/model/choose-model'
 import { asModelFailure } from '../../assistant/model/model-failure'
 import { modelOf } from '../../assistant/model/providers'
 
+const INCOMPLETE = '没有收到完整的回答，请核对端点地址和协议类型'
+
 const REASONS: Record<string, string> = {
   STOPPED: 'AI 已熔断，恢复后才能测速',
   TIMEOUT: '太久没有回答',
   NETWORK: '连不上这个地址',
+  BROKEN_OFF: INCOMPLETE,
+  NONSENSE: INCOMPLETE,
   HTTP_401: '服务不接受这个密钥',
   HTTP_403: '服务不接受这个密钥',
   HTTP_404: '这个地址没有模型服务，或者没有这个模型',

@@ -2,7 +2,7 @@ import { Type } from 'typebox'
 import type { SlicedWork } from '@/base/slices'
 import { readPage, readSearchQuery } from '@/ledger/search/search-query'
 import { entryTags } from '@/ledger/tags'
-import { isIncomingLeg, isTransferLeg } from '@/ledger/transfer-legs'
+import { isIncomingLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { AdminTransactionPage, AuditQuestion } from '@/protocol/console/audit'
 import type { KnownBook } from '../../books/books'
@@ -72,12 +72,11 @@ export function* readAudit(
 function openBook(database: Database, book: KnownBook) {
   const journal = openJournal(database, book)
   const findCategory = remember((id) => journal.find('category', id)?.row)
-  const legsOf = (row: TransactionRow) => (isTransferLeg(row) ? journal.listBatch(row.batch_id!) : [row])
 
   /** Opening balances are no records, and of a transfer the outgoing leg stands for both. */
   function isListed(row: TransactionRow, keyword: string): boolean {
     if (row.is_initial || !isAbout(row, keyword)) return false
-    return !isIncomingLeg(row) || legsOf(row).every(isIncomingLeg)
+    return !isIncomingLeg(row) || journal.legsOf(row).every(isIncomingLeg)
   }
 
   /** A number can be typed as far as the list shows it. */
@@ -88,7 +87,7 @@ function openBook(database: Database, book: KnownBook) {
   }
 
   function show(row: TransactionRow, isUnlocked: boolean) {
-    const readable = makeReadable(journal, legsOf(row)).find(({ id }) => id === row.id) ?? row
+    const readable = makeReadable(journal, journal.legsOf(row)).find(({ id }) => id === row.id) ?? row
     return {
       ...showRecord(readable, book.currency, isUnlocked),
       category_icon: readable.category_icon ?? '',

@@ -6,6 +6,7 @@ import { closeLogins } from '../../people/logins'
 import {
   addUser,
   BANNED,
+  findPerson,
   findUserByName,
   isOperator,
   requirePerson,
@@ -35,7 +36,7 @@ export function addAccount(database: Database, person: NewUser) {
  * no one more in the family.
  */
 export function addSubAccount(database: Database, mainAccount: string, person: NewUser): User {
-  const main = database.get<User>('SELECT * FROM people WHERE id = ?', mainAccount)
+  const main = findPerson(database, mainAccount)
   const book = main && defaultBook(listMemberships(database, main.id))
   if (!book || isOperator(main) || main.main_account) throw new Refusal(422, '请选择子账号所属的主账号')
   assertFree(database, person.phone)

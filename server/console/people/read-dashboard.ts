@@ -12,7 +12,7 @@ import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
 import { openJournal } from '../../journal/journal'
 import type { Days } from '../../journal/months'
-import type { User } from '../../people/users'
+import { findPerson } from '../../people/users'
 import { makeReadable } from '../../records/readable'
 import { inTurns } from '../../requests/in-turns'
 import { guardFigure } from '../../requests/masks'
@@ -31,7 +31,7 @@ export async function readDashboard(
   { month = formatLocalMonth() }: PersonQuestion,
   isUnlocked: boolean,
 ): Promise<AdminUserDashboard> {
-  const person = database.get<User>('SELECT * FROM people WHERE id = ?', userId)
+  const person = findPerson(database, userId)
   const book = defaultBook(listMemberships(database, userId))
   if (!person || !book) throw new Refusal(404, '没有找到这位用户')
   const { currency } = book

@@ -1,7 +1,14 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setAdminPrivilegeToken } from '@/link/login/privileges'
-import { answerRequests, emptyDevice, later, signInHere, type SentRequest } from '@/link/test-household'
+import {
+  answerRequests,
+  emptyDevice,
+  later,
+  refusal,
+  signInHere,
+  type SentRequest,
+} from '@/link/test-household'
 import { mountInConsole } from '../test-console'
 import AuditPage from './AuditPage.vue'
 
@@ -109,4 +116,11 @@ test('a lock takes the notes and the word that was looked for', async () => {
   await shows('财务金额与备注已锁定')
   await vi.waitFor(() => expect(lastQuery().keyword).toBeUndefined())
   expect(page.find('input').element).toMatchObject({ value: '', disabled: true })
+})
+
+test('records that could not be read are not counted as none', async () => {
+  answerRequests({ 'GET /api/admin/transactions': refusal(500, { detail: '服务器出错了' }) })
+  setAdminPrivilegeToken()
+  await shows('服务器出错了')
+  expect(page.text()).not.toContain('已浏览')
 })

@@ -92,6 +92,21 @@ test('whoever changes one right of a member leaves them the others', async () =>
   expect(sent.find(({ method }) => method === 'POST')!.body).toEqual({ user_id, ...rights, can_export: 0 })
 })
 
+test('whoever has to unlock again in between finds the form as it was', async () => {
+  await open()
+  await choose('grandma')
+  setAdminPrivilegeToken()
+  button('保存权限授权')!.click()
+  await vi.waitFor(() => expect(privacy.show2FAUnlockModal.value).toBe(true))
+  expect(sent.some(({ method }) => method === 'POST')).toBe(false)
+
+  setAdminPrivilegeToken('clear again')
+  await vi.waitFor(() => expect(dialog()!.querySelector('select')!.value).toBe('grandma'))
+  button('保存权限授权')!.click()
+  await vi.waitFor(() => expect(globalDialog.message).toBe('协作者权限配置成功！'))
+  expect(sent.find(({ method }) => method === 'POST')!.body).toMatchObject({ user_id: 'grandma' })
+})
+
 test('nobody gets a right who is no longer among those to choose from', async () => {
   await open()
   await choose('grandma')

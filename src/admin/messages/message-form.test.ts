@@ -69,6 +69,8 @@ test.each<[Partial<MessageForm>, string | undefined]>([
   [{ content: '\n' }, '请输入消息正文'],
   [{ target_type: 'USER', target_user_phone: ' ' }, '指定用户推送必须填写目标用户手机号或账号'],
   [{ is_scheduled: true }, '请选择计划发送的预约时间'],
+  [{ is_scheduled: true, scheduled_at: '0027-01-16T08:00' }, '预约时间已过，请重新选择'],
+  [{ is_scheduled: true, scheduled_at: '9027-01-16T08:00' }, undefined],
   [{}, undefined],
 ])('with %o there is this to say: %s', (written, gap) => {
   expect(findGap({ ...emptyForm(), ...WRITTEN, ...written })).toBe(gap)

@@ -30,8 +30,13 @@ export function findGap(form: MessageForm): string | undefined {
   if (form.target_type === 'USER' && !form.target_user_phone.trim()) {
     return '指定用户推送必须填写目标用户手机号或账号'
   }
-  return form.is_scheduled && !form.scheduled_at ? '请选择计划发送的预约时间' : undefined
+  if (!form.is_scheduled) return undefined
+  if (!form.scheduled_at) return '请选择计划发送的预约时间'
+  // A year typed as `27` is the year 27: everybody would get the message at once.
+  return timeOf(form) > new Date() ? undefined : '预约时间已过，请重新选择'
 }
+
+const timeOf = ({ scheduled_at }: MessageForm) => new Date(`${scheduled_at}+08:00`)
 
 export function readMessageForm(form: MessageForm): NewMessage {
   const { category, target_type, has_reward, grant_points, grant_ai_points } = form
@@ -44,7 +49,7 @@ export function readMessageForm(form: MessageForm): NewMessage {
     target_type,
     target_user_phone: target_type === 'USER' ? form.target_user_phone.trim() : undefined,
     action_url: form.action_url.trim() || undefined,
-    scheduled_at: form.is_scheduled ? new Date(`${form.scheduled_at}+08:00`).toISOString() : null,
+    scheduled_at: form.is_scheduled ? timeOf(form).toISOString() : null,
     reward_type: giftOf(reward_points > 0, reward_ai_points > 0),
     reward_points,
     reward_ai_points,

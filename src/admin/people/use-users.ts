@@ -46,7 +46,7 @@ export function useUsers() {
 
   return {
     filters,
-    userPagination: computed(() => last.value?.data ?? { total: 0, page: 1, total_pages: 1 }),
+    userPagination: computed(() => last.value?.data),
     paginatedUsersList: computed(() => last.value?.data.items),
     isFiltered: computed(() => Boolean(filters.keyword || filters.role !== 'all' || filters.status)),
     busy,

@@ -54,15 +54,12 @@ export function useReviews(studio: Studio, again: () => unknown) {
   )
   const last = useLasting(list.answer)
 
-  /** What stands open: until the operator chooses, the first one that waits. */
-  const chosen = ref<string>()
-  const opened = computed(
-    () => chosen.value ?? last.value?.data.find(({ state }) => state === 'pending')?.id ?? '',
-  )
+  const opened = ref('')
 
-  /** Puts a work on the phone beside the list. */
+  /** Puts a work on the phone beside the list, and opens its row: nobody shall let in another one than they see. */
   const tryOn = (id: string) =>
     studio.run('下载预览', async (current) => {
+      opened.value = id
       studio.candidate = await current(fetchPackage(id))
       return '已载入预览，尚未改变当前装扮。'
     })
@@ -71,7 +68,7 @@ export function useReviews(studio: Studio, again: () => unknown) {
     studio.run('审核作品', async (current) => {
       const sent = { id, body: { action, note: notes[id] ?? '' } }
       await current(ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败'))
-      chosen.value = undefined
+      opened.value = ''
       await current(Promise.all([list.again(), again()]))
     })
 
@@ -81,12 +78,16 @@ export function useReviews(studio: Studio, again: () => unknown) {
     works: computed(() => last.value?.data),
     total: computed(() => last.value?.total ?? 0),
     pages: computed(() => last.value?.total_pages ?? 1),
-    page: computed({ get: () => question.value.page!, set: search }),
+    // With the last work of the last page, that page goes.
+    page: computed({
+      get: () => Math.min(question.value.page!, last.value?.total_pages ?? Infinity),
+      set: search,
+    }),
     busy: list.busy,
     failure: list.failure,
     again: list.again,
     opened,
-    open: (id: string) => (chosen.value = id),
+    open: (id: string) => (opened.value = id),
     tryOn,
     decide,
   })

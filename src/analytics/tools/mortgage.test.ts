@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatAmount } from '@/ledger/money'
+import { formatAmount } from '@/ledger/money-text'
 import { scheduleMortgage, summarizeMortgage, type MortgageForm } from './mortgage'
 
 const FORM: MortgageForm = {

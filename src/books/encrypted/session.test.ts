@@ -130,6 +130,17 @@ test('a server from an older backup gets new keys until nobody who was shut out 
   expect((await notesOf(later)).sort()).toEqual(['第一版', '第三版', '第二版'])
 })
 
+test('what a server from an older backup has lost of the drafts goes there once more', async () => {
+  const { session, phone } = await openFamily()
+  await session.saveDraft(draftOf('年夜饭定金'))
+  await session.flushDrafts()
+  await phone.write(draftOf('高铁票'))
+  await session.pullDrafts()
+  const [mine] = area.packets.splice(0)
+  await session.pullDrafts()
+  expect(area.packets).toEqual([mine])
+})
+
 type Lie = (state: EncryptedBookState) => Partial<EncryptedBookState> | Promise<object>
 
 const WRONG_KEYS = '设备公钥与指纹不一致，已停止密钥分发；请核对原设备'

@@ -1,8 +1,9 @@
 import { codeOf, Failure } from '@/base/failure'
 import { fetchPackets, sendPacket } from '@/link/encrypted/encrypted'
 import { CONFLICT } from '@/link/requests/api-errors'
+import { announce } from '@/platform/events'
 import { EncryptedArea } from './area'
-import { isOpen, isUnderKeyOf } from './held-state'
+import { isOpen, isUnderKeyOf, type HeldState } from './held-state'
 import { signedPart, type StoredPacket } from './key-database'
 import { encryptDraft, openPacket } from './sealed-draft'
 import { checkDraft, type SharedExpenseDraft } from './shared-expense'
@@ -31,7 +32,8 @@ export class EncryptedDraftSession extends EncryptedArea {
   /** Keeps a draft on this device until it is sent. */
   async saveDraft(draft: SharedExpenseDraft): Promise<string> {
     const packet = await this.seal(draft)
-    await this.still(this.db.addPacket(packet))
+    await this.db.addPacket(packet)
+    announce('encrypted:draft_saved')
     return packet.mutation_id
   }
 
@@ -66,21 +68,25 @@ export class EncryptedDraftSession extends EncryptedArea {
     return sent
   }
 
-  /** Fetches all drafts of the book. */
+  /** Fetches all drafts of the book. What this device has sent and the server lacks goes there once more. */
   async pullDrafts() {
     const state = await this.refresh()
+    const lost = await this.listSent(state)
     let since = 0
     let hasMore = true
     while (hasMore) {
       const page = await this.still(fetchPackets(this.bookId, this.deviceId, since))
       if (page.book_id !== this.bookId || !Array.isArray(page.packets)) throw new Failure('加密分页格式无效')
       await this.still(this.db.takePackets(this.bookId, page.packets))
+      for (const { mutation_id } of page.packets) lost.delete(mutation_id)
       const last = page.packets.at(-1)?.seq ?? since
       hasMore = page.has_more
       if (hasMore && !(last > since)) throw new Failure('加密游标未推进')
       since = last
     }
     await this.hold({ ...state, is_fetched: true })
+    // The server came back from an older backup.
+    for (const packet of lost.values()) await this.send(packet)
   }
 
   /** What this device holds: first what waits to be sent, then the latest. */
@@ -90,6 +96,15 @@ export class EncryptedDraftSession extends EncryptedArea {
     const placeOf = ({ pending, is_outdated, seq = 0 }: ReadDraft) =>
       pending && !is_outdated ? Number.MAX_SAFE_INTEGER : seq
     return items.sort((a, b) => placeOf(b) - placeOf(a))
+  }
+
+  /** What this device has sent under the present key, by id. */
+  private async listSent(state: HeldState) {
+    const packets = await this.still(this.db.readPackets(this.bookId))
+    const sent = packets.filter(
+      (packet) => !packet.pending && packet.device_id === this.deviceId && isUnderKeyOf(packet, state),
+    )
+    return new Map(isOpen(state) ? sent.map((packet) => [packet.mutation_id, packet]) : [])
   }
 
   private async send(packet: StoredPacket) {

@@ -85,7 +85,8 @@ export function useEncryptedDrafts(close: () => void) {
     afterwards(UNFINISHED, async () => {
       const listed = new Map(state.value?.devices.map((device) => [device.device_id, device.fingerprint]))
       const entered = Object.entries(fingerprints).map(([id, text]) => [id, digitsOf(text)] as const)
-      const verified = entered.filter(([, digits]) => digits)
+      // Whoever has left the book meanwhile stands there no more.
+      const verified = entered.filter(([id, digits]) => digits && listed.has(id))
       if (verified.some(([id, digits]) => digits !== listed.get(id))) {
         throw new Failure('设备指纹不匹配，请通过当面或可信渠道核验完整指纹')
       }

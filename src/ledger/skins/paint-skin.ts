@@ -1,4 +1,5 @@
 import { assetCardColours, headerColours, lightSkinCards } from './builtin-skins'
+import { rgb } from './contrast'
 
 /** Where the gradients reach their middle colour, in percent, and how strongly a colour shines through, up to 1. */
 interface Shades {
@@ -56,7 +57,4 @@ export function gradient([from, over, to]: readonly [string, string, string], tu
   return `linear-gradient(135deg, ${from} 0%, ${over} ${turn}%, ${to} 100%)`
 }
 
-function faded(colour: string, opacity: number) {
-  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
-  return `rgba(${red}, ${green}, ${blue}, ${opacity})`
-}
+const faded = (colour: string, opacity: number) => `rgba(${[...rgb(colour), opacity].join(', ')})`

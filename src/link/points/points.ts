@@ -1,9 +1,9 @@
-import { codeOf } from '@/base/failure'
+import { codeOf, Failure } from '@/base/failure'
 import { formatLocalDate } from '@/ledger/calendar'
 import type { PointsCenterInfo } from '@/protocol/points'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { scopedStorageKey } from '../copies/scoped-keys'
-import { CONFLICT } from '../requests/api-errors'
+import { CONFLICT, NO_ANSWER } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { markCheckIn } from './check-in-marks'
 
@@ -66,10 +66,23 @@ const keepCheckIn = () => keepPointsCenter({ ...getPointsCenter(), has_punched_t
 
 /** Makes up a missed day, with a card or for points. */
 export const retroactivePunch = (date: string, use_card = true) =>
-  ask('POST /api/points/retroactive-punch', { once: true, body: { date, use_card } }, '补打卡失败', SWITCHED)
+  ask(
+    'POST /api/points/retroactive-punch',
+    { once: true, body: { date, use_card } },
+    '补打卡失败',
+    SWITCHED,
+  ).catch(explainPurchase)
 
 export const exchangePoints = (item_id: string) =>
-  ask('POST /api/points/exchange', { once: true, body: { item_id } }, '兑换失败', SWITCHED)
+  ask('POST /api/points/exchange', { once: true, body: { item_id } }, '兑换失败', SWITCHED).catch(
+    explainPurchase,
+  )
+
+/** Without an answer nobody knows whether it was paid. Whoever presses again pays once. */
+export function explainPurchase(error: unknown): never {
+  if (codeOf(error) !== NO_ANSWER) throw error
+  throw new Failure('没有收到服务器的答复，请联网后再点一次，不会重复扣除。')
+}
 
 export const claimAdReward = (ticket: string) =>
   ask('POST /api/points/ad-reward', { body: { ticket } }, '领取广告奖励失败', SWITCHED)

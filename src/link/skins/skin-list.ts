@@ -3,7 +3,7 @@ import { skinRow } from '@/ledger/skins/skin-row'
 import type { SkinsPage } from '@/protocol/skins'
 import { readCopy, writeCopy } from '../copies/local-copies'
 import { scopedStorageKey } from '../copies/scoped-keys'
-import { getPointsCenter, keepPointsCenter } from '../points/points'
+import { explainPurchase, getPointsCenter, keepPointsCenter } from '../points/points'
 import { ask } from '../requests/ask'
 
 // The skins that the server offers this person, and which of them are theirs: kept for the time without a network.
@@ -46,7 +46,7 @@ export async function exchangeSkinWithPoints(id: string): Promise<string> {
   const sent = { id, once: true } as const
   const { message, points } = await ask('POST /api/skins/:id/exchange-points', sent, '积分兑换失败', {
     switched,
-  })
+  }).catch(explainPurchase)
   purchases++
   const { data, ...rest } = getSkinList()
   keepList({ ...rest, data: data.map((skin) => (skin.id === id ? { ...skin, is_owned: true } : skin)) })

@@ -1,4 +1,4 @@
-import { formatChinaTime, formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
+import { formatChinaMoment, formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
 import { monthName } from '@/ledger/date-names'
 import { currencySign, moneyText } from '@/ledger/money-text'
 import { androidBridge, askShell } from '@/platform/bridges'
@@ -64,7 +64,7 @@ export function saveWidgetSnapshot(changes: Partial<WidgetSnapshot> = {}): Widge
     month_key: formatLocalMonth(now),
     date_key: formatLocalDate(now),
     server_base_url: getApiBase() || location.origin,
-    updated_at: `${formatLocalDate(now)}T${formatChinaTime(now)}+08:00`,
+    updated_at: formatChinaMoment(now),
   }
   const snapshot: WidgetSnapshot = {
     ...NO_WEATHER,

@@ -33,11 +33,13 @@ export const kindOf = ({ category }: Pick<AppNotification, 'category'>) =>
 export const isClaimable = ({ reward }: AppNotification) =>
   Boolean(reward && !reward.is_claimed && !reward.is_expired)
 
-/** The beginning of a notice, without the marks that shape it. */
+/** The beginning of a notice, without its pictures and the marks that shape it. */
 export const previewOf = (content = '') =>
   content
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\*\*|__|~~|`/g, '')
-    .replace(/^ *#{1,6}\s+/gm, '')
+    .replace(/\*(.+?)\*/g, '$1')
+    .replace(/^ *(#{1,6}|>)\s+/gm, '')
     .replace(/\s+/g, ' ')
     .trim()

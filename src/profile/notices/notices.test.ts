@@ -23,6 +23,7 @@ beforeEach(async () => {
 test.each([
   ['## 你好\n\n**禾禾** 的 [活动](https://a.example) `开始`了', '你好 禾禾 的 活动 开始了'],
   ['  ### 一\n二 # 三', '一 二 # 三'],
+  ['\n![茶.png](/api/a.png)\n> *趁热*喝', '趁热喝'],
   [undefined, ''],
 ])('the beginning of "%s" is "%s"', (content, text) => expect(previewOf(content)).toBe(text))
 

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import { ZeroOrOne } from '../fields'
 
 export type NewAccount = Static<typeof NewAccount>
 export const NewAccount = Type.Object({
@@ -21,7 +22,7 @@ export const NewSubAccount = Type.Object({
 export type AccountState = Static<typeof AccountState>
 export const AccountState = Type.Object({
   /** 1 lets somebody sign in, 0 bans them. */
-  status: Type.Union([Type.Literal(0), Type.Literal(1)]),
+  status: ZeroOrOne,
 })
 
 export type PasswordReset = Static<typeof PasswordReset>

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox'
+import { Month } from '../fields'
 import type { Guarded } from './guarded'
 
 export type PeopleQuestion = Static<typeof PeopleQuestion>
@@ -38,9 +39,7 @@ export interface AdminUserRow {
 }
 
 export type PersonQuestion = Static<typeof PersonQuestion>
-export const PersonQuestion = Type.Object({
-  month: Type.Optional(Type.String({ pattern: '^\\d{4}-\\d{2}$', otherwise: '月份无效' })),
-})
+export const PersonQuestion = Type.Object({ month: Type.Optional(Month) })
 
 export interface AdminUserDashboard {
   user: AdminUserRow

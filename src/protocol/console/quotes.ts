@@ -46,6 +46,8 @@ export interface CrawlerJobConfig {
 }
 
 export interface CrawlerDashboard {
+  /** Of the addresses of the sources only the hosts are told. */
+  is_masked: boolean
   configs: CrawlerJobConfig[]
   stats: {
     active_jobs: number

@@ -109,7 +109,7 @@ export interface ForOperators {
 
   // Models, what they are asked for, and what that costs.
   'GET /api/v1/admin/ai/providers': { answer: AIProviderConfig[] }
-  'POST /api/v1/admin/ai/providers': { body: NewAIProvider; answer: AIProviderConfig }
+  'POST /api/v1/admin/ai/providers': { once: true; body: NewAIProvider; answer: AIProviderConfig }
   'PATCH /api/v1/admin/ai/providers/:provider': { body: AIProviderPatch; answer: AIProviderConfig }
   'DELETE /api/v1/admin/ai/providers/:provider': { answer: Done }
   'POST /api/v1/admin/ai/providers/:provider/test': { body: AIProviderTest; answer: AIProviderTested }
@@ -146,7 +146,7 @@ export interface ForOperators {
   // Where quotes come from.
   'GET /api/admin/crawler/dashboard': { answer: CrawlerDashboard }
   'GET /api/admin/crawler/logs': { query: CrawlerLogsQuestion; answer: CrawlerLogsPage }
-  'POST /api/admin/crawler/configs': { body: NewCrawlerJob; answer: Done }
+  'POST /api/admin/crawler/configs': { once: true; body: NewCrawlerJob; answer: Done }
   'PUT /api/admin/crawler/configs/:job': { body: CrawlerJobChange; answer: Done }
   'DELETE /api/admin/crawler/configs/:job': { answer: Done }
   'POST /api/admin/crawler/configs/:job/toggle': { answer: { is_active: boolean } }

@@ -1,5 +1,6 @@
 import { Type, type Static } from 'typebox'
 import type { SkinCatalogRow } from '@/ledger/skins/skin-row'
+import { ZeroOrOne } from '../fields'
 
 /** A built-in skin, or the public work of somebody. */
 export interface AdminSkinRecord extends Omit<SkinCatalogRow, 'is_owned'> {
@@ -10,7 +11,7 @@ export interface AdminSkinRecord extends Omit<SkinCatalogRow, 'is_owned'> {
 }
 
 export type SkinSwitch = Static<typeof SkinSwitch>
-export const SkinSwitch = Type.Object({ is_enabled: Type.Union([Type.Literal(0), Type.Literal(1)]) })
+export const SkinSwitch = Type.Object({ is_enabled: ZeroOrOne })
 
 export type HoldersQuestion = Static<typeof HoldersQuestion>
 export const HoldersQuestion = Type.Object({

@@ -17,6 +17,7 @@ export const SmsGatewayConfig = Type.Object({
   sign_name: text('短信签名最多 200 字'),
   template_code: text('模板 CODE 最多 200 字'),
   login_template_code: text('模板 CODE 最多 200 字'),
+  /** Told whole to the unlocked only. As the others read it, it stays as it is. */
   webhook_url: text('推送地址最多 1000 字', 1000),
   /** For how long a code is good. */
   expire_seconds: Type.Integer({ minimum: 60, maximum: 1800, otherwise: '验证码有效时长可填 60–1800 秒' }),

@@ -1,11 +1,12 @@
 import { canonicalJson } from '@/base/canonical-json'
 import { codeOf, Failure } from '@/base/failure'
+import { isObject } from '@/base/is-object'
 import type { OutboxAction } from '@/ledger/outbox-event'
 import { isDeletedRow } from '@/ledger/records'
 import { entryTags } from '@/ledger/tags'
 import type { TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
-import { isObject, type LegacyRow } from './legacy-backup'
+import type { LegacyRow } from './legacy-backup'
 import { changedRow, type LegacyItem } from './legacy-items'
 import { invalid, normalizeLegacyRow, type LegacyMappings } from './normalize-legacy-row'
 

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { isObject } from '@/base/is-object'
 import { getUserKey } from '@/platform/app-storage'
 import { readLegacyData } from '@/storage/old-data/old-data'
 
@@ -52,9 +53,6 @@ export function parseLegacyBackup(text: string): LegacyBackup {
   }
   return backup
 }
-
-export const isObject = (value: unknown): value is LegacyRow =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function parseJson(text: string): unknown {
   try {

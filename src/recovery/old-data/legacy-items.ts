@@ -1,6 +1,7 @@
 import { canonicalJson } from '@/base/canonical-json'
+import { isObject } from '@/base/is-object'
 import { sha256 } from '@/base/sha256'
-import { isObject, type LegacyBackup, type LegacyRow } from './legacy-backup'
+import type { LegacyBackup, LegacyRow } from './legacy-backup'
 
 /** All that old data tells of one record. */
 export interface LegacyItem {

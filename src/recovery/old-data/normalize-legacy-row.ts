@@ -32,6 +32,7 @@ export function normalizeLegacyRow(
   }
   const amount_minor = readAmount(source, currency)
   const fitting = categories.filter((category) => category.type === type)
+  const tag = readText(source.tag, '标签', 100)
   return {
     book_id: book.id,
     type,
@@ -42,10 +43,7 @@ export function normalizeLegacyRow(
     trans_time: readTime(source.trans_time),
     account_id: readEntry(source.account_id, '账户', accounts, mappings.accounts),
     category_id: readEntry(source.category_id, '分类', fitting, mappings.categories),
-    ...mergeTagPatch({
-      tag: readText(source.tag, '标签', 100),
-      tags: (source.tags as string[] | null) ?? undefined,
-    }),
+    ...mergeTagPatch({ tags: (source.tags as string[] | null) ?? (tag ? [tag] : undefined) }),
     notes: readText(source.notes, '备注', 10_000),
     raw_notes: readText(source.raw_notes, '原始备注', 10_000),
     images: readText(source.images, '图片引用', 2 ** 20),

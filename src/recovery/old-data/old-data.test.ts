@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { fetchAccounts, fetchCategories } from '@/link/metadata/entry-metadata'
 import { createTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -9,6 +10,7 @@ import { withSessionStore } from '@/storage/session'
 import { requiredSeqKey } from '@/storage/store/meta-keys'
 import { idsOf } from '@/storage/test-tab'
 import { getActiveRow, listBookRows } from '@/storage/views'
+import { globalDialog } from '@/ui/dialogs/dialogs'
 import { openDevice } from '../../../server/testing/device'
 import type { Person } from '../../../server/testing/household'
 import { invite, join } from '../../../server/testing/join-book'
@@ -21,6 +23,7 @@ import {
   type LegacyChoices,
   type LegacyRecoveryPreview,
 } from './prepare-legacy-recovery'
+import { useLegacyRecovery } from './use-legacy-recovery'
 
 const SUPPER = { type: 'EXPENSE', amount: '30', trans_date: '2026-05-02' } as const
 const LATEST = Number.MAX_SAFE_INTEGER
@@ -182,6 +185,28 @@ test('old data is found and read as it lies, and nothing is made where there is 
   const file = parseLegacyBackup(await writeLegacyBackup(true))
   await signInHere({ userId: 'somebody-else' })
   await expect(prepareLegacyRecovery(file, choices())).rejects.toThrow('备份属于不同账号，请切回原账号后恢复')
+})
+
+test('a preview that fails is told where it was asked for, until something else is chosen', async () => {
+  failRequests('recovery-snapshot')
+  const page = effectScope()
+  const { isOwner, choices: chosen, file, source, failure, look } = page.run(useLegacyRecovery)!
+  Object.assign(chosen, choices())
+  await look()
+  expect(failure.value).toContain('网络')
+  isOwner.value = true
+  expect(failure.value).toBe('')
+
+  source.value = 'file'
+  file.value = new File(['米'.repeat(2 ** 21)], '旧手机备份.json')
+  expect(failure.value).toBe('备份超过 5 MiB，请拆分后再核对。')
+  source.value = 'device'
+  expect(failure.value).toBe('')
+
+  const answer = look()
+  page.stop()
+  expect(await answer).toBe(false)
+  expect(globalDialog.visible).toBe(false)
 })
 
 function fileOf(transactions: object[]) {

@@ -1,6 +1,5 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { canonicalJson } from '@/base/canonical-json'
-import { Failure } from '@/base/failure'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import type { RecoveryReceipt } from '@/storage/store/meta-values'
 import { useDeed } from '@/ui/use-deed'
@@ -15,6 +14,7 @@ import {
 export type LegacyRecovery = ReturnType<typeof useLegacyRecovery>
 
 const FAILED = '无法核对这份数据，请检查备份、账号权限与网络后重试。'
+const TOO_LARGE = '备份超过 5 MiB，请拆分后再核对。'
 
 /** Old data on its way into a book: first what would become of it, then the yes. */
 export function useLegacyRecovery() {
@@ -33,27 +33,31 @@ export function useLegacyRecovery() {
   const receipt = shallowRef<RecoveryReceipt>()
 
   const { isOnline } = useSyncStatus()
-  const { busy, failure, attempt } = useDeed({ inPlace: true })
+  const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
   const isApplying = ref(false)
+  // Whoever leaves waits for no preview any more. What became of their yes they hear all the same.
+  onScopeDispose(() => {
+    if (!isApplying.value) giveUp()
+  })
 
   const isStale = computed(() => previewed.value !== canonicalJson(choices))
+  const isTooLarge = computed(() => source.value === 'file' && (file.value?.size ?? 0) > MAX_LEGACY_BYTES)
   const canPreview = computed(() => {
-    const hasSource = source.value === 'device' || file.value !== undefined
+    const hasSource = source.value === 'device' || (file.value !== undefined && !isTooLarge.value)
     return isOnline.value && !busy.value && isOwner.value && hasSource && choices.bookId !== ''
   })
 
-  watch([source, file, isOwner, () => choices.bookId], () => {
-    preview.value = undefined
-    choices.sourceBook = ''
-    choices.mappings = { accounts: {}, categories: {} }
-  })
-
-  const choose = (chosen: File) =>
-    attempt(FAILED, async () => {
-      file.value = undefined
-      if (chosen.size > MAX_LEGACY_BYTES) throw new Failure('备份超过 5 MiB，请拆分后再核对。')
-      file.value = chosen
-    })
+  watch(
+    [source, file, isOwner, () => choices.bookId],
+    () => {
+      preview.value = undefined
+      choices.sourceBook = ''
+      choices.mappings = { accounts: {}, categories: {} }
+    },
+    { flush: 'sync' },
+  )
+  // What had failed was about another choice. Not later: by then the next preview may be on its way.
+  watch([source, file, isOwner, choices], () => giveUp(), { flush: 'sync' })
 
   const look = () =>
     attempt(FAILED, async () => {
@@ -85,8 +89,7 @@ export function useLegacyRecovery() {
     canPreview,
     isApplying,
     busy,
-    failure,
-    choose,
+    failure: computed(() => (isTooLarge.value ? TOO_LARGE : failure.value)),
     look,
     apply,
   }

@@ -1,4 +1,5 @@
 import { Failure } from '@/base/failure'
+import { isObject } from '@/base/is-object'
 import { inBatches, type SlicedWork } from '@/base/slices'
 import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS } from './recovery-package'
 import { isSidecarOf } from './sidecars'
@@ -50,8 +51,5 @@ function checkSidecars(userId: string, sidecars: unknown[]) {
     known.add(key)
   }
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isName = (value: unknown): value is string => typeof value === 'string' && value !== ''

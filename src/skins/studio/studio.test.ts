@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { skinDigest } from '@/ledger/skins/package/digest'
 import { testPackage } from '@/ledger/skins/package/test-packages'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
-import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
+import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
 import { selectSkin } from '@/shell/skin/use-skin'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useStudio } from './use-studio'
@@ -71,13 +71,20 @@ test('one thing at a time', async () => {
   expect(studio.candidate?.manifest.name).toBe('静海')
 })
 
-test('a published skin that was removed does not come back with the next sync', async () => {
-  const id = `usr_${'a'.repeat(32)}`
+const id = `usr_${'a'.repeat(32)}`
+
+async function answerWithPublished(answers: Record<string, unknown>) {
   const skin = await validateSkinPackage(testPackage())
-  const sent = answerRequests({
+  return answerRequests({
     [`GET /api/skin-studio/packages/${id}`]: {
       data: { id, digest: await skinDigest(skin), package: skin },
     },
+    ...answers,
+  })
+}
+
+test('a published skin that was removed does not come back with the next sync', async () => {
+  const sent = await answerWithPublished({
     [`POST /api/skins/${id}/apply`]: {},
     'POST /api/skins/amber_gold/apply': {},
     'GET /api/preferences': { skin_theme: id },
@@ -88,6 +95,17 @@ test('a published skin that was removed does not come back with the next sync', 
   await studio.remove(id)
   await vi.waitFor(() => expect(sent.at(-1)?.path).toBe('/api/skins/amber_gold/apply'))
   expect(currentSkinId.value).toBe('amber_gold')
+})
+
+test('a skin that the server refuses is not said to be put on', async () => {
+  await answerWithPublished({
+    [`POST /api/skins/${id}/apply`]: refusal(404),
+    'GET /api/preferences': { skin_theme: 'cherry' },
+  })
+  const studio = openStudio()
+  await studio.wear(id)
+  expect(currentSkinId.value).toBe('cherry')
+  expect(studio.outcome).toBe('')
 })
 
 test('the console wears no skin from a file, and says so. What was chosen in the application holds', async () => {

@@ -68,7 +68,8 @@ export function useStudio() {
   const wear = (id: string) =>
     run('应用装扮', async () => {
       await selectSkin(id)
-      if (!IS_ADMIN_CONSOLE) return '已应用装扮。'
+      // The server may have refused it, and the person knows already.
+      if (!IS_ADMIN_CONSOLE) return id === currentSkinId.value ? '已应用装扮。' : undefined
       return id.startsWith('local_')
         ? '控制台不换装扮。请在这台设备的记账应用里打开「个性装扮」，从「进入工坊」使用。'
         : '控制台不换装扮，您的记账应用会在同步后换上。'

@@ -8,7 +8,7 @@ import type { LeftRows } from './projection-intents'
 // A transfer is two rows with one `batch_id`: money leaves one account and reaches another. They change together.
 
 /** The kinds of the two rows, for a transfer and for a settlement between family members. */
-const PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
+export const TRANSFER_PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
 
 const FIXED_FIELDS = ['type', 'account_id', 'batch_id', 'currency', 'business_kind'] as const
 
@@ -108,7 +108,7 @@ export function isCompleteTransfer(payload: TransactionPayload): boolean {
 function isCompletePair(legs: TransactionRow[], { version, currency }: TransactionRow): boolean {
   const kinds = legs.map((leg) => leg.business_kind).sort()
   return (
-    PAIRS.includes(kinds.join()) &&
+    TRANSFER_PAIRS.includes(kinds.join()) &&
     legs[0]!.account_id !== legs[1]!.account_id &&
     legs.every((leg) => leg.type === 'TRANSFER' && leg.version === version && leg.currency === currency)
   )

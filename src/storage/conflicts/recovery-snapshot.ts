@@ -2,10 +2,10 @@ import { Failure } from '@/base/failure'
 import { isDeletedRow } from '@/ledger/records'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import { TRANSFER_PAIRS } from '../changes/mutate-transfer'
 import type { ConflictGroup } from './conflict-groups'
 
 const ENTRY_TYPES: unknown[] = ['EXPENSE', 'INCOME', 'TRANSFER']
-const TRANSFER_PAIRS = ['TRANSFER_IN,TRANSFER_OUT', 'SETTLEMENT_IN,SETTLEMENT_OUT']
 export const LONE_SETTLEMENTS: unknown[] = ['SETTLEMENT', 'SETTLEMENT_OUT', 'SETTLEMENT_IN']
 
 /** Refuses a snapshot that does not answer for the whole group. */

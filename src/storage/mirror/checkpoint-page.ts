@@ -1,5 +1,6 @@
 import type { CheckpointAccount } from '@/ledger/checkpoint'
 import { Failure } from '@/base/failure'
+import { isObject } from '@/base/is-object'
 import type { CheckpointRow, FinancialCheckpointPage } from '@/protocol/downloads'
 
 const LONGEST_PAGE = 500
@@ -48,9 +49,7 @@ function isFact(row: CheckpointRow, { book_id, currency }: FinancialCheckpointPa
     /^\d{4}-\d\d-\d\d$/.test(row.trans_date) &&
     isCount(row.version) &&
     row.version >= 1 &&
-    typeof effects === 'object' &&
-    effects !== null &&
-    !Array.isArray(effects) &&
+    isObject(effects) &&
     Object.values(effects).every((effect) => typeof effect === 'string' && /^-?\d+$/.test(effect))
   )
 }

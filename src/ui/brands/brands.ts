@@ -1,4 +1,5 @@
 import type { LucideIcon } from '@lucide/vue'
+import { rgb } from '@/ledger/skins/contrast'
 import { BANKS, type BankRow } from './banks'
 import { ANY_CARD, SPECIAL_BRANDS, type SpecialBrandRow } from './special-brands'
 
@@ -66,6 +67,6 @@ function describeSpecial([id, name, shortName, bgColor, sign, words]: SpecialBra
 
 /** White, but on yellow. */
 function textOn(colour: string) {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+  const [red = 0, green = 0, blue = 0] = rgb(colour)
   return 0.3 * red + 0.6 * green + 0.1 * blue > 180 ? '#222222' : '#FFFFFF'
 }

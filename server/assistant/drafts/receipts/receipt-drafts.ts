@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto'
 import { Failure } from '@/base/failure'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import type { ReceiptDraft, ReceiptItem, ReceiptItemChange } from '@/protocol/picture-drafts'
+import { requireMembership } from '../../../books/require-book'
 import type { Models } from '../../model/choose-model'
 import type { Draft } from '../drafts'
 import type { Worker } from '../jobs'
 import { readByModel } from '../read-by-model'
 import type { Piece } from '../../../pictures/pieces'
 import type { ReadPicture } from '../../../pictures/read-pictures'
-import { readEach, requireOwnersBook, type Pictures } from '../request-reading'
+import { readEach, type Pictures } from '../request-reading'
 import { joinPhotos } from '../../../pictures/receipts/join-photos'
 import { doubtLines, readPhoto } from '../../../pictures/receipts/read-photo'
 import { readReceipt, type ReceiptRead } from '../../../pictures/receipts/read-receipt'
@@ -21,7 +22,7 @@ export const receiptWorker =
   (models: Models, read: ReadPicture): Worker =>
   async (draft: Draft<Pictures>, cancelled) => {
     const { database } = models
-    const { currency } = requireOwnersBook(database, draft)
+    const { currency } = requireMembership(database, draft.user_id, draft.book_id)
     const readAll = (photos: Piece[][][]) => readReceipt(joinPhotos(photos), draft.request.today, currency)
     const told = await readByModel(models, draft, 'receipt', cancelled)
     const proven = told && provenOnly(readAll(told.pictures.map(doubtLines)))

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Failure } from '@/base/failure'
 import { formatMinorUnits } from '@/ledger/money'
 import type { ImportBatch, ImportCommit } from '@/protocol/picture-drafts'
+import { requireMembership } from '../../../books/require-book'
 import type { Membership } from '../../../requests/membership'
 import { openJournal } from '../../../journal/journal'
 import type { Database } from '../../../database/database'
@@ -14,7 +15,7 @@ import type { Worker } from '../jobs'
 import { readByModel } from '../read-by-model'
 import { composeDraft, recordOf } from '../../reading/compose-draft'
 import type { ReadPicture } from '../../../pictures/read-pictures'
-import { chooseAccount, readEach, requireOwnersBook, type Pictures } from '../request-reading'
+import { chooseAccount, readEach, type Pictures } from '../request-reading'
 import { isWhole, markDuplicates, sourceOf } from './mark-duplicates'
 import { mergePayments } from '../../../pictures/screenshots/merge-payments'
 import type { PaymentRead } from '../../../pictures/screenshots/read-payments'
@@ -27,7 +28,7 @@ export const screenshotWorker =
   async (draft: Draft<Pictures>, cancelled) => {
     const { database } = models
     const { today } = draft.request
-    const { currency } = requireOwnersBook(database, draft)
+    const { currency } = requireMembership(database, draft.user_id, draft.book_id)
     const told = await readByModel(models, draft, 'screenshot', cancelled)
     const lists = told?.pictures.map((lines) => readLines(lines, today, currency)) ?? []
     // A picture in which it has found nothing would be left out without a word.

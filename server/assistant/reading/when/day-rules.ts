@@ -1,4 +1,4 @@
-import { twoDigits, validateDate } from '@/ledger/calendar'
+import { dateOf } from '@/ledger/calendar'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf, readMonth, weekdayOf } from '@/ledger/dates'
 import { MEASURE } from '../amounts/measure-words'
 import { countOf } from '../amounts/numbers'
@@ -93,13 +93,4 @@ function nearestDay(month: number, day: number, today: string): string | undefin
   return [dateOf(year, month, day), dateOf(year - 1, month, day)]
     .filter((date) => date !== undefined)
     .sort((a, b) => distance(a) - distance(b))[0]
-}
-
-/** Nothing for a day that no calendar has. */
-function dateOf(year: number, month: number, day: number): string | undefined {
-  try {
-    return validateDate(`${year}-${twoDigits(month)}-${twoDigits(day)}`)
-  } catch {
-    return undefined
-  }
 }

@@ -30,6 +30,7 @@ const GOLD: CrawlerJobConfig = {
 }
 const READS = {
   [`GET ${CRAWLER}/dashboard`]: {
+    is_masked: false,
     configs: [GOLD],
     stats: { active_jobs: 1, today_runs: 0, total_snapshots: 0 },
   },
@@ -85,6 +86,20 @@ test('two quick clicks turn the switch once, and it stands as the server says', 
   reply.settle({ is_active: true })
   await vi.waitFor(() => expect(globalDialog.message).toBe('任务「黄金」已启动'))
   expect(changes()).toHaveLength(1)
+  confirmDialog()
+})
+
+test('the switch stands as the server has it also where its answer was lost', async () => {
+  const dashboard = `GET ${CRAWLER}/dashboard`
+  await open(READS)
+  answerRequests({
+    ...READS,
+    [`POST ${CRAWLER}/configs/gold_spot/toggle`]: refusal(502),
+    [dashboard]: { ...READS[dashboard], configs: [{ ...GOLD, is_active: false }] },
+  })
+  await press('运行中')
+  await vi.waitFor(() => expect(page.text()).toContain('已暂停'))
+  await vi.waitFor(() => expect(globalDialog.message).toContain('服务器没有回应'))
   confirmDialog()
 })
 

@@ -1,14 +1,14 @@
 import { ask } from '@/link/requests/ask'
 import type { CrawlerJobConfig } from '@/protocol/console/quotes'
 import { showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
-import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
+import { useGuarded } from '../../privacy/use-guarded'
 
 const JOB = '/api/admin/crawler/configs/:job'
 
 /** The jobs that fetch quotes. `loadCrawlerLogs` shows what came of them. */
 export function useQuoteJobs(loadCrawlerLogs: () => void) {
-  const { answer, busy, failure, again } = useAnswer(() =>
+  const { answer, busy, failure, again } = useGuarded(() =>
     ask('GET /api/admin/crawler/dashboard', {}, '获取行情爬虫大盘失败'),
   )
   const { attempt, isBusyWith } = useDeed()
@@ -19,13 +19,13 @@ export function useQuoteJobs(loadCrawlerLogs: () => void) {
     await again()
   }
 
-  /** One at a time: the server turns the switch, whichever way it stands. */
+  /** One at a time: the server turns the switch, whichever way it stands, and has done so also where its answer is lost. */
   const handleToggleCrawlerJob = ({ job_key, job_name }: CrawlerJobConfig) =>
     attempt(
       '错误',
       async () => {
-        const { is_active } = await ask(`POST ${JOB}/toggle`, { job: job_key }, '切换数据源启停状态失败')
-        await again()
+        const request = ask(`POST ${JOB}/toggle`, { job: job_key }, '切换数据源启停状态失败')
+        const { is_active } = await request.finally(again)
         void showAppAlert(`任务「${job_name}」已${is_active ? '启动' : '暂停'}`, '成功', '✅')
       },
       undefined,

@@ -114,6 +114,14 @@ test('a new second factor waits for a code that is right', async () => {
   expect(page.text()).not.toContain('7KQ4-M9XD')
 })
 
+test('a new second factor that nobody has activated leaves the screen with the lock', async () => {
+  privacy.unlock('right', 900)
+  await press('立即配置并开启 2FA')
+  await shows('7KQ4-M9XD')
+  privacy.handleManualLock()
+  await vi.waitFor(() => expect(page.text()).not.toContain('7KQ4-M9XD'))
+})
+
 test('a server that has forgotten the unlock has the operator unlock again', async () => {
   privacy.unlock('right', 900)
   const locked = refusal(423, { detail: { code: 'CONSOLE_LOCKED', message: '请先解锁明文' } })

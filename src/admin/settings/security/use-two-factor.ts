@@ -15,12 +15,16 @@ export const useTwoFactor = shared(() => {
   const { answer, failure, again } = useAnswer(() =>
     ask('GET /api/admin/2fa/status', {}, '获取 2FA 状态失败'),
   )
-  // The first unlock makes one.
-  watch(usePrivacy().privilege, again)
-
   const twoFAEnabled = computed(() => answer.value?.data.enabled)
   /** One that is shown now, and counts once a code of it was typed. */
   const twoFASetupData = shallowRef<NewSecondFactor>()
+  const { privilege } = usePrivacy()
+  watch(privilege, () => {
+    // Whoever passes by a locked console must not find its next key there.
+    if (!privilege.value) twoFASetupData.value = undefined
+    // The first unlock makes one.
+    void again()
+  })
   const verifyCodeInput = ref('')
   const { busy, attempt } = useUnlockedDeed()
 

@@ -1,4 +1,4 @@
-import type { VueWrapper } from '@vue/test-utils'
+import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setAdminPrivilegeToken } from '@/link/login/privileges'
 import { answerRequests, emptyDevice, refusal, signInHere } from '@/link/test-household'
@@ -49,6 +49,30 @@ test('what is typed stays until it is saved, and goes out with all that is not s
   const typed = { ...STORED, enabled: true, webhook_url: 'http://192.168.1.21/sms' }
   expect(sent.at(-1)!.body).toEqual(typed)
   expect(page.find<HTMLInputElement>('[type=url]').element.value).toBe(typed.webhook_url)
+})
+
+test('the address is whole as long as the console is unlocked, unless another one was typed', async () => {
+  setAdminPrivilegeToken()
+  const masked = { data: { ...STORED, webhook_url: 'http://192.168.1.20/····' } }
+  answerRequests({ [`GET ${CONFIG}`]: masked })
+  page = mountInConsole(SmsPage)
+  const shows = (address: string) =>
+    vi.waitFor(() => expect(page.find<HTMLInputElement>('[type=url]').element.value).toBe(address))
+  await shows(masked.data.webhook_url)
+
+  answerRequests({ [`GET ${CONFIG}`]: { data: STORED } })
+  setAdminPrivilegeToken('unlocked')
+  await shows(STORED.webhook_url)
+  answerRequests({})
+  setAdminPrivilegeToken()
+  await shows(masked.data.webhook_url)
+
+  await page.find('[type=url]').setValue('http://192.168.1.21/sms')
+  const sent = answerRequests({ [`GET ${CONFIG}`]: { data: STORED } })
+  setAdminPrivilegeToken('unlocked')
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  await flushPromises()
+  await shows('http://192.168.1.21/sms')
 })
 
 test('a test tells in its place what became of it', async () => {

@@ -1,13 +1,26 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
+import { maskAddress } from '@/base/mask-address'
 import { ask } from '@/link/requests/ask'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
 import { shared } from '../../kept'
 import type { Badge } from '../../pages'
+import { usePrivacy } from '../../privacy/use-privacy'
 import { useUnlockedDeed } from '../../privacy/use-unlocked-deed'
 import { useSettingsForm } from '../use-settings-form'
 
-const useStored = shared(() => useAnswer(() => ask('GET /api/admin/sms/config', {}, '获取短信服务配置失败')))
+const useStored = shared(() => {
+  const stored = useAnswer(() => ask('GET /api/admin/sms/config', {}, '获取短信服务配置失败'))
+  const { answer, again } = stored
+  const { isPrivilegeUnlocked } = usePrivacy()
+  watch(isPrivilegeUnlocked, (isUnlocked) => {
+    const data = answer.value?.data
+    // At once, whether or not the server can be reached.
+    if (data && !isUnlocked) answer.value = { data: { ...data, webhook_url: maskAddress(data.webhook_url) } }
+    void again()
+  })
+  return stored
+})
 
 /** How codes reach the phones. */
 export function useSmsGateway() {
@@ -15,6 +28,13 @@ export function useSmsGateway() {
   const { form: smsForm, load } = useSettingsForm(stored, ({ data }) => ({ ...data }))
   const { busy: smsSaving, attempt } = useUnlockedDeed()
   void load()
+
+  // The address is masked until the unlock. What was typed in its place stays.
+  watch(stored.answer, (told, former) => {
+    const form = smsForm.value
+    if (told && form && form.webhook_url === former?.data.webhook_url)
+      form.webhook_url = told.data.webhook_url
+  })
 
   const handleSaveSmsConfig = () =>
     attempt('错误', async () => {

@@ -4,6 +4,3 @@ import { Failure } from '@/base/failure'
 export function insist(isInOrder: boolean, otherwise: string): asserts isInOrder {
   if (!isInOrder) throw new Failure(otherwise)
 }
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

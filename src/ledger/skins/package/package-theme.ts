@@ -4,8 +4,9 @@ import { coloursIn } from './colours'
 import type { SkinPackage, SkinThemeTokens } from './skin-package'
 
 /** What the page wears of a package that has been validated. */
-export function skinPackageTheme({ manifest, theme, assets }: SkinPackage, id: string): SkinTheme {
-  const picture = (name?: string) => (name ? `data:${assets[name]!.mime};base64,${assets[name]!.data}` : '')
+export function skinPackageTheme(skin: SkinPackage, id: string): SkinTheme {
+  const { manifest, theme } = skin
+  const picture = (name?: string) => pictureIn(skin, name)
   const hasPhoto = Boolean(theme.headerBgImage)
   const veil = hasPhoto ? veilStrength(theme) : 100
   const grounds = groundsUnder(theme.headerBg, veil)
@@ -29,6 +30,13 @@ export function skinPackageTheme({ manifest, theme, assets }: SkinPackage, id: s
     frames: theme.frames?.map(picture),
   }
 }
+
+/** By it the gallery shows a skin, and no colour lies over it. */
+export const galleryPicture = (skin: SkinPackage) =>
+  pictureIn(skin, skin.manifest.preview ?? skin.theme.headerBgImage)
+
+const pictureIn = ({ assets }: SkinPackage, name?: string) =>
+  name ? `data:${assets[name]!.mime};base64,${assets[name]!.data}` : ''
 
 /** In percent: enough for the texts, whatever the photo shows. */
 function veilStrength({ headerBg, headerText, headerSubText }: SkinThemeTokens): number {

@@ -1,6 +1,7 @@
 import { encodeBase64 } from '@/base/base64'
+import { isObject } from '@/base/is-object'
 import { finishInSlices, type SlicedWork } from '@/base/slices'
-import { insist, isObject } from '../insist'
+import { insist } from '../insist'
 import { parseSkinJson } from '../parse-json'
 import type { SkinAsset, SkinPackage } from '../skin-package'
 import { SKIN_SPEC } from '../skin-spec'
