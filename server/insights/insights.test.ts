@@ -26,7 +26,7 @@ test('without a month before it, the month goes on as it began', async () => {
     spending_velocity_daily: 31,
     projected_month_total: 961,
     items: [
-      { kind: 'CASH_FLOW', body: '本月收入 ¥5,000.00，支出 ¥310.00，结余 ¥4,690.00。' },
+      { kind: 'CASH_FLOW', body: '本月至今收入 ¥5,000.00，支出 ¥310.00，结余 ¥4,690.00。' },
       { kind: 'CATEGORY_SPENDING', body: '「餐饮」花得最多：1 笔共 ¥200.00，占支出的 64.5%。' },
     ],
   })
@@ -44,7 +44,7 @@ test('the rest of the month costs what it usually does', async () => {
   expect(totals).toMatchObject({ projected_month_total: 310 + 500, usual_month_total: 3500 })
   expect(items[0]).toMatchObject({
     kind: 'SPENDING_CHANGE',
-    body: '本月支出 ¥310.00，比上月同期少 ¥2,690.00。',
+    body: '本月至今支出 ¥310.00，比上月同期少 ¥2,690.00。',
     metrics: { metric: 'expense_total', current_minor: 31000 },
   })
 })

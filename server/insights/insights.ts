@@ -15,7 +15,7 @@ import { noteFigures } from './notes'
 
 /** What a day of this month costs, and where the month will probably end. */
 export function readInsights(database: Database, book: Membership, today: string): SpendingInsights {
-  const soFar = { first: `${monthOf(today)}-01`, last: today, name: '本月' }
+  const soFar = { first: `${monthOf(today)}-01`, last: today, name: '本月至今' }
   const figures = readFigures(database, book, soFar)
   if (!figures) return readLatestMonth(database, book, today)
 

@@ -33,24 +33,22 @@ export function listNotices(database: Database, user: User, limit: number): AppN
   return database.all<Notice>(query, { ...reader(user), limit }).map(describe)
 }
 
-/** Gives the gift of a notice, once to each person. */
+/** Gives the gift of a notice, once to each person. Call it within a transaction. */
 export function claimNotice(database: Database, user: User, id: string): NoticeReward {
-  return database.transaction(() => {
-    const notice = database.get<Notice>(`${SENT_TO_USER} AND id = @id`, { ...reader(user), id })
-    if (!notice) throw new Refusal(404, '这条通知已不存在')
-    const gift = rewardOf(notice)
-    if (!gift) throw new Refusal(409, '这条通知没有可领取的福利')
-    if (gift.is_claimed) throw new Refusal(409, '这份福利已经领取过了')
-    if (gift.is_expired) throw new Refusal(409, '这份福利已过领取期限')
-    const claim = 'INSERT INTO notice_claims (notice_id, user_id, claimed_at) VALUES (?, ?, ?)'
-    database.run(claim, id, user.id, new Date().toISOString())
-    bookPoints(database, user.id, {
-      points: gift.points,
-      ai_points: gift.ai_points,
-      reason: `通知福利：${notice.title}`,
-    })
-    return gift
+  const notice = database.get<Notice>(`${SENT_TO_USER} AND id = @id`, { ...reader(user), id })
+  if (!notice) throw new Refusal(404, '这条通知已不存在')
+  const gift = rewardOf(notice)
+  if (!gift) throw new Refusal(409, '这条通知没有可领取的福利')
+  if (gift.is_claimed) throw new Refusal(409, '这份福利已经领取过了')
+  if (gift.is_expired) throw new Refusal(409, '这份福利已过领取期限')
+  const claim = 'INSERT INTO notice_claims (notice_id, user_id, claimed_at) VALUES (?, ?, ?)'
+  database.run(claim, id, user.id, new Date().toISOString())
+  bookPoints(database, user.id, {
+    points: gift.points,
+    ai_points: gift.ai_points,
+    reason: `通知福利：${notice.title}`,
   })
+  return gift
 }
 
 const reader = ({ id, phone }: User) => ({ user: id, phone })

@@ -79,7 +79,9 @@ export function pointsRoutes(app: App, household: Household) {
     if (!offer) throw new Refusal(404, '货架上已经没有这件商品')
     const { item, gives, reason } = offer
     pay(database, user.id, { ...gives, points: -item.points_cost, reason })
-    return { message: `兑换成功！【${item.name}】已到账` }
+    // Whoever hears it again, because the first answer was lost, sees that nothing more was paid.
+    const left = pointsOf(database, user.id, 'points')
+    return { message: `兑换成功！【${item.name}】已到账，还剩 ${left} 积分` }
   })
 
   serve(app, 'GET /api/points/transactions', { asks: PointsPageQuestion }, ({ user, query }) => {

@@ -56,8 +56,9 @@ export function saveHolding(database: Database, id: string, holding: Holding): N
   return valued(database, { ...holding, id })
 }
 
-export function removeHolding(database: Database, id: string) {
-  database.run('DELETE FROM holdings WHERE id = ?', id)
+export function removeHolding(database: Database, owner: Owner, id: string) {
+  const query = 'DELETE FROM holdings WHERE user_id = @userId AND book_id = @bookId AND id = @id'
+  database.run(query, { ...owner, id })
 }
 
 /** What somebody has invested is theirs alone: when they leave a book, it goes with them into the one that they began with. */

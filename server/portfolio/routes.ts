@@ -52,7 +52,7 @@ export function portfolioRoutes(people: App, { database, vaults }: Household) {
     )
 
     serve(app, 'DELETE /api/v1/portfolio/holdings/:id', { needs: 'membership' }, (request) => {
-      removeHolding(database, findHolding(database, ownerOf(request), request.params.id).id)
+      removeHolding(database, ownerOf(request), request.params.id)
       return { status: 'ok' }
     })
 

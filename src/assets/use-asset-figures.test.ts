@@ -5,7 +5,9 @@ import { formatLocalDate } from '@/ledger/calendar'
 import { createTransaction } from '@/link/records/entries'
 import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { setActiveBook } from '@/storage/active-book'
+import { raiseRequiredFinancialSeq } from '@/storage/checkpoint-download'
 import { cacheEntryMetadata } from '@/storage/intake'
+import { useAccount } from './accounts/use-account'
 import AssetManagerView from './AssetManagerView.vue'
 import { useAssetFigures } from './use-asset-figures'
 
@@ -67,6 +69,16 @@ test('figures that the device works out itself follow each record, and need no s
   const sent = answerRequests({})
   await loadData()
   expect(sent.filter(({ path }) => path.startsWith('/api/assets'))).toEqual([])
+})
+
+test('while the next figures are awaited, the page of an account shows the same balance as the list', async () => {
+  answerRequests({ [CHECKPOINT]: { data: checkpoint } })
+  const { shown } = open()
+  await until(() => shown() === 100)
+  answerRequests({})
+  await raiseRequiredFinancialSeq(2)
+  const { account } = screen.run(() => useAccount('cash'))!
+  expect([shown(), account.value?.current_balance]).toEqual([100, 100])
 })
 
 test('another book never shows the figures of the one before', async () => {

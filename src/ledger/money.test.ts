@@ -98,6 +98,7 @@ test('month summaries add up exactly', () => {
   }))
   expect(sumMonthlySummaries(rows)).toEqual({ income: 0.6, expense: 0, balance: -0.6 })
   expect(tenThousandthsToNumber(12_345n)).toBe(1.2345)
+  expect(tenThousandthsToNumber(461_829_812_207_594_200n)).toBe(46_182_981_220_759.42)
   const broken = { month_income: '1', month_expense: 0, month_balance: 0 } as any
   expect(() => sumMonthlySummaries([broken])).toThrow('账单汇总金额不完整')
 })

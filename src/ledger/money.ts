@@ -98,7 +98,8 @@ export function toTenThousandths(
   return decimalTenThousandths(amount)
 }
 
-export const tenThousandthsToNumber = (total: bigint): number => Number(total) / 10_000
+/** A division would round large sums a second time. */
+export const tenThousandthsToNumber = (total: bigint): number => Number(`${total}e-4`)
 
 export interface MonthSummary {
   month_income: number

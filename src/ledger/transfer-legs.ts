@@ -10,6 +10,9 @@ export const deedOf = (row: TransactionRow) => (isTransferLeg(row) ? row.batch_i
 export const isIncomingLeg = (row: TransactionRow) =>
   isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))
 
+/** How many things were recorded: a transfer is one, though it stands in both accounts. */
+export const countDeeds = (rows: TransactionRow[]) => rows.filter((row) => !isIncomingLeg(row)).length
+
 /** Both accounts of each transfer, by its batch: 招商银行 → 微信. */
 export function transferRoutes(
   rows: TransactionRow[],

@@ -201,7 +201,7 @@ export interface Requests extends InBooks, ForOperators {
   'POST /api/points/exchange': { once: true; body: PointsExchange; answer: Outcome }
   'POST /api/points/ad-reward': { body: AdReward; answer: Outcome }
   'GET /api/notifications/active': { query: NoticesQuestion; answer: AppNotification[] }
-  'POST /api/notifications/:id/claim': { answer: NoticeClaimed }
+  'POST /api/notifications/:id/claim': { once: true; answer: NoticeClaimed }
   'GET /api/v1/weather/current': { query: WeatherQuestion; answer: CurrentWeather }
   'GET /api/skins': { query: SkinsQuestion; answer: SkinsPage }
   'POST /api/skins/:id/apply': { answer: Done }

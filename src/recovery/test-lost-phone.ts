@@ -1,20 +1,11 @@
 import { Blob as StoredBlob } from 'node:buffer'
 import { vi } from 'vitest'
 import type { StoredRecords } from '@/storage/store/stored-records'
-import { startHousehold } from '../../server/testing/household'
 import { importRecoveryPackage } from './package/kept-packages'
 import type { Sidecar } from './package/recovery-package'
 import { createRecoveryPackage } from './package/write-package'
 
-// What a phone finds after another one was lost: the real server, and a package.
-
-/** A server that the page under test takes for its own. */
-export async function startHouseholdHere() {
-  const household = await startHousehold()
-  const page = window as unknown as { happyDOM: { setURL(address: string): void } }
-  page.happyDOM.setURL(household.address())
-  return household
-}
+// What a phone finds after another one was lost: a package.
 
 /** The database keeps pictures, and each of them can be read. */
 export function takePictures() {

@@ -26,7 +26,8 @@ export type Current = <T>(answer: Promise<T>) => Promise<T>
  *
  * The alert has the title `failed` and comes wherever the person is by then: nobody shall believe that it was done.
  * `otherwise` is for a failure without words of its own. Deeds `about` different things, such as the rows of a list, run
- * beside each other. `attempt` tells whether it was done.
+ * beside each other. `attempt` tells whether it was done. What it changes is read again also after a failure: only the answer
+ * may have been lost.
  *
  * Some work is done for the screen alone, such as reading a picture. `giveUp` ends it: it comes no further than the next
  * answer that it waits for by `current`, and nobody hears what became of it.

@@ -168,6 +168,15 @@ test.each([
   expect(told(await ask(message))).toContain(answer)
 })
 
+test('what is dated ahead is no part of the average yet, as in the charts', async () => {
+  const book = bookWith('CNY', [
+    ['2027-03-10', '餐饮', '34'],
+    ['2027-03-30', '住房', '3000'],
+  ])
+  const answer = told(await ask('这个月日均花多少', book))
+  expect(answer).toContain('支出 **¥3,034.00**（2 笔）。 日均 **¥2.00**，按 17 天计')
+})
+
 test.each([
   [['这个月吃饭花了多少'], '那上个月呢', '2027年2月「餐饮」支出 **¥820.00**'],
   [['这个月吃饭花了多少', '上个月呢'], '去年三月呢？', '2026年3月没有「餐饮」的支出记录'],

@@ -96,12 +96,16 @@ export function requireDraft<Request, Result>(
   return { draft: read(stored), book: requireMembership(database, userId, stored.book_id) }
 }
 
+export function assertRead({ result }: Draft) {
+  if (!result) throw new Refusal(409, '识别还没有完成，请稍候')
+}
+
 export const readDraft = <Request, Result>(database: Database, id: string): Draft<Request, Result> =>
   read(database.get<Stored>('SELECT * FROM ai_drafts WHERE id = ?', id)!)
 
 /**
- * Keeps what the person has changed, and gives the draft as it stands then. What is booked stays as it is: the request may
- * come again because the answer to the commit was lost.
+ * Keeps what the person has changed, and gives the draft as it stands then. The same change may come again because its
+ * answer was lost, or that to the commit: what is booked stays as it is.
  */
 export function changeDraft<Request, Result>(
   database: Database,
@@ -110,13 +114,18 @@ export function changeDraft<Request, Result>(
   change: (result: Result) => Result,
 ): Draft<Request, Result> {
   if (draft.committed) return draft
-  if (!draft.result) throw new Refusal(409, '识别还没有完成，请稍候')
-  if (version !== draft.version) throw new Refusal(409, '这份草稿已在别处修改，请重新打开后核对')
-  const changed = { ...draft, version: draft.version + 1, result: change(draft.result) }
-  const { result, id } = changed
-  const keep = 'UPDATE ai_drafts SET version = ?, result = ? WHERE id = ?'
-  database.run(keep, changed.version, JSON.stringify(result), id)
+  assertRead(draft)
+  const result = change(draft.result!)
+  const kept = JSON.stringify(result)
+  if (version === draft.version - 1 && kept === JSON.stringify(draft.result)) return draft
+  assertNewest(draft, version)
+  const changed = { ...draft, version: draft.version + 1, result }
+  database.run('UPDATE ai_drafts SET version = ?, result = ? WHERE id = ?', changed.version, kept, draft.id)
   return changed
+}
+
+function assertNewest(draft: Draft, version: number) {
+  if (version !== draft.version) throw new Refusal(409, '这份草稿已在别处修改，请重新打开后核对')
 }
 
 /** Books a draft for whoever may add to the book. However often it is asked for, it is booked once. */
@@ -128,8 +137,10 @@ export function commitDraft<Request, Result>(
 ): DraftCommitted {
   if (draft.committed) return draft.committed
   assertMay(book, 'add')
+  assertRead(draft)
+  assertNewest(draft, version)
   return database.transaction(() => {
-    const transaction_ids = bookIt(changeDraft(database, draft, version, (result) => result))
+    const transaction_ids = bookIt(draft)
     const committed = { message: `已记入 ${transaction_ids.length} 笔`, transaction_ids }
     const keep = 'UPDATE ai_drafts SET committed = ? WHERE id = ?'
     database.run(keep, JSON.stringify(committed), draft.id)

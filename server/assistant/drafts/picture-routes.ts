@@ -7,9 +7,8 @@ import { requireMembership } from '../../books/require-book'
 import { assertMay } from '../../books/rights'
 import type { Household } from '../../household'
 import { bookRecords } from '../../records/book-records'
-import { Refusal } from '../../requests/refusal'
 import { serve, type App } from '../../requests/serve'
-import { changeDraft, commitDraft, requireDraft, type DraftKind } from './drafts'
+import { assertRead, changeDraft, commitDraft, requireDraft, type DraftKind } from './drafts'
 import type { Jobs } from './jobs'
 import { readSurroundings } from '../reading/draft-records'
 import { changeItems, describeReceipt, readAmount, type Receipt } from './receipts/receipt-drafts'
@@ -26,7 +25,7 @@ export function pictureRoutes(app: App, { database }: Household, jobs: Jobs) {
 
   const requireRead = <Result>(userId: string, kind: DraftKind, id: string) => {
     const own = requireDraft<Pictures, Result>(database, userId, kind, id)
-    if (!own.draft.result) throw new Refusal(409, '识别还没有完成，请稍候')
+    assertRead(own.draft)
     return own
   }
 

@@ -76,7 +76,8 @@ test('a receipt is read, also over a restart, and booked once with its photo', a
     version: 2,
     items: [{}, { final_amount: null }],
   })
-  expect((await person.patch(path, patch)).status).toBe(409)
+  expect((await person.patch(path, patch)).body.version).toBe(2)
+  expect((await person.patch(path, { ...patch, merchant_name: '永辉' })).status).toBe(409)
 
   const commit = (more: object) =>
     person.post(`${path}/commit`, {

@@ -53,7 +53,9 @@ test('a sentence is a draft until it is booked, once and with what was changed',
     version: 2,
     result: { items: [{ included: false }, { amount: '80.00' }] },
   })
-  expect((await save()).status).toBe(409)
+  // The answer to the first time was lost.
+  expect((await save()).body).toEqual(saved.body)
+  expect((await person.patch(path, { version: 1, items: [{ ...items[1], amount: '81' }] })).status).toBe(409)
   expect((await commit(1)).status).toBe(409)
   const committed = await commit(2)
   expect(committed.body.transaction_ids).toHaveLength(1)

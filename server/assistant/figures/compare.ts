@@ -1,4 +1,3 @@
-import { dayName } from '@/ledger/date-names'
 import type { CategoryRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
 import type { Answer } from './answer'
@@ -55,7 +54,7 @@ export async function compare(
         : [row('结余', a.INCOME.amount - a.EXPENSE.amount, b.INCOME.amount - b.EXPENSE.amount)]),
       ...(changes.length && !subject ? ['## 变化最大的支出分类'] : []),
       ...(subject ? [] : changes.map(({ name, amount }) => `- ${name}${tellChange(amount, money)}`)),
-      ...(isUnfinished ? [`${now.name}还没结束，只统计到${dayName(today)}。`] : []),
+      ...(isUnfinished ? [`${now.name}还没结束。`] : []),
     ].join('\n'),
   }
 }

@@ -1,7 +1,7 @@
 import { roundDivide } from '@/ledger/cents'
 import { dayName, fullMonthName } from '@/ledger/date-names'
 import { addDays, dayIn, mondayOf, monthAfter, monthOf } from '@/ledger/dates'
-import { percentOf } from '@/ledger/exact-amounts'
+import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { TransactionRow } from '@/ledger/types'
 import { tellAmount } from '../../accounting/amounts'
 import { countDays, dayNameIn, type Period } from '../../accounting/period'
@@ -45,18 +45,17 @@ export const DETAILS = {
     ),
   ],
 
-  AVERAGE: ({ amount }: Side, { days, currency }: Context) => {
-    const count = countDays(days)
-    return [`日均 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**，按 ${count} 天计。`]
-  },
+  AVERAGE: (side: Side, { days, currency }: Context) => [
+    `日均 **${tellAmount(averageOf(side, days), currency)}**，按 ${countDays(days)} 天计。`,
+  ],
 
   EACH: ({ amount, count }: Side, { currency }: Context) => [
     `平均每笔 **${tellAmount(roundDivide(amount, 1n, BigInt(count)), currency)}**。`,
   ],
 
-  WITHOUT_LARGEST: ({ amount, largest }: Side, { days, currency }: Context) => {
-    const [row] = largest
-    const rest = roundDivide(amount - BigInt(row!.amount_minor!), 1n, BigInt(countDays(days)))
+  WITHOUT_LARGEST: (side: Side, { days, currency }: Context) => {
+    const [row] = side.largest
+    const rest = averageOf(side, days, row)
     return [
       `去掉最大的一笔「${labelOf(row!)}」${amountOf(row!, currency)}，日均 **${tellAmount(rest, currency)}**，按 ${countDays(days)} 天计。`,
     ]
@@ -94,6 +93,14 @@ export const DETAILS = {
       ),
     ]
   },
+}
+
+/** What a day has come to. As in the charts, what is dated ahead is no part of it yet. */
+function averageOf(side: Side, days: Period, without?: TransactionRow): bigint {
+  const begun = [...side.days].filter(([day]) => day <= days.last)
+  const amount = sumExact(begun.map(([, sum]) => sum))
+  const left = without && without.trans_date <= days.last ? BigInt(without.amount_minor!) : 0n
+  return roundDivide(amount - left, 1n, BigInt(countDays(days)))
 }
 
 function tellShares(sums: Sum[], whole: bigint, currency: string): string[] {

@@ -100,10 +100,10 @@ const tellTypes = (summary: Summary, currency: string, type?: CategoryRow['type'
 const typesIn = (summary: Summary, type?: CategoryRow['type']) =>
   (type ? [type] : TYPES).filter((one) => summary[one].count)
 
-/** The whole of a book begins with its first record, and no period goes beyond today. */
+/** The whole of a book begins with its first record. No period goes beyond today, but one that is still to come. */
 function daysOf(summary: Summary, period: Period, today: string): Period {
   const days = TYPES.flatMap((type) => [...summary[type].days.keys()]).sort()
   const first = period.first < '0001' ? days[0]! : period.first
-  const end = period.last < today ? period.last : today
-  return { ...period, first, last: end > days.at(-1)! ? end : days.at(-1)! }
+  const end = first <= today ? today : days.at(-1)!
+  return { ...period, first, last: period.last < end ? period.last : end }
 }

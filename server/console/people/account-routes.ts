@@ -69,20 +69,23 @@ export function accountRoutes(app: App, { database, log }: Household) {
     },
   )
 
-  serve(app, 'DELETE /api/admin/users/:user', { needs: 'operator', asks: AccountRemoval }, (request) => {
-    const { params, query, isUnlocked } = request
-    const isPurge = query.purge === 'true'
-    const name = database.transaction(() => {
+  serve(
+    app,
+    'DELETE /api/admin/users/:user',
+    { needs: 'operator', once: true, asks: AccountRemoval },
+    (request) => {
+      const { params, query, isUnlocked } = request
+      const isPurge = query.purge === 'true'
       const person = requireOrdinary(database, params.user)
       assertConfirmed(person, query.confirm_text)
       if (isPurge) deletePerson(database, person)
       else archivePerson(database, person)
       log(request, `${isPurge ? '注销了账号' : '归档了账号'} ${person.phone}`)
-      return guardPhone(person.phone, isUnlocked)
-    })
-    if (isPurge) clear()
-    return { message: isPurge ? `用户 [${name}] 已安全清理` : `用户 [${name}] 已归档，数据仍然保留` }
-  })
+      if (isPurge) clear()
+      const name = guardPhone(person.phone, isUnlocked)
+      return { message: isPurge ? `用户 [${name}] 已安全清理` : `用户 [${name}] 已归档，数据仍然保留` }
+    },
+  )
 
   serve(
     app,

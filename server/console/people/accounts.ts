@@ -48,7 +48,7 @@ export function addSubAccount(database: Database, mainAccount: string, person: N
 }
 
 function assertFree(database: Database, name: string) {
-  if (findUserByName(database, name)) throw new Refusal(409, '这个账号已经有人使用')
+  if (findUserByName(database, name)) throw new Refusal(409, '这个账号已经存在，请在用户列表中核对')
 }
 
 /** Whoever is banned is signed out everywhere, and neither they nor their programs come in again. */

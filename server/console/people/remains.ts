@@ -1,5 +1,6 @@
 import type { Database } from '../../database/database'
 import { changeInPortions } from '../../records/portions'
+import { pause } from '../../requests/in-turns'
 import { forgetAnswers } from '../../requests/once'
 import type { App } from '../../requests/serve'
 import { DELETED } from '../../people/users'
@@ -31,10 +32,11 @@ export function clearRemains(app: App, database: Database) {
   app.addHook('onReady', async () => clear())
 
   function clear() {
-    const work = changeInPortions(database, remainsOf(database), ([deletion, id]) =>
-      database.run(deletion, id),
-    )
-    work
+    // Whoever calls it may be in the transaction that deletes somebody, and that may still fail.
+    pause()
+      .then(() =>
+        changeInPortions(database, remainsOf(database), ([deletion, id]) => database.run(deletion, id)),
+      )
       .then(() => isOpen && database.eraseDeleted())
       .catch((error) => isOpen && console.error('Something of a deleted account was left:', error))
   }

@@ -14,8 +14,9 @@ const { id: operator } = addUser(database, { phone: 'lin', password: '', role: '
 const [cookie] = givePass(database, renewLink(database, operator))!.split(';')
 const headers = { cookie, authorization: `Bearer ${openLogin(database, operator)}` }
 
-const remove = async (id: string, query = 'confirm_text=confirm&purge=true') => {
-  const reply = await app.inject({ method: 'DELETE', url: `/api/admin/users/${id}?${query}`, headers })
+const remove = async (id: string, query = 'confirm_text=confirm&purge=true', more = {}) => {
+  const request = { method: 'DELETE', url: `/api/admin/users/${id}?${query}` } as const
+  const reply = await app.inject({ ...request, headers: { ...headers, ...more } })
   return { status: reply.statusCode, text: reply.body }
 }
 
@@ -113,6 +114,15 @@ describe('who may be deleted, with which of their books', () => {
     expect(reply.text).toContain(told)
     await vi.waitFor(() => expect(before.filter((book) => !bookIds().includes(book))).toEqual(books))
   })
+})
+
+test('whoever deletes again, because the answer was lost, hears that it was done', async () => {
+  addPerson(database, 'cousin')
+  const key = { 'idempotency-key': 'lost' }
+  const first = await remove('cousin', undefined, key)
+  expect(first.status).toBe(200)
+  expect(await remove('cousin', undefined, key)).toEqual(first)
+  await vi.waitFor(() => expect(bookIds()).not.toContain('cousin'))
 })
 
 test('only the name or the word confirms a deletion, also as far as a number is shown', async () => {

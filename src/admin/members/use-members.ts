@@ -22,10 +22,10 @@ export function useMembers() {
     if (!(await showAppConfirm(`确定要移除协作者【${username}】吗？`, '移除协作者', '⚠️'))) return
     const remove = async () => {
       await ask('DELETE /api/admin/books/:book/members/:user', { book, user: id }, '移除协作者失败')
-      void again()
       void showAppAlert('已成功移除该协作者', '成功', '✅')
     }
     await attempt('操作失败', remove, undefined, id)
+    void again()
   }
 
   return {

@@ -54,13 +54,14 @@ export function useMessages() {
     confirmation: [message: string, title: string, icon: string],
     deed: () => Promise<unknown>,
   ) {
-    if (await showAppConfirm(...confirmation)) await attempt('错误', deed, undefined, id)
+    if (!(await showAppConfirm(...confirmation))) return
+    await attempt('错误', deed, undefined, id)
+    void again()
   }
 
   const handleCancelPush = (task: PushNotificationTask) =>
     act(task, [`确定要取消待发送任务「${task.title}」吗？`, '取消任务', '⚠️'], async () => {
       await ask(`POST ${ROOT}/:id/cancel`, { id: task.id }, '取消推送任务失败')
-      void again()
       void showAppAlert('任务已成功取消', '提示', '✅')
     })
 
@@ -75,7 +76,6 @@ export function useMessages() {
   const handleDeletePush = (task: PushNotificationTask) =>
     act(task, [`确定要永久删除推送记录「${task.title}」吗？`, '删除记录', '🗑️'], async () => {
       await ask(`DELETE ${ROOT}/:id`, { id: task.id }, '删除推送记录失败')
-      void again()
       void showAppAlert('记录已成功删除', '提示', '✅')
     })
 

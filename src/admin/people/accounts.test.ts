@@ -116,6 +116,19 @@ test('nobody is deleted by one click, and a refusal keeps what was typed', async
   expect((field('二次防呆验证').element as HTMLInputElement).value).toBe('ConFirm')
 })
 
+test('an account stands in the list also where only the answer to its making was lost', async () => {
+  answerRequests({
+    'GET /api/admin/users/search': { data: { items: [person('child')], total: 1, page: 1, total_pages: 1 } },
+    'POST /api/admin/users': refusal(502),
+  })
+  await press('新增用户')
+  await field('账号 / 手机号').setValue('child')
+  await field('登录密码').setValue('88888888')
+  await page.find('[role=dialog] form').trigger('submit')
+  await told('服务器没有回应')
+  await vi.waitFor(() => expect(page.find('table').text()).toContain('child'))
+})
+
 test('a dialog that is open when the unlock ends shows no number any more', async () => {
   users = [person('13800000001')]
   await page.find('form[role=search]').trigger('submit')

@@ -16,10 +16,10 @@ export function useAccountDeeds(reload: () => void) {
     if (!(await showAppConfirm(`确定要${verb}【${username}】吗？`, '修改状态', '⚠️'))) return
     const change = async () => {
       await ask('POST /api/admin/users/:user/status', { user: id, body: { status: next } }, '更新状态失败')
-      reload()
       void showAppAlert(`已${verb}该账号`, '成功', '✅')
     }
     await attempt('操作失败', change, undefined, id)
+    reload()
   }
 
   async function handleResetUserPwd({ id, username }: AdminUserRow) {

@@ -23,15 +23,16 @@ export function useRemoval(reload: () => Promise<unknown>) {
     showDeleteModal.value = true
   }
 
-  const handleConfirmDeleteUser = ({ confirmText, purge }: { confirmText: string; purge: boolean }) =>
-    attempt('操作失败', async () => {
+  async function handleConfirmDeleteUser({ confirmText, purge }: { confirmText: string; purge: boolean }) {
+    await attempt('操作失败', async () => {
       const query = { confirm_text: confirmText, purge: purge ? 'true' : 'false' } as const
-      const sent = { user: userToDelete.value!.id, query }
+      const sent = { once: true, user: userToDelete.value!.id, query } as const
       const { message } = await ask('DELETE /api/admin/users/:user', sent, '删除用户账号失败')
       showDeleteModal.value = false
       void showAppAlert(message, '操作成功', '✅')
-      await reload()
     })
+    await reload()
+  }
 
   return { showDeleteModal, userToDelete, isDeletingUser, openDeleteUserModal, handleConfirmDeleteUser }
 }

@@ -15,10 +15,10 @@ export function useGuarded<T>(question: (signal: AbortSignal) => Promise<T> | un
   }, otherwise)
   // The server may have forgotten the unlock: a restart ends it.
   watch(asked.answer, (told) => {
-    if (isPrivilegeUnlocked.value && isMasked(told)) setAdminPrivilegeToken()
+    if (isPrivilegeUnlocked.value && hidesFigures(told)) setAdminPrivilegeToken()
   })
   return asked
 }
 
 /** An answer says so itself, or a part of it that holds the figures. */
-const isMasked = (told: unknown) => JSON.stringify(told)?.includes('"is_masked":true')
+const hidesFigures = (told: unknown) => JSON.stringify(told)?.includes('"is_masked":true')

@@ -6,7 +6,7 @@ import { useDeed } from '@/ui/use-deed'
 import { useGuarded } from '../privacy/use-guarded'
 import { useLasting } from '../privacy/use-lasting'
 
-/** Who has a skin, or wears it. `revoked` hears when somebody has lost it. */
+/** Who has a skin, or wears it. `revoked` hears when somebody may have lost it. */
 export function useHolders(id: string, revoked: () => void) {
   const page = ref(1)
   const { answer, busy, failure, again } = useGuarded((signal) =>
@@ -23,13 +23,13 @@ export function useHolders(id: string, revoked: () => void) {
       '收回权限失败',
       async () => {
         await ask('POST /api/admin/skins/ownership/:id/revoke', { id: String(ownership_id) }, '收回权限失败')
-        void again()
-        revoked()
         void showAppAlert('已收回该用户装扮权限', '系统提示', '✅')
       },
       undefined,
       ownership_id,
     )
+    void again()
+    revoked()
   }
 
   return {

@@ -19,9 +19,8 @@ export function useLibrary() {
       '切换状态失败',
       async () => {
         const body = { is_enabled: is_enabled ? 0 : 1 } as const
-        await ask('PATCH /api/admin/skins/:id/status', { id, body }, '切换装扮状态失败')
         // Whoever wore it wears another one now.
-        await again()
+        await ask('PATCH /api/admin/skins/:id/status', { id, body }, '切换装扮状态失败').finally(again)
       },
       undefined,
       id,

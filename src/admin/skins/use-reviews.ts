@@ -67,9 +67,9 @@ export function useReviews(studio: Studio, again: () => unknown) {
   const decide = (id: string, action: SkinDecision['action']) =>
     studio.run('审核作品', async (current) => {
       const sent = { id, body: { action, note: notes[id] ?? '' } }
-      await current(ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败'))
+      const answer = ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败')
+      await current(answer.finally(() => Promise.all([list.again(), again()])))
       opened.value = ''
-      await current(Promise.all([list.again(), again()]))
     })
 
   return reactive({

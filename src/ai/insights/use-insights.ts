@@ -43,7 +43,7 @@ export function useInsights(review: Drafting) {
 
   async function runRecurringBillDetection() {
     detecting.value = true
-    await change('AI 智能挖掘周期账单失败', async () => {
+    const isDone = await change('AI 智能挖掘周期账单失败', async () => {
       const { monthly_limit, remaining } = quota.value
       if (remaining <= 0) {
         throw new Failure(
@@ -58,6 +58,7 @@ export function useInsights(review: Drafting) {
       if (!found.items.length) review.say('流水中还没有发现规律的周期扣费，再记一段时间后可以重试。')
     })
     detecting.value = false
+    if (!isDone) void loadInsightsMode()
   }
 
   const replace = (changed: RecurringBill) =>
@@ -68,7 +69,9 @@ export function useInsights(review: Drafting) {
     if (review.busy.value) return
     const former = bills.value
     show(next)
-    if (!(await change(failed, deed))) show(former)
+    if (await change(failed, deed)) return
+    show(former)
+    void loadInsightsMode()
   }
 
   function toggleRecurringBill(bill: RecurringBill) {

@@ -7,24 +7,18 @@ export interface ConverterCurrency {
   symbol: string
 }
 
-const ROWS: [code: string, name: string, flag: string, symbol: string][] = [
-  ['CNY', '人民币', '🇨🇳', '¥'],
-  ['USD', '美元', '🇺🇸', '$'],
-  ['EUR', '欧元', '🇪🇺', '€'],
-  ['JPY', '日元', '🇯🇵', '¥'],
-  ['HKD', '港币', '🇭🇰', 'HK$'],
-  ['GBP', '英镑', '🇬🇧', '£'],
-  ['AUD', '澳元', '🇦🇺', 'A$'],
-  ['CAD', '加元', '🇨🇦', 'C$'],
-  ['SGD', '新加坡元', '🇸🇬', 'S$'],
-  ['KRW', '韩元', '🇰🇷', '₩'],
+export const CONVERTER_CURRENCIES: ConverterCurrency[] = [
+  { code: 'CNY', name: '人民币', flag: '🇨🇳', symbol: '¥' },
+  { code: 'USD', name: '美元', flag: '🇺🇸', symbol: '$' },
+  { code: 'EUR', name: '欧元', flag: '🇪🇺', symbol: '€' },
+  { code: 'JPY', name: '日元', flag: '🇯🇵', symbol: '¥' },
+  { code: 'HKD', name: '港币', flag: '🇭🇰', symbol: 'HK$' },
+  { code: 'GBP', name: '英镑', flag: '🇬🇧', symbol: '£' },
+  { code: 'AUD', name: '澳元', flag: '🇦🇺', symbol: 'A$' },
+  { code: 'CAD', name: '加元', flag: '🇨🇦', symbol: 'C$' },
+  { code: 'SGD', name: '新加坡元', flag: '🇸🇬', symbol: 'S$' },
+  { code: 'KRW', name: '韩元', flag: '🇰🇷', symbol: '₩' },
 ]
-export const CONVERTER_CURRENCIES: ConverterCurrency[] = ROWS.map(([code, name, flag, symbol]) => ({
-  code,
-  name,
-  flag,
-  symbol,
-}))
 
 export type ConverterKey = `${0 | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9}` | '00' | '.' | '+100' | 'AC' | 'DEL'
 

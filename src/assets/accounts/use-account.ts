@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { Failure } from '@/base/failure'
+import { accountsOf } from '@/ledger/assets/asset-totals'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { formatMinorUnits } from '@/ledger/money'
@@ -11,7 +12,11 @@ import {
   getAdjustmentLogs,
 } from '@/link/assets/balance-adjustments'
 import { getCurrentBookCurrency } from '@/link/books/books'
-import { ensureFinancialProjection, getFinancialProjection } from '@/link/figures/financial-projection'
+import {
+  ensureFinancialProjection,
+  getFinancialProjection,
+  getProjectedAssets,
+} from '@/link/figures/financial-projection'
 import { deleteAccount, updateAccount } from '@/link/metadata/edit-entry-metadata'
 import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
@@ -78,7 +83,7 @@ export interface ShownAccount extends AccountRow {
 
 function readAccount(id: string): ShownAccount | undefined {
   const row = getCachedAccounts().find((account) => account.id === id)
-  const projected = getFinancialProjection().value?.accounts.find((account) => account.id === id)
+  const projected = accountsOf(getProjectedAssets()).find((account) => account.id === id)
   if (!row) return undefined
   const { current_balance } = projected ?? row
   return { ...row, current_balance, local_projection: projected !== undefined }

@@ -71,6 +71,15 @@ test('without an answer nobody is asked for a first PIN', async () => {
   await expect(vault.knowPin()).rejects.toThrow()
 })
 
+test('where only the answer to a first PIN was lost, the vault asks for that PIN', async () => {
+  const vault = await newcomer()
+  answerRequests({ [STATUS]: { has_pin: false } })
+  expect(await vault.knowPin()).toBe(false)
+  answerRequests({ 'POST /api/v1/portfolio/vault/set-pin': refusal(502), [STATUS]: { has_pin: true } })
+  expect(await vault.setVaultPin('1234')).toBe(false)
+  await until(() => vault.hasPinSet.value)
+})
+
 test('another book has other investments', async () => {
   const vault = await newcomer()
   answerRequests({ [SUMMARY]: { total_valuation: 5 } })

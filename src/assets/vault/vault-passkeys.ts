@@ -124,7 +124,11 @@ export function createVaultPasskeys({ isUnlocked, vaultGeneration, begin, unlock
   /** Switching it off removes nothing at the server: it can be switched on again without a ceremony. */
   async function setBiometricEnabled(on: boolean): Promise<boolean> {
     const isWanted = begin()
-    if (on && !isBiometricRegistered.value && !(await registerBiometrics())) return false
+    if (on && !isBiometricRegistered.value && !(await registerBiometrics())) {
+      // Where only the answer was lost, it is registered, and the device makes no second one.
+      void askForPasskeys()
+      return false
+    }
     if (!isWanted()) return false
     if (!on) cancel()
     usage.turn(on)

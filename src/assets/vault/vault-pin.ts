@@ -58,6 +58,9 @@ export function createVaultPin({ begin, unlockVault }: VaultLock, forgetPasskeys
     if (isSet) {
       noteHasPin(true)
       forgetPasskeys()
+    } else {
+      // Where only the answer was lost, there is a PIN from now on.
+      void askForPin().catch(() => {})
     }
     return isSet
   }

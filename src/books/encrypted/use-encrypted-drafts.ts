@@ -14,8 +14,6 @@ import { readForm } from './shared-expense'
 
 const NOTHING_TYPED = { amount: '', participants: '', notes: '' }
 
-export type EncryptedDrafts = ReturnType<typeof useEncryptedDrafts>
-
 /** The drafts that the members of the open book share behind the server's back. `close` is for when the book changes. */
 export function useEncryptedDrafts(close: () => void) {
   const { isOnline } = useSyncStatus()

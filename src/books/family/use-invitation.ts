@@ -1,11 +1,9 @@
-import { onScopeDispose, reactive, ref } from 'vue'
+import { reactive } from 'vue'
 import { createBookInvitation } from '@/link/books/members'
 import type { BookInvitation } from '@/protocol/members'
-import { tellNotCopied, writeClipboard } from '@/ui/copy-text'
 import { outlast } from '@/ui/outlast'
+import { useCopied } from '@/ui/use-copied'
 import { useDeed } from '@/ui/use-deed'
-
-const COPIED_MS = 2500
 
 interface InvitationDialog {
   shown: boolean
@@ -15,15 +13,14 @@ interface InvitationDialog {
 /** A new code for the family, each time the dialog opens. Whoever follows a link while it is open finds it again. */
 export function useInvitation() {
   const dialog = outlast('invitation', () => reactive<InvitationDialog>({ shown: false }))
-  const copied = ref(false)
+  const { isCopied, copy } = useCopied(2_500)
   const { busy, attempt } = useDeed()
-  let timer: ReturnType<typeof setTimeout>
 
   async function invite(bookId: string) {
     dialog.shown = true
     if (busy.value) return
     dialog.invitation = undefined
-    copied.value = false
+    isCopied.value = false
     const isMade = await attempt('生成邀请失败', async () => {
       dialog.invitation = await createBookInvitation(bookId, {
         default_role: 'editor',
@@ -35,14 +32,5 @@ export function useInvitation() {
     if (!isMade) dialog.shown = false
   }
 
-  async function copy({ share_text }: BookInvitation) {
-    if (!(await writeClipboard(share_text))) return tellNotCopied(share_text)
-    copied.value = true
-    clearTimeout(timer)
-    timer = setTimeout(() => (copied.value = false), COPIED_MS)
-  }
-
-  onScopeDispose(() => clearTimeout(timer))
-
-  return { dialog, copied, invite, copy }
+  return { dialog, isCopied, invite, copy }
 }

@@ -4,6 +4,7 @@ import { syncNow } from '@/link/sync/sync-engine'
 import type { ImportResult } from '@/protocol/bill-import'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { outlast } from '@/ui/outlast'
+import { takeFiles } from '@/ui/take-files'
 import { useDeed } from '@/ui/use-deed'
 
 /** What an import led to stays until the next one begins, and that waits for this one: also when the dialog closes. */
@@ -27,13 +28,9 @@ export function useBillImport() {
     if (await showAppConfirm(question, '载入样本账单', '📄', '载入样本')) await run(importWorkspaceSample)
   }
 
-  async function importChosen({ target }: Event) {
-    const chooser = target as HTMLInputElement
-    const file = chooser.files?.[0]
-    if (!file) return
-    // Otherwise nobody would hear of it when the same file is chosen again.
-    chooser.value = ''
-    await run(() => uploadCsvImport(file))
+  async function importChosen(event: Event) {
+    const [file] = takeFiles(event)
+    if (file) await run(() => uploadCsvImport(file))
   }
 
   return { busy, result, importSample, importChosen }

@@ -3,6 +3,7 @@ import { decodeCsv } from '@/base/csv'
 import { Failure } from '@/base/failure'
 import { sha256 } from '@/base/sha256'
 import { finishInSlices, nextTurn } from '@/base/slices'
+import { takeFiles } from '@/ui/take-files'
 import { useDeed } from '@/ui/use-deed'
 import { LARGEST_FILE, parseStatementCsv, type Delimiter, type StatementTable } from './statement'
 
@@ -20,12 +21,9 @@ export function useStatement() {
   const { busy: reading, failure, attempt, giveUp } = useDeed({ inPlace: true })
   onScopeDispose(giveUp)
 
-  function choose({ target }: Event) {
-    const chooser = target as HTMLInputElement
-    const chosen = chooser.files?.[0]
+  function choose(event: Event) {
+    const [chosen] = takeFiles(event)
     if (chosen) file.value = chosen
-    // Otherwise nobody would hear of it when the same file is chosen again.
-    chooser.value = ''
   }
 
   function read() {

@@ -57,7 +57,8 @@ export async function loadNotifications(limit = 50): Promise<AppNotification[]> 
 /** Takes the gift of a notice. The reply has a sentence for the person. */
 export async function claimNotificationBenefit(id: string): Promise<NoticeClaimed> {
   const key = listKey()
-  const reply = await ask('POST /api/notifications/:id/claim', { id }, '领取专属福利失败')
+  const sent = { id, once: true } as const
+  const reply = await ask('POST /api/notifications/:id/claim', sent, '领取专属福利失败')
   const claimed = readList(key).filter((notice) => notice.id === id && notice.reward)
   keep(
     key,

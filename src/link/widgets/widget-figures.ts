@@ -2,6 +2,7 @@ import type { BudgetSummary } from '@/ledger/budgets/budget-summary'
 import { chinaToday, formatLocalDate, formatLocalMonth } from '@/ledger/calendar'
 import { percentOf } from '@/ledger/exact-amounts'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
+import { countDeeds } from '@/ledger/transfer-legs'
 import type { MonthView } from '@/ledger/types'
 import { isRepositoryHydrated } from '@/storage/session'
 import { getLocalBudgetSummary } from '../budgets/budgets'
@@ -22,13 +23,12 @@ export function feedWidgetSnapshot() {
 
 function monthFigures({ total_income, total_expense, balance, days }: MonthView): MonthFigures {
   const today = days.find(({ date_str }) => date_str === formatLocalDate())
-  const records = days.reduce((count, { items }) => count + items.length, 0)
   return {
     month_income: widgetMoney(total_income),
     month_expense: widgetMoney(total_expense),
     month_expense_val: total_expense,
     month_balance: (balance < 0 ? '-' : '+') + widgetMoney(Math.abs(balance)),
-    month_tx_count: `${records}笔流水`,
+    month_tx_count: `${countDeeds(days.flatMap(({ items }) => items))}笔流水`,
     today_expense: widgetMoney(today?.total_expense ?? 0),
     top_categories: largestCategories(days, total_expense),
   }

@@ -3,6 +3,7 @@ import { checkAppVersion, trackDownload } from '@/link/releases/releases'
 import { androidBridge, askShell } from '@/platform/bridges'
 import { getClientPlatform, isNativeRuntime, isPlainWeb } from '@/platform/run-mode'
 import { useAppVersion } from '@/shell/app-version'
+import { waitingInvitation } from '@/shell/login/invitation'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
 import { isWebAddress } from './web-address'
@@ -70,7 +71,7 @@ export function useAppUpdate() {
       void showAppAlert('下载链接无效，请联系管理员')
       return false
     }
-    const invite_code = localStorage.getItem('cq_pending_invite') || undefined
+    const invite_code = waitingInvitation() || undefined
     const version_code = String(latest.value?.version_code || '')
     void trackDownload({ platform, version_code, invite_code, user_agent: navigator.userAgent })
     return true

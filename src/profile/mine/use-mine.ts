@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { isIncomingLeg } from '@/ledger/transfer-legs'
+import { countDeeds } from '@/ledger/transfer-legs'
 import { unreadCount } from '@/link/notices/notices'
 import { APP_DEFAULT_VERSION_NAME } from '@/base/release'
 import { useAppVersion } from '@/shell/app-version'
@@ -57,9 +57,9 @@ export function useMine(doors: MineDoors) {
   return { m, a }
 }
 
-/** Days with records, and records, of the active book. A transfer is one, though it stands in both accounts. */
+/** Days with records, and records, of the active book. */
 function countRecords() {
-  const records = readRecordsOf().filter((record) => !isIncomingLeg(record))
+  const records = readRecordsOf()
   const days = new Set(records.map(({ trans_date }) => trans_date))
-  return { total_days: days.size, total_transactions: records.length }
+  return { total_days: days.size, total_transactions: countDeeds(records) }
 }

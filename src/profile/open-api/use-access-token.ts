@@ -27,9 +27,10 @@ export function useAccessToken() {
   async function revoke() {
     const question = '确定吊销当前的个人访问令牌吗？吊销后所有外部快捷指令将无法记账。'
     if (!(await showAppConfirm(question, '吊销令牌', '🗑️'))) return
-    if (!(await attempt('吊销失败', revokePat, '吊销失败'))) return
-    newToken.value = ''
+    const isDone = await attempt('吊销失败', revokePat, '吊销失败')
     void load()
+    if (!isDone) return
+    newToken.value = ''
     showToast('PAT 令牌已成功吊销')
   }
 

@@ -94,7 +94,7 @@ export interface ForOperators {
   'POST /api/admin/sub-accounts': { body: NewSubAccount; answer: Done }
   'POST /api/admin/users/:user/status': { body: AccountState; answer: Done }
   'POST /api/admin/users/:user/reset-password': { body: PasswordReset; answer: Done }
-  'DELETE /api/admin/users/:user': { query: AccountRemoval; answer: Outcome }
+  'DELETE /api/admin/users/:user': { once: true; query: AccountRemoval; answer: Outcome }
   'POST /api/v1/admin/ai/adjust-user-points': { once: true; body: PointsAdjustment; answer: PointsAdjusted }
 
   // Invitations and downloads.

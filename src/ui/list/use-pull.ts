@@ -17,7 +17,8 @@ interface PullOptions {
 const RESISTANCE = 0.52
 const CLOSE_ENOUGH = 0.9
 const SHOWN_PULL = 8
-const OPEN_AT = 52
+/** So far down the content stays while there is something to read above it. */
+export const OPEN_AT = 52
 const SHORTEST_REFRESH = 120
 const RESULT_SHOWN_FOR = 240
 

@@ -33,7 +33,9 @@ export function useAccessTokens() {
     confirmation: [message: string, title: string, icon: string],
     deed: () => Promise<unknown>,
   ) {
-    if (await showAppConfirm(...confirmation)) await attempt('错误', () => deed().then(again), undefined, id)
+    if (!(await showAppConfirm(...confirmation))) return
+    await attempt('错误', deed, undefined, id)
+    void again()
   }
 
   function handleToggleTokenStatus(token: OpenApiTokenAuditRow) {

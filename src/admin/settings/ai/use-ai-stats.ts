@@ -27,13 +27,13 @@ export function useKillSwitch() {
       const body = { enabled, capability: null }
       await ask('POST /api/v1/admin/ai/kill-switch', { body }, '切换 AI 熔断状态失败')
       if (aiStats.value) aiStats.value = { ...aiStats.value, kill_switch: enabled }
-      void again()
       void showAppAlert(
         enabled ? '全局 AI 服务已熔断' : '全局 AI 服务已恢复正常',
         '操作成功',
         enabled ? '🛑' : '✅',
       )
     })
+    void again()
   }
 
   return { aiKillSwitchActive, busy, handleToggleGlobalKillSwitch }

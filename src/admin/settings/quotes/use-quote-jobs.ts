@@ -40,11 +40,11 @@ export function useQuoteJobs(loadCrawlerLogs: () => void) {
       async () => {
         await ask(`DELETE ${JOB}`, { job: job_key }, '删除数据源失败')
         void showAppAlert(`数据源「${job_name}」已成功删除`, '删除成功', '✅')
-        await loadCrawlerDashboard()
       },
       undefined,
       job_key,
     )
+    await loadCrawlerDashboard()
   }
 
   /** The server answers when the sources have. */

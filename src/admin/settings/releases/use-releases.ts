@@ -48,14 +48,15 @@ export function useReleases() {
 
   const { attempt } = useUnlockedDeed()
 
-  const handleDeleteVersion = ({ id, version_name, version_code }: AppVersionRecord) =>
-    attempt('删除失败', async () => {
+  async function handleDeleteVersion({ id, version_name, version_code }: AppVersionRecord) {
+    await attempt('删除失败', async () => {
       const question = `确定要删除/下架版本 ${version_name} (Build ${version_code}) 吗？`
       if (!(await showAppConfirm(question, '删除版本', '🗑️'))) return
       await ask('DELETE /api/admin/versions/:id', { id: String(id) }, '删除版本失败')
-      void loadAdminVersions()
       void showAppAlert('版本已成功删除')
     })
+    void loadAdminVersions()
+  }
 
   return {
     filters,

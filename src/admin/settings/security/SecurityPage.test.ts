@@ -114,6 +114,16 @@ test('a new second factor waits for a code that is right', async () => {
   expect(page.text()).not.toContain('7KQ4-M9XD')
 })
 
+test('a second factor counts also where only the answer was lost', async () => {
+  privacy.unlock('right', 900)
+  await press('立即配置并开启 2FA')
+  await shows('7KQ4-M9XD')
+  answerRequests({ [TOGGLE]: refusal(502), 'GET /api/admin/2fa/status': { data: { enabled: true } } })
+  await activate('123456')
+  await shows('2FA 生效中')
+  expect(page.text()).not.toContain('7KQ4-M9XD')
+})
+
 test('a new second factor that nobody has activated leaves the screen with the lock', async () => {
   privacy.unlock('right', 900)
   await press('立即配置并开启 2FA')

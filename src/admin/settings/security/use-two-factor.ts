@@ -26,13 +26,16 @@ export const useTwoFactor = shared(() => {
     void again()
   })
   const verifyCodeInput = ref('')
+  watch(twoFAEnabled, () => {
+    twoFASetupData.value = undefined
+    verifyCodeInput.value = ''
+  })
   const { busy, attempt } = useUnlockedDeed()
 
   async function toggle(enabled: boolean, totp_code?: string) {
-    await ask('POST /api/admin/2fa/toggle', { body: { enabled, totp_code } }, '更新 2FA 状态失败')
+    const sent = { body: { enabled, totp_code } }
+    await ask('POST /api/admin/2fa/toggle', sent, '更新 2FA 状态失败').finally(again)
     answer.value = { data: { enabled } }
-    twoFASetupData.value = undefined
-    verifyCodeInput.value = ''
   }
 
   const handleToggle2FA = () => (twoFAEnabled.value ? switchOff() : prepare())

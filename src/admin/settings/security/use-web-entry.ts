@@ -1,6 +1,8 @@
 import { computed, ref } from 'vue'
+import { codeOf } from '@/base/failure'
 import { addressForOthers } from '@/link/people/invitation'
 import { isOnlyHere } from '@/link/requests/addresses'
+import { NO_ANSWER } from '@/link/requests/api-errors'
 import { ask } from '@/link/requests/ask'
 import { showAppConfirm } from '@/ui/dialogs/dialogs'
 import { writeClipboard } from '@/ui/copy-text'
@@ -19,7 +21,12 @@ export function useWebEntry() {
     attempt('操作失败，请稍后再试', async () => {
       told.value = ''
       const way = { cache: 'no-store' } as const
-      const { path } = await ask(`${method} /api/admin/system/web-entry`, {}, '暂时无法读取 Web 入口', way)
+      const answer = ask(`${method} /api/admin/system/web-entry`, {}, '暂时无法读取 Web 入口', way)
+      const { path } = await answer.catch((error) => {
+        // The address that is shown may have ended all the same.
+        if (codeOf(error) === NO_ANSWER) address.value = ''
+        throw error
+      })
       const isEntry = PATH.test(path)
       address.value = isEntry ? new URL(path, await addressForOthers(location.origin)).href : ''
       told.value = isEntry ? success : '尚未设置 Web 入口。'

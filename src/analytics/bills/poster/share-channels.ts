@@ -8,17 +8,10 @@ interface ChannelRow {
   title: string
 }
 
-const ROWS: [channel: ShareChannel, caption: string, icon: string, title: string][] = [
-  ['save', '保存图片', 'save_img', '账单长图海报'],
-  ['wechat', '微信', 'wechat', '微信分享'],
-  ['moments', '朋友圈', 'moments', '微信朋友圈分享'],
-  ['qq', 'QQ', 'qq', 'QQ 好友分享'],
-  ['qzone', 'QQ空间', 'qzone', 'QQ 空间分享'],
+export const SHARE_CHANNELS: ChannelRow[] = [
+  { channel: 'save', caption: '保存图片', icon: 'save_img', title: '账单长图海报' },
+  { channel: 'wechat', caption: '微信', icon: 'wechat', title: '微信分享' },
+  { channel: 'moments', caption: '朋友圈', icon: 'moments', title: '微信朋友圈分享' },
+  { channel: 'qq', caption: 'QQ', icon: 'qq', title: 'QQ 好友分享' },
+  { channel: 'qzone', caption: 'QQ空间', icon: 'qzone', title: 'QQ 空间分享' },
 ]
-
-export const SHARE_CHANNELS = ROWS.map(([channel, caption, icon, title]): ChannelRow => ({
-  channel,
-  caption,
-  icon,
-  title,
-}))

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { moneyText } from '@/ledger/money-text'
 import type { MonthSummaryRow } from '@/link/records/month-views'
 import { monthBars, shortAmount } from './month-bars'
 import { reckonReport } from './report-figures'
@@ -54,7 +55,7 @@ test('the curve of a month has a point for each day, and its peak is the first o
   expect(curve.points[0]).toEqual({ x: 12, y: 38, xPercent: 3.5, amount: 60, label: '5月1日' })
   expect(curve.peakPoint).toEqual({ x: 170, y: 14, xPercent: 50, amount: 120, label: '5月16日' })
   expect(curve.points.at(-1)).toMatchObject({ x: 328, y: 14 })
-  expect(curve).toMatchObject({ maxSpent: 120, totalSpent: 300, avgSpent: 300 / 31 })
+  expect(curve).toMatchObject({ maxSpent: 120, totalSpent: 300, avgSpent: 9.6774193548 })
   expect(curve.pathD).toMatch(/^M 12\.0 38\.0 C /)
   expect(curve.areaD).toMatch(/ L 328\.0 62 L 12\.0 62 Z$/)
 })
@@ -71,6 +72,11 @@ test.each([
     expect(curve).toMatchObject({ avgSpent, totalSpent })
   },
 )
+
+test('half a cent a day is rounded up, as in the charts', () => {
+  const { curve } = reckon(['04-01 餐饮 2.55'], [], readPeriod('2025-04', 'MONTH'))
+  expect(moneyText(curve.avgSpent)).toBe('0.09')
+})
 
 test('without expenses the curve lies flat', () => {
   const { curve, badges, shares } = reckon(['05-01 工资 +100'])

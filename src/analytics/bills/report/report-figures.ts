@@ -1,3 +1,4 @@
+import { countDeeds } from '@/ledger/transfer-legs'
 import type { MonthView } from '@/ledger/types'
 import type { MonthSummaryRow } from '@/link/records/month-views'
 import { compareExpenses, largestExpenses, shareExpenses } from './expense-shares'
@@ -27,7 +28,7 @@ export function reckonReport(
     totalIncome,
     balance: bill.balance,
     formerBalance: formerBill.balance,
-    recordCount: records.length,
+    recordCount: countDeeds(records),
     incomeCategories: new Set(incomes.map(({ category_name }) => category_name || '收入')).size,
     shares,
     largest: largestExpenses(records, LARGEST_SHOWN),

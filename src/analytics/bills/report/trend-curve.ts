@@ -1,4 +1,5 @@
 import { formatLocalDate } from '@/ledger/calendar'
+import { roundDivide } from '@/ledger/cents'
 import { sumExact } from '@/ledger/exact-amounts'
 import { tenThousandthsToNumber, toTenThousandths } from '@/ledger/money'
 import type { TransactionRow } from '@/ledger/types'
@@ -52,9 +53,13 @@ export function trendCurve(records: TransactionRow[], period: ReportPeriod): Rep
     peakPoint: points[amounts.indexOf(maxSpent)]!,
     maxSpent,
     // As in the insights: days to come have cost nothing yet.
-    avgSpent: tenThousandthsToNumber(sumExact(sums.slice(0, begun))) / begun,
+    avgSpent: averageOf(sumExact(sums.slice(0, begun)), begun),
     totalSpent: tenThousandthsToNumber(sumExact(sums)),
   }
 }
+
+/** With so many digits that half a cent is still half a cent when the screen rounds it. */
+const averageOf = (total: bigint, count: number) =>
+  Number(`${roundDivide(total, 1_000_000n, BigInt(count))}e-10`)
 
 const toTenth = (value: number) => Math.round(value * 10) / 10

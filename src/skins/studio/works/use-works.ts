@@ -36,17 +36,15 @@ export function useWorks(studio: Studio) {
 
   const submit = (id: string) =>
     studio.run('提交审核', async (current) => {
-      await current(ask('POST /api/skin-studio/packages/:id/submit', { id }, FAILED))
-      await current(again())
+      await current(ask('POST /api/skin-studio/packages/:id/submit', { id }, FAILED).finally(again))
     })
 
   const withdraw = (id: string) =>
     studio.run('撤回作品', async (current) => {
-      await current(ask('DELETE /api/skin-studio/packages/:id', { id }, FAILED))
+      await current(ask('DELETE /api/skin-studio/packages/:id', { id }, FAILED).finally(again))
       // The gallery offers it no longer, and whoever wore it has the default skin again.
       void loadSkins().catch(() => {})
       void syncSkinWithCloud()
-      await current(again())
     })
 
   const tryOn = (id: string) =>

@@ -54,11 +54,10 @@ export function useProviders(onChange: () => void) {
     const enabled = !provider.enabled
     const toggle = async () => {
       const sent = { provider: id, body: { enabled } }
-      const changed = await ask('PATCH /api/v1/admin/ai/providers/:provider', sent, '修改 AI 提供商失败')
-      answer.value = answer.value?.map((row) => (row.id === id ? changed : row))
+      await ask('PATCH /api/v1/admin/ai/providers/:provider', sent, '修改 AI 提供商失败')
       void showAppAlert(`Provider [${name}] 已${enabled ? '启用' : '停用'}`, '状态已更新', '✅')
     }
-    return attempt('错误', toggle, '切换状态失败', id)
+    return attempt('错误', toggle, '切换状态失败', id).finally(onChange)
   }
 
   const handleTestProvider = ({ id, name }: AIProviderConfig) => {
@@ -90,9 +89,8 @@ export function useProviders(onChange: () => void) {
       if (!(await showAppConfirm(question, '删除 Provider 确认', '🗑️'))) return
       await ask('DELETE /api/v1/admin/ai/providers/:provider', { provider: id }, '删除 AI 提供商失败')
       void showAppAlert(`Provider [${name}] 已安全删除`, '删除成功', '✅')
-      onChange()
     }
-    return attempt('错误', remove, '删除 Provider 失败', id)
+    return attempt('错误', remove, '删除 Provider 失败', id).finally(onChange)
   }
 
   return {
