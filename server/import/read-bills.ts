@@ -88,7 +88,8 @@ function billReader(columns: Columns, lines: CsvRow[], currency: string) {
         ...readMoment(textOf('date'), textOf('time')),
         notes,
         category: textOf('category') || kind,
-        account: textOf('account'),
+        // Of what came in, payment apps tell only the state: 已存入零钱.
+        account: textOf('account').replace(/^已存入/, ''),
         source_ref,
       }
       if (isTooLarge(bill)) throw new Failure('内容过大')

@@ -1,3 +1,5 @@
+import { PLANNED } from '@/ledger/record-sources'
+
 /** What differs from one charge to the next: periods, days and order numbers. */
 const CHANGING =
   /\d{4}[-./年]\d{1,2}(?:[-./月]\d{1,2})?[日号月]?|\d{2,4}年|(?:\d{1,2}|[一二三四五六七八九十]{1,2})月份?|[本上这下当]个?月|\d{1,2}[日号]|第?\d+期|\d{4,}/g
@@ -9,7 +11,7 @@ const BEGINNING = 200
 
 /** The words by which notes name who was paid. The first one is the payee, the others tell what for. */
 export function payeeIn(notes: string): string[] {
-  const text = notes.slice(0, BEGINNING).normalize('NFKC')
+  const text = notes.replace(PLANNED, '').slice(0, BEGINNING).normalize('NFKC')
   const words = splitWords(text.replace(CHANGING, ' '))
   return words.length ? words : splitWords(text)
 }

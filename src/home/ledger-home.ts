@@ -27,6 +27,8 @@ export interface LedgerHomeModel {
   /** The header names the book, and leads to the others. */
   namesBook?: boolean
   syncLabel?: string
+  /** The end of the label says what to do. */
+  isLoginDue?: boolean
   /** Classes for the colour and the movement of the dot beside it. */
   syncDotClass?: string
   hasUnreadNotifications?: boolean

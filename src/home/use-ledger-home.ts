@@ -37,13 +37,14 @@ export function useLedgerHome(navigate: (to: HomeDestination) => void) {
   const { hidden, toggle } = useHiddenAmounts()
   const { attempt } = useDeed()
   const { isAwaited: isBookAwaited } = useFirstDownload()
-  const { syncLabel, syncDotClass } = useSyncChip()
+  const { syncLabel, isLoginDue, syncDotClass } = useSyncChip()
 
   const m = computed<LedgerHomeModel>(() => ({
     currentTheme: currentTheme.value,
     activeBook: activeBook.value,
     namesBook: bookEntry.isOn(),
     syncLabel: syncLabel.value,
+    isLoginDue: isLoginDue.value,
     syncDotClass: syncDotClass.value,
     hasUnreadNotifications: hasUnread.value,
     currentYear: selectedYearMonth.value.slice(0, 4),

@@ -5,10 +5,11 @@ import { useSyncStatus } from '@/link/sync/sync-status'
 export function useSyncChip() {
   const { syncState, syncLabel } = useSyncStatus()
 
+  const isLoginDue = computed(() => syncState.value === 'auth-required')
   const syncDotClass = computed(() => {
     if (syncState.value === 'syncing') return 'bg-sky-500 animate-pulse'
     return syncState.value === 'synced' ? 'bg-emerald-500' : 'bg-amber-500'
   })
 
-  return { syncLabel, syncDotClass }
+  return { syncLabel, isLoginDue, syncDotClass }
 }

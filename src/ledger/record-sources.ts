@@ -10,6 +10,9 @@ export interface RecordSource {
   ref: string
 }
 
+/** Follows the title of a plan in the notes of what it has booked. Whoever looks for people's own words leaves it out. */
+export const PLANNED = ' (定时计划执行)'
+
 export const isAutomatic = ({ source_type }: Pick<TransactionRow, 'source_type'>) =>
   source_type === 'SCHEDULED' || source_type === 'AUTOMATION_NOTIFICATION'
 

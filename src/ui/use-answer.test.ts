@@ -2,6 +2,7 @@ import { effectScope, nextTick, ref, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Failure } from '@/base/failure'
 import { emptyDevice, later, signInHere } from '@/link/test-household'
+import { setAppLocked } from '@/platform/app-lock'
 import { announce } from '@/platform/events'
 import { setActiveBook } from '@/storage/active-book'
 import { useAnswer } from './use-answer'
@@ -94,4 +95,15 @@ test('a question that gives nothing is not asked', async () => {
   const { answer, busy } = screen.run(() => useAnswer(() => undefined))!
   await settled()
   expect([answer.value, busy.value]).toEqual([undefined, false])
+})
+
+test('while the application is locked nothing is asked, and once it is unlocked everything is', async () => {
+  const { replies } = ask()
+  setAppLocked(true)
+  await settled()
+  announce('online')
+  expect(replies).toHaveLength(1)
+  setAppLocked(false)
+  await settled()
+  expect(replies).toHaveLength(2)
 })

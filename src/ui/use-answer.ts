@@ -1,5 +1,6 @@
 import { onScopeDispose, readonly, ref, shallowRef, watchEffect } from 'vue'
 import { sentenceOf } from '@/base/failure'
+import { appLocked } from '@/platform/app-lock'
 import { listen } from '@/platform/events'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { live } from '@/storage/live'
@@ -26,7 +27,8 @@ export function useAnswer<T>(question: (signal: AbortSignal) => Promise<T> | und
 
   /** Tells whether there was an answer. Only the newest question counts, and only for the user and book it was asked for. */
   async function again(): Promise<boolean> {
-    if (isLeft) return false
+    // A locked application has no login to ask with. Unlocked, it asks again.
+    if (isLeft || appLocked.value) return false
     latest?.abort()
     const asked = (latest = new AbortController())
     const identity = captureIdentity()

@@ -1,4 +1,5 @@
 import { keepOwn, readOwn } from './own-values'
+import { readSignedInUser } from './signed-in-user'
 
 export const GENDERS = ['男', '女', '保密'] as const
 
@@ -12,7 +13,11 @@ export interface LocalProfile {
 
 const DEFAULTS: LocalProfile = { nickname: '禾禾萌友', gender: '保密', phone: '', wechat: '' }
 
-export const readProfile = (): LocalProfile => ({ ...DEFAULTS, ...readNote('cq_user_profile') })
+/** Whoever has noted no nickname goes by the one of the account, as everywhere else. */
+export function readProfile(): LocalProfile {
+  const nickname = readSignedInUser().nickname || DEFAULTS.nickname
+  return { ...DEFAULTS, nickname, ...readNote('cq_user_profile') }
+}
 
 export const changeProfile = (change: Partial<LocalProfile>) =>
   keepOwn({ cq_user_profile: JSON.stringify({ ...readNote('cq_user_profile'), ...change }) })

@@ -1,6 +1,6 @@
 import { Failure, sentenceOf } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
-import { scheduledSource } from '@/ledger/record-sources'
+import { PLANNED, scheduledSource } from '@/ledger/record-sources'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { announce } from '@/platform/events'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
@@ -50,7 +50,7 @@ export async function runScheduledPlan(plan: ScheduledPlan, now = new Date()) {
     category_name: category.name,
     account_id: account.id,
     account_name: account.name,
-    notes: `${plan.title} (定时计划执行)`,
+    notes: plan.title + PLANNED,
     source,
     expected_book_id: identity.bookId,
   })

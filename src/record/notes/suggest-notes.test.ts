@@ -39,10 +39,11 @@ test('only short notes of this category are learnt', () => {
       record(`${twenty}一`, 1),
       record('  ', 2, { raw_notes: '#聚餐 原始备注 ' }),
       record('', 2, { raw_notes: '#聚餐' }),
+      record('房租 (定时计划执行)', 2),
       record('别处', 1, { category_name: '别的' }),
       record('改过名', 3, { category_name: '别的', category_id: 'c1' }),
     ),
-  ).toEqual([twenty, '原始备注', '改过名', ...FALLBACK_QUICK_TAGS])
+  ).toEqual([twenty, '原始备注', '房租', '改过名', ...FALLBACK_QUICK_TAGS])
 })
 
 test('the phrases of the category follow, without repeats and fifteen in all', () => {

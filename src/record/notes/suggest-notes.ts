@@ -1,5 +1,6 @@
 import { deviceDate } from '@/ledger/calendar'
 import { DAY_MS } from '@/ledger/dates'
+import { PLANNED } from '@/ledger/record-sources'
 import type { TransactionRow } from '@/ledger/types'
 import { listBookRows } from '@/storage/views'
 import { getCategoryTags } from '../tags/category-tags'
@@ -40,7 +41,7 @@ function rankNotes(rows: readonly PastRecord[]): string[] {
   const now = Date.now()
   const uses = new Map<string, { score: number; last: number }>()
   for (const row of rows) {
-    const note = row.notes?.trim() || withoutTag(row.raw_notes)
+    const note = row.notes?.replace(PLANNED, '').trim() || withoutTag(row.raw_notes)
     if (!note || note.length > LONGEST_NOTE) continue
     const time = timeOf(row, now)
     const { score, last } = uses.get(note) ?? { score: 0, last: 0 }
