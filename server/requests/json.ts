@@ -8,18 +8,11 @@ const MOST_LEVELS = 1_000
 
 /** Larger bodies are read one after the other: until it is answered, each may take twenty times its size in the memory. */
 const LARGE = 2 ** 20
-const endings = new WeakMap<FastifyRequest, () => void>()
-let former = Promise.resolve()
-
-async function waitForTurn(request: FastifyRequest) {
-  const turn = former
-  former = new Promise((resolve) => void endings.set(request, resolve))
-  await turn
-}
 
 /** Takes an empty body for none: the page names the type of its content also where it sends nothing. */
 export function acceptJson(scope: App, bodyLimit?: number) {
   const parse = scope.getDefaultJsonParser('error', 'error')
+  const waitForTurn = takeTurns(scope)
   const options = { parseAs: 'string', bodyLimit } as const
   scope.removeContentTypeParser('application/json')
   const read = async (request: FastifyRequest, body: string) => {
@@ -32,5 +25,16 @@ export function acceptJson(scope: App, bodyLimit?: number) {
     return value
   }
   scope.addContentTypeParser('application/json', options, read)
+}
+
+/** Lets a request go on when the one before it is answered. */
+function takeTurns(scope: App) {
+  const endings = new WeakMap<FastifyRequest, () => void>()
+  let latest = Promise.resolve()
   scope.addHook('onSend', async (request) => endings.get(request)?.())
+  return async (request: FastifyRequest) => {
+    const former = latest
+    latest = new Promise((resolve) => void endings.set(request, resolve))
+    await former
+  }
 }
