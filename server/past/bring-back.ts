@@ -94,10 +94,17 @@ export async function bringBackRecords(
 
   /** Its device may have heard that the account is deleted, and not yet that the record was. */
   function knowAccount({ account_id: id, account_name }: TransactionRow) {
-    if (!id || journal.find('account', id)) return
+    if (!id || journal.find('account', id) || isInAnyBook(database, id)) return
     bookNewEntry(journal, book, 'account', id, { name: account_name || '账户' })
   }
 }
+
+/** An account of another book stays there. */
+const isInAnyBook = (database: Database, accountId: string) =>
+  database.get(
+    `SELECT 1 FROM books JOIN changes ON book_id = books.id AND entity_type = 'account' AND entity_id = ?`,
+    accountId,
+  ) !== undefined
 
 /** Devices lay a record over the version that they hold: what it leaves out would stay there. */
 const nothingOf = (former: object = {}) =>
