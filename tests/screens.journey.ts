@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expect, record, register, test } from './household'
 
-test('with type twice as large, every word of the home, the search and the budget finds room', async ({
+test('with type twice as large, every word of the home, the search, the budget, the bills and the charts finds room', async ({
   page,
 }) => {
   await register(page)
-  await record(page, { amount: '1234567.89', category: '购物', notes: '新家的家具和电器' })
+  await record(page, { amount: '123456789.12', category: '购物', notes: '新家的家具和电器' })
   await page.addStyleTag({ content: ':root { font-size: 200% }' })
   expect(await wordsBeyondEdge(page)).toEqual([])
 
@@ -19,6 +19,16 @@ test('with type twice as large, every word of the home, the search and the budge
   await page.getByLabel('基准预算金额 (CNY)').fill('5000000')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('剩余预算')).toBeVisible()
+  expect(await wordsBeyondEdge(page)).toEqual([])
+  await page.getByRole('button', { name: '返回' }).click()
+
+  await page.getByRole('button', { name: '账单', exact: true }).click()
+  await expect(page.getByText('月度收支明细')).toBeVisible()
+  expect(await wordsBeyondEdge(page)).toEqual([])
+  await page.getByRole('button', { name: '返回' }).click()
+
+  await page.getByRole('button', { name: '图表', exact: true }).click()
+  await expect(page.getByText('支出排行榜')).toBeVisible()
   expect(await wordsBeyondEdge(page)).toEqual([])
 })
 

@@ -72,7 +72,8 @@ async function start(scope: Disposables) {
   }
   shareLedgerIdentity()
   promptLoginIfNeeded()
-  scope.timeout(() => syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
+  // Behind the lock there is no token to hand over, and the shell keeps the one that it has.
+  scope.timeout(() => appLocked.value || syncNativeAuthToken(getAuthToken() ?? ''), TOKEN_TO_SHELL_AFTER)
 
   const errands = [
     () => keypad.screen.prepare(),

@@ -32,7 +32,8 @@ test('a receipt is shown in its own book only, and gives its memory back', async
 })
 
 test.each([
-  ['the line is back', () => announce('sync:completed')],
+  ['the line is back', () => announce('online')],
+  ['a sync has ended', () => announce('sync:completed')],
   ['another device has sent it', noteSynced],
 ])('a picture that only the server has comes once %s', async (_, sync) => {
   const path = '/api/v1/attachments/7/content'

@@ -7,5 +7,6 @@ const DECIMALS = 0.58
 export const figureWidth = ({ integer, decimal }: MoneyParts) =>
   textWidth(integer) + DECIMALS * textWidth(decimal)
 
+/** A dot that stands for a hidden figure is as wide as a character. */
 const textWidth = (text: string) =>
-  [...text].reduce((sum, sign) => sum + (/[,. ]/.test(sign) ? 0.3 : 0.62), 0)
+  [...text].reduce((sum, sign) => sum + (/[,. ]/.test(sign) ? 0.3 : sign === '•' ? 1 : 0.62), 0)
