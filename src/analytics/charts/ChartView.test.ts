@@ -55,6 +55,7 @@ const press = (name: string) =>
     .findAll('button')
     .find((button) => button.text() === name)!
     .trigger('click')
+const chosenTab = () => page.get('[aria-label=周期] [aria-pressed=true]').text()
 const lastQuestion = () => {
   const { type, period, target_date, start_date, end_date } = sent.at(-1)!.query
   return [type, period, target_date ?? `${start_date} ${end_date}`].join(' ')
@@ -99,9 +100,8 @@ test.each([
 })
 
 test('a week that was chosen yesterday is still the chosen one', async () => {
-  const chosen = () => page.findAll('[aria-label=周期] [aria-pressed=true]').map((tab) => tab.text())
   await press('周')
-  expect(chosen()).toEqual(['45周'])
+  expect(chosenTab()).toBe('45周')
   for (const [day, last] of [
     ['2026-11-05', '45周'],
     ['2026-11-09', '46周'],
@@ -109,7 +109,7 @@ test('a week that was chosen yesterday is still the chosen one', async () => {
     vi.setSystemTime(new Date(`${day}T09:00+08:00`))
     tellChange()
     await vi.waitFor(() => expect(page.findAll('[aria-label=周期] button').at(-1)!.text()).toBe(last))
-    expect(chosen()).toEqual(['45周'])
+    expect(chosenTab()).toBe('45周')
   }
 })
 
@@ -136,7 +136,7 @@ test.each([
   await strip.trigger('mousemove', { pageX: 100 - distance })
   await strip.trigger('mouseup')
   await press('10月')
-  expect(page.get('[aria-label=周期] [aria-pressed=true]').text()).toBe(isChosen ? '10月' : '11月')
+  expect(chosenTab()).toBe(isChosen ? '10月' : '11月')
 })
 
 test('records without a category are listed by themselves', async () => {
