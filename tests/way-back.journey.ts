@@ -98,6 +98,24 @@ test('a drag over the calendar turns its month, one beside it leads back', async
   await expect(calendar).toBeHidden()
 })
 
+test('a finger that follows a curve stays on its page', async ({ page }) => {
+  await register(page)
+  await record(page, { amount: '68', category: '餐饮', notes: '火锅' })
+  await page.getByRole('button', { name: '账单', exact: true }).click()
+  const month = page.getByRole('button', { name: /月支出 68\.00/ })
+  await month.click()
+  const report = page.getByRole('dialog', { name: /财务账单/ })
+  const curve = report.locator('section', { hasText: '每日支出波动趋势' }).locator('svg').last()
+  await curve.scrollIntoViewIfNeeded()
+  const { x, y } = (await curve.boundingBox())!
+  await swipe(page, [x + 100, y + 40], [x + 250, y + 40])
+  // Beside it, the same movement leads back, and no further than to the list.
+  await swipe(page, [x + 100, 150], [x + 250, 150])
+  await expect(report).toBeHidden()
+  await month.click()
+  await expect(report).toBeVisible()
+})
+
 test('whoever signs out finds the ledger again after the next login', async ({ page }) => {
   await register(page)
   await record(page, { amount: '68', category: '餐饮', notes: '火锅' })

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { request } from 'node:http'
 import { expect, test } from 'vitest'
 import { startHousehold, type Person } from '../testing/household'
 
@@ -21,7 +23,7 @@ async function upload(person: Person, bookId: string, ...contents: Buffer[]) {
 }
 
 test('a receipt is stored once for a book and shown to its members only', async () => {
-  const receipt = png('noodles 12.50')
+  const receipt = png('noodles 12.50 '.repeat(30_000))
   const sha256 = createHash('sha256').update(receipt).digest('hex')
   const { body } = await upload(lin, lin.bookId, receipt)
   expect(body.items).toEqual([
@@ -64,4 +66,26 @@ test('a form has twenty parts at most, and is taken only where one is asked for'
   const headers = { authorization: `Bearer ${lin.token}` }
   const reply = await fetch(`${household.address()}/api/books`, { method: 'POST', headers, body })
   expect(reply.status).toBe(415)
+})
+
+test('nobody fills the memory with several large forms at once', async () => {
+  const large = request(`${household.address()}/api/v1/attachments`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${lin.token}`,
+      'content-type': 'multipart/form-data; boundary=x',
+      'content-length': 95 * 2 ** 20,
+      expect: '100-continue',
+    },
+  })
+  large.on('error', () => {})
+  large.flushHeaders()
+  await once(large, 'continue')
+  large.write('--x\r\ncontent-disposition: form-data; name="files"; filename="a"\r\n\r\nabc')
+  const receipt = png('x'.repeat(9 * 2 ** 20))
+  expect((await upload(lin, lin.bookId, png('small'))).status).toBe(200)
+  expect((await upload(lin, lin.bookId, receipt)).status).toBe(429)
+
+  large.destroy()
+  await expect.poll(async () => (await upload(lin, lin.bookId, receipt)).status).toBe(200)
 })

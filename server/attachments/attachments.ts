@@ -25,6 +25,16 @@ export function findAttachmentByHash(
   return database.get('SELECT * FROM attachments WHERE book_id = ? AND sha256 = ?', bookId, sha256)
 }
 
+const PIECE = 2 ** 18
+
+/** Each piece is read when the one before has left: pictures that nobody takes would fill the memory. */
+export function* piecesOf(database: Database, id: string, size: number): Iterable<Buffer> {
+  for (let at = 0; at < size; at += PIECE) {
+    const query = 'SELECT substr(content, ?, ?) AS piece FROM attachments WHERE id = ?'
+    yield database.get<{ piece: Buffer }>(query, at + 1, PIECE, id)!.piece
+  }
+}
+
 export function storeAttachment(database: Database, bookId: string, content: Buffer): UploadedAttachment {
   const sha256 = createHash('sha256').update(content).digest('hex')
   const id = findAttachmentByHash(database, bookId, sha256)?.id ?? add(database, bookId, sha256, content)

@@ -1,9 +1,16 @@
+import { Readable } from 'node:stream'
 import { requireMembership } from '../books/require-book'
 import { assertMay, capabilitiesOf } from '../books/rights'
 import type { Household } from '../household'
 import { Refusal } from '../requests/refusal'
 import { serve, type App, type Reply } from '../requests/serve'
-import { findAttachment, findAttachmentByHash, storeAttachment, type Attachment } from './attachments'
+import {
+  findAttachment,
+  findAttachmentByHash,
+  piecesOf,
+  storeAttachment,
+  type Attachment,
+} from './attachments'
 
 const RECEIPTS = { largestFile: 10 * 2 ** 20, otherwise: '单张凭证请保持在 10MB 以内' }
 
@@ -33,9 +40,13 @@ export function attachmentRoutes(app: App, { database, pasts }: Household) {
     { needs: 'view' },
     ({ book, params }, reply) => send(reply, findAttachmentByHash(database, book.id, params.digest)),
   )
-}
 
-function send(reply: Reply<Uint8Array>, attachment?: Attachment) {
-  if (!attachment) throw new Refusal(404, '凭证不存在')
-  return reply.type(attachment.media_type).send(attachment.content)
+  function send(reply: Reply<AsyncIterable<Uint8Array>>, attachment?: Attachment) {
+    if (!attachment) throw new Refusal(404, '凭证不存在')
+    const { id, media_type, content } = attachment
+    return reply
+      .type(media_type)
+      .header('content-length', content.length)
+      .send(Readable.from(piecesOf(database, id, content.length), { highWaterMark: 1 }))
+  }
 }

@@ -15,6 +15,7 @@ type Scope = Pick<BudgetRow, 'period_type' | 'year' | 'month' | 'category_id'>
 /** Changes a book's budgets as its requests ask. */
 export function openBudgets(database: Database, book: Membership) {
   const journal = openJournal(database, book)
+  const present = new Map(journal.listLive('budget').map((budget) => [nameOf(budget), budget]))
 
   /** Sets the planned amount. What was added to it later stays. */
   function set(request: BudgetSetRequest) {
@@ -46,7 +47,7 @@ export function openBudgets(database: Database, book: Membership) {
   }
 
   function removeAdjustment(id: string) {
-    for (const budget of journal.listLive('budget')) {
+    for (const budget of present.values()) {
       const remaining = budget.adjustments.filter((adjustment) => adjustment.id !== id)
       if (remaining.length < budget.adjustments.length) {
         journal.write('budget', 'UPDATE', withAdjustments(budget, remaining))
@@ -55,7 +56,7 @@ export function openBudgets(database: Database, book: Membership) {
   }
 
   function write(scope: Scope, change: (budget: Budget) => Budget) {
-    const former = journal.listLive('budget').find((budget) => isSameScope(budget, scope))
+    const former = present.get(nameOf(scope))
     const blank = {
       id: randomUUID(),
       book_id: book.id,
@@ -69,6 +70,7 @@ export function openBudgets(database: Database, book: Membership) {
       throw new Refusal(422, '预算合计超出安全范围')
     }
     journal.write('budget', former ? 'UPDATE' : 'CREATE', budget)
+    present.set(nameOf(scope), budget)
   }
 
   return { set, adjust, remove, removeAdjustment }
@@ -83,11 +85,8 @@ function readScope(journal: Journal, request: BudgetScope): Scope {
   return { period_type, year, month, category_id }
 }
 
-const isSameScope = (budget: Scope, { period_type, year, month, category_id }: Scope) =>
-  budget.period_type === period_type &&
-  budget.year === year &&
-  budget.month === month &&
-  budget.category_id === category_id
+const nameOf = ({ period_type, year, month, category_id }: Scope) =>
+  JSON.stringify([period_type, year, month, category_id])
 
 function withAdjustments(budget: Budget, adjustments: Budget['adjustments']): Budget {
   const adjusted_minor = adjustments.reduce((total, { delta_minor }) => total + delta_minor, 0)

@@ -188,3 +188,12 @@ test('who signed in, who was refused and who unlocked stands in the log', async 
     expect.stringMatching(/ jana 登录被拒：密码错误 · 127.0.0.1 · a browser\n$/),
   )
 })
+
+test('a name that somebody has chosen writes no line of its own, and tells the terminal nothing', async () => {
+  const mina = await openConsole(household, 'mina')
+  const person = await household.register()
+  await person.post('/api/v1/pat/generate', { name: 'phone\n2027-01-01 管理员 mina 登录\u001b[2J' })
+  const [token] = (await mina.get('/api/admin/openapi/tokens')).body.items
+  await mina.post(`/api/admin/openapi/tokens/${token.id}/status`, { status: 0 })
+  expect(written.mock.lastCall![0]).toMatch(/^[^\p{Cc}]+ mina 封禁了 [^\p{Cc}]+「phone [^\p{Cc}]+\n$/u)
+})

@@ -21,6 +21,8 @@ export function openOperatorLog(database: Database) {
       ip,
       browser,
     )
-    process.stdout.write(`${now} 管理员 ${user.phone} ${deed} · ${ip} · ${browser}\n`)
+    // A name that somebody has given a thing may hold signs that end the line, or tell the terminal what to do.
+    const line = `${now} 管理员 ${user.phone} ${deed} · ${ip} · ${browser}`.replace(/\p{Cc}+/gu, ' ')
+    process.stdout.write(`${line}\n`)
   }
 }

@@ -30,17 +30,20 @@ export interface Bill extends Money {
 
 /** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
 export function* readBills(text: string, currency: string): SlicedWork<{ bills: Bill[]; leftOut: number }> {
-  const before: CsvRow[] = []
   const lines: CsvRow[] = []
   let columns: Columns | undefined
+  let incomplete: Columns | undefined
   yield* inBatches(csvRows(text), (row) => {
     if (!isFilled(row)) return
     if (columns) lines.push(row)
-    else if (isHeader(findColumns(row))) columns = findColumns(row)
-    else before.push(row)
+    else {
+      const found = findColumns(row)
+      if (isHeader(found)) columns = found
+      else if (found.date.length || found.amount.length) incomplete ??= found
+    }
     if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
   })
-  if (!columns) throw new Failure(whatIsMissing(before))
+  if (!columns) throw new Failure(whatIsMissing(incomplete))
   const read = billReader(columns, lines, currency)
   const bills: Bill[] = []
   yield* inBatches(lines, (row) => {
@@ -54,8 +57,7 @@ const hasAmounts = ({ amount, income, expense }: Columns) =>
   [amount, income, expense].some(({ length }) => length)
 const isHeader = (columns: Columns) => columns.date.length > 0 && hasAmounts(columns)
 
-function whatIsMissing(rows: CsvRow[]): string {
-  const found = rows.map(findColumns).find((columns) => columns.date.length || columns.amount.length)
+function whatIsMissing(found?: Columns): string {
   if (!found) return '没有找到表头：文件里要有日期和金额两列'
   return found.date.length ? '没有找到「金额」一列，也没有「收入」「支出」两列' : '没有找到「日期」一列'
 }

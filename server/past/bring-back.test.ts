@@ -133,6 +133,9 @@ test('categories and accounts come back first, and with a record also a deleted 
   expect(await accounts()).toHaveLength(3)
   await bringBack(mother, [phone.record({ account_id: spare!.id })])
   expect(await accounts()).toHaveLength(4)
+  // Its device has heard that this account was deleted after the backup, and knows no more of it than the record does.
+  await bringBack(mother, [phone.record({ account_id: 'card', account_name: '饭卡' })])
+  expect((await accounts()).at(-1)).toMatchObject({ id: 'card', name: '饭卡' })
 })
 
 test('a settled debt comes back settled', async () => {
@@ -179,6 +182,9 @@ test('whoever deletes what the server has lost, or knows in an older version, de
   expect(await phone.push(...deletions)).toMatchObject({ codes: [] })
 
   await bringBack(father, held)
+  // Another device had seen the transfer changed.
+  const changed = held.filter((row) => row.batch_id).map((row) => ({ ...row, version: row.version + 2 }))
+  await bringBack(mother, changed)
   expect(await rowsNow()).toEqual([])
   const { data } = (await mother.get(`/api/transactions/deleted?book_id=${bookId}`)).body
   expect(data.map((row: any) => row.batch_id ?? row.id).sort()).toEqual([batch_id, 'old'].sort())

@@ -7,7 +7,7 @@ import { openJournal } from '../journal/journal'
 import { inPortions } from '../records/portions'
 import type { Membership } from '../requests/membership'
 import { noteSettlement } from '../settlement/settle'
-import { newFields } from '../sync/book-metadata'
+import { bookNewEntry } from '../sync/book-metadata'
 import { wasDeletedEarly } from '../sync/early-deletions'
 import { bringBackAccount, checkRecord, recordFields } from '../sync/record-rules'
 
@@ -27,8 +27,7 @@ export function bringBackEntries(database: Database, book: Membership, held: Hel
   const journal = openJournal(database, book)
   const take = (kind: MetadataKind) => {
     for (const { id, data } of held[kind]) {
-      if (journal.find(kind, id)) continue
-      journal.write(kind, 'CREATE', { ...newFields(kind, data, book.currency), id, book_id: book.id })
+      if (!journal.find(kind, id)) bookNewEntry(journal, book, kind, id, data)
     }
   }
   database.transaction(() => {
@@ -76,7 +75,9 @@ export async function bringBackRecords(
     if (settlement) record.settlement = settlement
     const author = people.has(creator_id) ? creator_id : undefined
 
-    if (!former && wasDeletedEarly(database, book.id, held.id)) {
+    const isLive = former && former.action !== 'DELETE'
+    // One device may have brought an older version of it before.
+    if (!isLive && wasDeletedEarly(database, book.id, held.id)) {
       journal.write(
         'transaction',
         'DELETE',
@@ -84,13 +85,26 @@ export async function bringBackRecords(
         author,
       )
     } else {
+      knowAccount(record)
       bringBackAccount(journal, record.account_id)
-      const isLive = former && former.action !== 'DELETE'
       journal.write('transaction', isLive ? 'UPDATE' : 'CREATE', record, author)
     }
     noteSettlement(database, record)
   }
+
+  /** Its device may have heard that the account is deleted, and not yet that the record was. */
+  function knowAccount({ account_id: id, account_name }: TransactionRow) {
+    if (!id || journal.find('account', id) || isInAnyBook(database, id)) return
+    bookNewEntry(journal, book, 'account', id, { name: account_name || '账户' })
+  }
 }
+
+/** An account of another book stays there. */
+const isInAnyBook = (database: Database, accountId: string) =>
+  database.get(
+    `SELECT 1 FROM books JOIN changes ON book_id = books.id AND entity_type = 'account' AND entity_id = ?`,
+    accountId,
+  ) !== undefined
 
 /** Devices lay a record over the version that they hold: what it leaves out would stay there. */
 const nothingOf = (former: object = {}) =>

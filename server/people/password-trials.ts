@@ -13,6 +13,7 @@ const FREE = {
   guest: 5,
   network: 20,
   newcomers: 20,
+  codes: 5,
 }
 const FIRST_WAIT = 5_000
 const LONGEST_WAIT = 5 * 60_000
@@ -30,8 +31,8 @@ interface Trials {
 }
 
 /**
- * Makes whoever guesses passwords, or registers one account after the other, wait longer after each time. A restart of
- * the server frees nobody.
+ * Makes whoever guesses passwords, registers one account after the other, or has codes sent to one phone after the other wait
+ * longer after each time. A restart of the server frees nobody.
  */
 export function createPasswordTrials(database: Database, now: () => number = Date.now) {
   /**
@@ -61,6 +62,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
   }
 
   const welcome = (network: string) => count('注册', { newcomers: network })
+  const askForCode = (network: string) => count('获取验证码', { codes: network })
 
   function count(what: string, counted: Counted) {
     database.transaction(() => {
@@ -88,7 +90,7 @@ export function createPasswordTrials(database: Database, now: () => number = Dat
     return trials.tried_at + pause - now()
   }
 
-  return { attempt, welcome }
+  return { attempt, welcome, askForCode }
 }
 
 /** To count it is enough to know again who it was. */

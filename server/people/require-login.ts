@@ -3,7 +3,7 @@ import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/serve'
 import { findLogin } from './logins'
-import type { User } from './users'
+import { NORMAL, type User } from './users'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -22,8 +22,12 @@ export function findAsker(database: Database, { headers, ip }: Pick<FastifyReque
 
 export function requireAsker(database: Database, request: Pick<FastifyRequest, 'headers' | 'ip'>) {
   const user = findAsker(database, request)
-  if (!user) throw new Refusal(401, '登录已失效，请重新登录')
+  if (!user) refuse()
   return user
+}
+
+function refuse(): never {
+  throw new Refusal(401, '登录已失效，请重新登录')
 }
 
 /**
@@ -37,5 +41,10 @@ export function requireLogin(scope: App, database: Database) {
     const user = requireAsker(database, request)
     request.user = user
     request.login = user.login_id
+  })
+  // What they send may take minutes to arrive. By then they may be banned, or have got a new password.
+  scope.addHook('preHandler', async ({ user }) => {
+    const query = `SELECT 1 FROM users WHERE id = ? AND password = ? AND status = ${NORMAL}`
+    if (!database.get(query, user.id, user.password)) refuse()
   })
 }

@@ -128,6 +128,7 @@ test('while locked, a search for access tokens does not find the rest of a numbe
   const count = async (search: string) =>
     (await lin.get(`/api/admin/openapi/tokens?search=${search}`)).body.total
   expect(await count(person.phone)).toBe(1)
+  expect(await count(person.phone.replace(/^(...)..../, '$19999'))).toBe(1)
   expect(await count(person.phone.slice(-5))).toBe(0)
   await lin.unlock()
   expect(await count(person.phone.slice(-5))).toBe(1)

@@ -51,7 +51,7 @@ export function quickRecordRoute(app: App, { database }: Household) {
 /** The sentence comes from a program with a token, or from the application itself with a login. */
 function requireSender(scope: App, database: Database) {
   scope.decorateRequest('user')
-  scope.addHook('onRequest', async (request) => {
+  scope.addHook('preValidation', async (request) => {
     const token = accessTokenIn(request.headers)
     const user = token ? findTokenOwner(database, token) : findAsker(database, request)
     if (user) request.user = user

@@ -4,10 +4,7 @@ import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Right } from '@/ledger/rights'
 import type { Database } from '../database/database'
-import { pause } from '../requests/in-turns'
-
-/** To write it to the disk takes as long again, and more. */
-const PORTION_MS = 25
+import { pause, PORTION_MS } from '../requests/in-turns'
 
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(

@@ -41,18 +41,32 @@ export async function followCharges(database: Database, book: Membership, today:
   const first = due.map(lookoutOf).sort()[0]!
   const charges = await inTurns(readCharges(database, book, first, today))
   charges.sort((a, b) => (a.day < b.day ? -1 : 1))
+  const starts = await inTurns(nextStarts(due, charges))
+  database.transaction(() => {
+    for (const [bill, next] of starts) {
+      if (next === bill.next_start) continue
+      const { next_start, next_end } = placeWindow(windowFrom(next, bill.cadence))
+      database.run(
+        'UPDATE recurring_bills SET next_start = ?, next_end = ? WHERE id = ? AND version = ?',
+        next_start,
+        next_end,
+        bill.id,
+        bill.version,
+      )
+    }
+  })
+}
+
+/** When the next charge of each bill is due, after those among the records. */
+function* nextStarts(due: Bill[], charges: Charge[]): SlicedWork<Map<Bill, string>> {
+  const starts = new Map<Bill, string>()
   for (const bill of due) {
-    const next = charges.reduce((start, charge) => startAfter(charge, bill, start), bill.next_start!)
-    if (next === bill.next_start) continue
-    const { next_start, next_end } = placeWindow(windowFrom(next, bill.cadence))
-    database.run(
-      'UPDATE recurring_bills SET next_start = ?, next_end = ? WHERE id = ? AND version = ?',
-      next_start,
-      next_end,
-      bill.id,
-      bill.version,
-    )
+    let start = bill.next_start!
+    yield* inBatches(charges, (charge) => (start = startAfter(charge, bill, start)))
+    starts.set(bill, start)
+    yield
   }
+  return starts
 }
 
 function startAfter(charge: Charge, bill: Bill, start: string): string {

@@ -22,6 +22,9 @@ export const guardAddress = (address: string, isUnlocked: boolean) =>
 /** The name that somebody signs in with: only if it is a phone number does it need a mask. */
 export const guardPhone = (name: string, isUnlocked: boolean) => (isUnlocked ? name : maskPhones(name))
 
-/** Whether a search finds such a name. Whoever sees only a part of a number must not find the rest by trying. */
+/**
+ * Whether a search finds such a name. Whoever sees only a part of a number must not find the rest by trying: a whole number
+ * finds all that look like it.
+ */
 export const findsPhone = (name: string, typed: string, isUnlocked: boolean) =>
-  guardPhone(name, isUnlocked) === name ? name.includes(typed) : name === typed
+  guardPhone(name, isUnlocked).includes(guardPhone(typed, isUnlocked))

@@ -56,3 +56,15 @@ test('whoever is not signed in can send a few words only', async () => {
   expect((await person.post('/api/auth/verify-password', long)).status).toBe(413)
   expect((await person.post('/api/books', long)).status).not.toBe(413)
 })
+
+test('large requests are answered one after the other, also when one of their senders has gone', async () => {
+  const body = JSON.stringify({ events: Array(500).fill('x'.repeat(5_000)) })
+  const headers = { authorization: `Bearer ${person.token}`, 'content-type': 'application/json' }
+  const push = (signal?: AbortSignal) =>
+    fetch(`${household.address()}/api/sync/batch-push`, { method: 'POST', headers, body, signal })
+  for (const patience of [0, 5, 10, 20, 40]) {
+    const impatient = push(AbortSignal.timeout(patience)).catch(() => undefined)
+    const replies = await Promise.all([push(), push(), impatient, push()])
+    expect(replies.filter((reply) => reply?.status === 200).length).toBeGreaterThan(2)
+  }
+})

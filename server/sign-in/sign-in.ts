@@ -102,8 +102,10 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     return signIn(user, request)
   })
 
-  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, async ({ body: { phone } }) => {
+  serve(app, 'POST /api/auth/send-code', { takes: CodeRequest }, async ({ body: { phone }, ip }) => {
     assertTakesCodes()
+    // Nobody reads off which numbers have an account here, or uses up the messages of the family.
+    trials.askForCode(networkOf(ip))
     if (!findUserByName(database, phone)) assertTakesNewcomers()
     const code = issueSmsCode(database, phone, readGateway(database).expire_seconds)
     // The message may go out all the same, so the code counts, and the next one has to wait.
@@ -114,16 +116,22 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
     return {}
   })
 
-  serve(app, 'POST /api/auth/login-code', { takes: CodeLogin }, (request) => {
+  serve(app, 'POST /api/auth/login-code', { takes: CodeLogin }, async (request) => {
     assertTakesCodes()
     const { phone, code } = request.body
-    const signedIn = database.transaction(() => {
-      if (!spendSmsCode(database, phone, code)) return undefined
-      const user = findUserByName(database, phone) ?? welcome(phone)
-      if (isOperator(user)) throw new Refusal(403, '管理员请使用密码登录')
-      assertNotBanned(user)
-      return signIn(user, request)
-    })
+    let signedIn: LoginResponse | undefined
+    const tryCode = async () => {
+      signedIn = database.transaction(() => {
+        if (!spendSmsCode(database, phone, code)) return undefined
+        const user = findUserByName(database, phone) ?? welcome(phone)
+        if (isOperator(user)) throw new Refusal(403, '管理员请使用密码登录')
+        assertNotBanned(user)
+        return signIn(user, request)
+      })
+      return Boolean(signedIn)
+    }
+    // A few wrong tries end a code: nobody ends those of others for as long as they like.
+    await trials.attempt({ network: networkOf(request.ip) }, tryCode, '验证码尝试')
     return signedIn ?? refuseCode()
   })
 

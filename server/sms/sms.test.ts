@@ -25,12 +25,15 @@ beforeEach(() => {
   sms.behave(200)
   saveGateway(database, BY_WEBHOOK)
   database.run('DELETE FROM sms_codes')
+  database.run('DELETE FROM password_trials')
 })
 
 afterEach(() => vi.useRealTimers())
 
-const ask = (name: string, body: object) => household.call('POST', `/api/auth/${name}`, body)
-const sendCode = (phone: string) => ask('send-code', { phone })
+const ask = (name: string, body: object, headers = {}) =>
+  household.call('POST', `/api/auth/${name}`, body, headers)
+const sendCode = (phone: string, network = `10.0.0.${Number(phone.slice(-3))}`) =>
+  ask('send-code', { phone }, { 'x-forwarded-for': network })
 const loginBy = async (phone: string, code: string) => (await ask('login-code', { phone, code })).status
 const lastCode = () => sms.requests.at(-1)!.body.code
 const wrong = () => (lastCode() === '111111' ? '222222' : '111111')
@@ -91,15 +94,38 @@ test('a code is good once, for a while, for five tries, and until the next one',
   expect(await loginBy(phone, lastCode())).toBe(400)
 })
 
+test('whoever tries one code after the other has to wait, and can not end those of others for ever', async () => {
+  const phone = '15900000010'
+  const guess = () =>
+    ask('login-code', { phone, code: 'a guess' }, { 'x-forwarded-for': '10.1.0.3' }).then(
+      ({ status }) => status,
+    )
+  const statuses: number[] = []
+  for (let tries = 0; tries < 21; tries++) statuses.push(await guess())
+  expect(statuses).toEqual([...Array(20).fill(400), 429])
+  await sendCode(phone)
+  for (let tries = 0; tries < 5; tries++) expect(await guess()).toBe(429)
+  expect(await loginBy(phone, lastCode())).toBe(200)
+})
+
 test('a number gets one message a minute, and all together twenty an hour', async () => {
   const phones = Array.from({ length: 21 }, (_, place) => String(15900000100 + place))
-  const together = await Promise.all([phones[0]!, phones[0]!].map(sendCode))
+  const together = await Promise.all([phones[0]!, phones[0]!].map((phone) => sendCode(phone)))
   expect(together.map(({ status }) => status).sort()).toEqual([200, 429])
   const statuses: number[] = []
   for (const phone of phones.slice(1)) statuses.push((await sendCode(phone)).status)
   expect(statuses).toEqual([...Array(19).fill(200), 429])
   pass(3600)
   expect((await sendCode(phones[20]!)).status).toBe(200)
+})
+
+test('whoever asks for one number after the other has to wait, whether it has an account or not', async () => {
+  const statuses: number[] = []
+  for (let place = 0; place < 7; place++) {
+    statuses.push((await sendCode(String(15900000200 + place), '10.1.0.1')).status)
+  }
+  expect(statuses).toEqual([...Array(5).fill(200), 429, 429])
+  expect((await sendCode('15900000205', '10.1.0.2')).status).toBe(200)
 })
 
 test('operators and the banned do not come in by a code, nor strangers where nobody may register', async () => {

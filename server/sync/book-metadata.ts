@@ -20,9 +20,7 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   const former = journal.find(kind, id)
   if (event.action === 'CREATE') {
     if (former) throw new Rejection('EXISTS', '资料已存在')
-    const sort_order = 1 + Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
-    const fields = newFields(kind, data, book.currency)
-    return journal.write(kind, 'CREATE', { sort_order, ...fields, id, book_id: book.id })
+    return bookNewEntry(journal, book, kind, id, data)
   }
 
   const isGone = former?.action === 'DELETE'
@@ -41,8 +39,21 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   journal.write(kind, 'UPDATE', { ...row, ...fields })
 }
 
+/** It comes last in its list, unless it says where it stands. */
+export function bookNewEntry(
+  journal: Journal,
+  book: Booking['book'],
+  kind: MetadataKind,
+  id: string,
+  data?: EntryFields,
+) {
+  const sort_order = 1 + Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
+  const fields = newFields(kind, data, book.currency)
+  journal.write(kind, 'CREATE', { sort_order, ...fields, id, book_id: book.id })
+}
+
 /** What a device may say of a new entry. */
-export function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
+function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
   if (kind === 'category') {
     const category = validateMetadataData(kind, 'CREATE', data)
     return { ...(category as unknown as CategoryRow), is_preset: 0 as const }

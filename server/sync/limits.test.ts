@@ -105,3 +105,16 @@ test('sums stay exact beyond what the database can add', async () => {
     '预算合计超出安全范围',
   ])
 })
+
+test('others are heard while a long push is being booked', async () => {
+  const { event, push, person, bookId } = device
+  const count = async () => (await person.get(`/api/categories?book_id=${bookId}`)).body.length
+  const before = await count()
+  const make = (_: unknown, place: number) =>
+    event('category', 'CREATE', { id: `pushed-${place}`, data: { name: `${place}`, type: 'EXPENSE' } })
+  const pushing = push(...Array.from({ length: 500 }, make))
+  const seen: number[] = []
+  for (let made = 0; made < 500; made = (await count()) - before) seen.push(made)
+  expect((await pushing).codes).toEqual([])
+  expect(Math.max(...seen)).toBeGreaterThan(0)
+})

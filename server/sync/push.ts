@@ -7,6 +7,7 @@ import { BOOK_LEFT, findMembership, hasLeft } from '../books/books'
 import { openJournal } from '../journal/journal'
 import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
+import { pause, PORTION_MS } from '../requests/in-turns'
 import { bookAdjustment } from './book-adjustment'
 import { bookMetadata } from './book-metadata'
 import { bookRecord } from './book-record'
@@ -31,15 +32,38 @@ interface Told {
 }
 
 /**
- * Books what a device sends, in its order: each event by itself, and once only. The transaction around them all spares
- * hundreds of waits for the disk; within it each event still succeeds or fails alone.
+ * Books what a device sends, in its order: each event by itself, and once only. Others are heard in between, and to them a
+ * long push is like several short ones.
  */
-export function pushEvents(database: Database, userId: string, events: unknown[]): SyncPushResult {
-  const processed_sync_ids: string[] = []
-  const rejected: RejectedEvent[] = []
+export async function pushEvents(
+  database: Database,
+  userId: string,
+  events: unknown[],
+): Promise<SyncPushResult> {
+  const result: SyncPushResult = { processed_sync_ids: [], rejected: [] }
+  const waiting = [...events]
+  while (waiting.length) {
+    pushPortion(database, userId, waiting, result)
+    if (waiting.length) await pause()
+  }
+  return result
+}
+
+/**
+ * Takes the first of the waiting events. The transaction around them spares hundreds of waits for the disk; within it each
+ * event still succeeds or fails alone.
+ */
+function pushPortion(
+  database: Database,
+  userId: string,
+  waiting: unknown[],
+  { processed_sync_ids, rejected }: SyncPushResult,
+) {
   const told: Told = { refused: [], known: [] }
+  const begun = performance.now()
   database.transaction(() => {
-    for (const event of events) {
+    while (waiting.length && performance.now() - begun < PORTION_MS) {
+      const event = waiting.shift()
       if (!isSentEvent(event)) {
         rejected.push({ sync_id: null, code: 'INVALID', message: '操作缺少有效标识' })
         continue
@@ -51,7 +75,6 @@ export function pushEvents(database: Database, userId: string, events: unknown[]
     repeatRows(database, userId, told.refused)
     repeatChangedRows(database, userId, told.known)
   })
-  return { processed_sync_ids, rejected }
 }
 
 function receive(

@@ -20,7 +20,9 @@ const ASKS_ABOUT_PUSH = { needs: 'view', takes: MutationQuestion, bodyLimit: LAR
 export function pushRoutes(app: App, { database }: Household) {
   const rules = { takes: SyncPushBatch, bodyLimit: LARGEST_PUSH }
   for (const name of ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'] as const) {
-    serve(app, name, rules, ({ body, user }) => ({ data: pushEvents(database, user.id, body.events) }))
+    serve(app, name, rules, async ({ body, user }) => ({
+      data: await pushEvents(database, user.id, body.events),
+    }))
   }
 }
 

@@ -7,11 +7,15 @@ import type { Sender } from './tokens'
 
 /** Four digits are soon guessed. After so many wrong ones in a row only the login password helps. */
 const MOST_WRONG = 10
+const CHANGED = '金库 PIN 刚在别的设备上修改过，请重新解锁'
 const WRONG_PIN = { code: 'INVALID_VAULT_PIN', message: '密码错误，请重新输入' }
 
 // 401, 403 and 423 throw people out of the vault, and a typo must not: whatever is wrong with a PIN is a 400.
 
 export function pinRoutes(app: App, { database, trials, vaults: tokens }: Household) {
+  /** Who is setting a PIN. It takes long on purpose, and everybody who signs in waits for the same threads. */
+  const setting = new Set<string>()
+
   serve(app, 'GET /api/v1/portfolio/vault/status', {}, ({ user }) => ({ has_pin: !!findVault(user.id) }))
 
   serve(app, 'POST /api/v1/portfolio/vault/verify-pin', { takes: PinQuestion }, async (request) => {
@@ -43,10 +47,12 @@ export function pinRoutes(app: App, { database, trials, vaults: tokens }: Househ
       if (former && !tokens.isOpen(sender) && !(await knowsPassword(sender, body.master_password))) {
         throw new Refusal(423, '修改金库 PIN 前，请先解锁金库，或验证登录密码')
       }
-      const pin = await hashPassword(body.pin)
+      if (setting.has(user.id)) throw new Refusal(423, CHANGED)
+      setting.add(user.id)
+      const pin = await hashPassword(body.pin).finally(() => setting.delete(user.id))
       return database.transaction((): VaultOpened => {
         if (findVault(user.id)?.pin !== former?.pin) {
-          throw new Refusal(423, '金库 PIN 刚在别的设备上修改过，请重新解锁')
+          throw new Refusal(423, CHANGED)
         }
         database.run('REPLACE INTO vaults (user_id, pin) VALUES (?, ?)', user.id, pin)
         database.run('DELETE FROM passkeys WHERE user_id = ?', user.id)

@@ -28,6 +28,10 @@ test.each([
   expect(() => readCsv(text)).toThrow(sentence)
 })
 
+test('a row of more cells than any list has is refused', () => {
+  expect(() => readCsv(`a\n${','.repeat(1_000)}`)).toThrow('第 2 行的列太多')
+})
+
 const UTF_8 = [...new TextEncoder().encode('面馆')]
 const GB18030 = [0xc3, 0xe6, 0xb9, 0xdd]
 

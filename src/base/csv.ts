@@ -7,6 +7,9 @@ export interface CsvRow {
   cells: string[]
 }
 
+/** No list has more columns, and a file of millions would stop everything else. */
+const MOST_CELLS = 1_000
+
 /** UTF-8, or else GB18030, as many banks write. A name that was cut off amid a character tells nothing of the whole file. */
 export function decodeCsv(content: ArrayBuffer | Uint8Array): string {
   const beginning = content.slice(0, 2 ** 16)
@@ -44,6 +47,7 @@ export function* csvRows(text: string, delimiter = ','): Generator<CsvRow, void>
       continue
     }
     cells.push(cell)
+    if (cells.length > MOST_CELLS) throw new Failure(`第 ${number} 行的列太多，请核对文件`)
     cell = ''
     if (sign === delimiter) continue
     yield { number, cells }

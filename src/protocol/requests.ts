@@ -262,7 +262,7 @@ export interface Requests extends InBooks, ForOperators {
 
   // Pictures.
   'POST /api/v1/attachments': { body: FormData; answer: UploadedAttachments }
-  'GET /api/v1/attachments/:id/content': { answer: Uint8Array }
+  'GET /api/v1/attachments/:id/content': { answer: AsyncIterable<Uint8Array> }
 
   // The assistant.
   'GET /api/v1/ai/quota': { answer: AiQuota }
@@ -373,7 +373,7 @@ export interface InBooks {
   'GET /api/v1/encrypted/books/:book_id/packets': { query: PacketsQuestion; answer: PacketsPage }
 
   // Pictures.
-  'GET /api/v1/attachments/by-hash/:digest/content': { answer: Uint8Array }
+  'GET /api/v1/attachments/by-hash/:digest/content': { answer: AsyncIterable<Uint8Array> }
 
   // The assistant.
   'GET /api/v1/ai/chat/sessions': { answer: AiChatSession[] }

@@ -26,11 +26,17 @@ export type Witness = (
 ) => Promise<Reply | undefined>
 
 /** The line between the devices and the server. A bad one does to each request what chance wants. */
-export function openLine({ clock, chance, during }: World, server: Server, witness: Witness) {
+export function openLine({ clock, chance, during, inOneGo }: World, server: Server, witness: Witness) {
   const line = { isBad: false, send }
 
+  /** For the model each push is one deed, as it is on the server unless it is long. */
+  const answer = (request: Request) =>
+    request.path.startsWith('/api/sync/batch-push')
+      ? inOneGo(() => server.answer(request))
+      : server.answer(request)
+
   const deliver = (device: Device, request: Request) =>
-    during(witness(device, request, () => server.answer(request)))
+    during(witness(device, request, () => answer(request)))
 
   const repeat = (device: Device, request: Request) => server.isRunning() && deliver(device, request)
 

@@ -112,11 +112,11 @@ export function createServerDeeds({ chance, story }: World, ideas: Ideas, model:
   }
 }
 
-/** Whoever has no answer presses again, as long as the same book is before them. */
+/** Whoever has no answer presses again, as long as they have the same book open with the same login. */
 async function insist(app: Application, press: () => Promise<unknown>) {
-  const book = app.getActiveBookId()
+  const identity = app.captureIdentity()
   await press().catch((error) => {
-    if (app.getActiveBookId() !== book) throw error
+    if (!app.isIdentityCurrent(identity)) throw error
     return press()
   })
 }

@@ -201,6 +201,8 @@ async function play(world: World, startPage: PageStarter, ending: Ending) {
     for (const device of devices) {
       const { app } = [...device.pages][0]!
       await clock.wait(app.refreshBooks())
+      // Whoever has just been told that the open book is no longer theirs finds the others a moment later.
+      await clock.pass(10_000)
       await clock.wait(app.switchBook(household.booksOf(device)[0]!))
     }
     await clock.pass(5 * MINUTE)

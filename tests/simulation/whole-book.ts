@@ -79,7 +79,9 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
       for (const thing of waiting) {
         if (!shown.has(thing)) continue
         waiting.delete(thing)
-        book.book(thing, book.deleted.get(thing)!)
+        const entry = book.deleted.get(thing)
+        // Somebody else may bring it back at the same moment.
+        if (entry) book.book(thing, entry)
         await checkDebt(thing)
       }
     },

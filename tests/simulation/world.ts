@@ -23,6 +23,7 @@ export function createWorld(seed: number) {
   const clock = createClock(FIRST_EVENING, settle)
   const story = createStory(clock.now)
   let leaps = 0
+  let isInOneGo = false
   let look: (() => Promise<void>) | undefined
 
   /** The server pauses in the midst of its work, and whatever else arrives meanwhile comes first. */
@@ -36,7 +37,7 @@ export function createWorld(seed: number) {
     borrow(Math, { random: chance.next }),
     borrow(console, { error: (...texts: unknown[]) => story.tell('server', 'notes', ...texts) }),
     borrow(Blob.prototype, readingWith(during)),
-    borrow(performance, { now: () => ++leaps * LEAP_MS }),
+    borrow(performance, { now: () => (isInOneGo ? leaps : ++leaps) * LEAP_MS }),
     borrow(timers, { setTimeout: pause }),
     borrow(globalThis.crypto, { randomUUID: chance.uuid }),
     borrow(nodeCrypto, {
@@ -48,6 +49,16 @@ export function createWorld(seed: number) {
   ]
   syncBuiltinESMExports()
 
+  /** To the server such work seems to take no time, so that it never pauses. */
+  async function inOneGo<T>(work: () => Promise<T>): Promise<T> {
+    isInOneGo = true
+    try {
+      return await work()
+    } finally {
+      isInOneGo = false
+    }
+  }
+
   function end() {
     for (const giveBack of borrowed) giveBack()
     syncBuiltinESMExports()
@@ -58,6 +69,7 @@ export function createWorld(seed: number) {
     clock,
     turn,
     during,
+    inOneGo,
     story,
     /** Sets what is done before each pause of the server. */
     onPause: (hook: () => Promise<void>) => void (look = hook),

@@ -13,7 +13,7 @@ const ENDS = /呢?[\s?？。!！~]*$/
 /** 然后呢 and 你呢 are about nothing in the book. */
 const STRAY = /^(?:然后|后来|结果|别的|[你我他她它]们?)$/
 
-/** Like 哪个分类花最多, these ask about everything, whatever was asked before. */
+/** Like 哪个分类花最多, these ask about everything, whatever was asked before. So does what follows a check-up. */
 const OF_ALL = /总共|一共|合计|总计|所有|全部/
 
 const OF_THE_BOOK: Wish[] = ['SUM', 'COMPARE', 'CHECK_UP']
@@ -41,13 +41,16 @@ function complete(asked: Asked, former = ''): string | undefined {
   // 最贵的一次呢 is no other thing.
   if (goesOn && wish !== 'COMPARE' && !asks(text) && !details.length)
     return former ? changePart(former, message, today) : undefined
-  if (!wish || !OF_THE_BOOK.includes(wish) || tells(text)) return undefined
+  if (!wish || tells(text)) return undefined
 
   const [period, rest] = splitPeriod(message, today)
+  if (wish === 'ITEM') return subjectOf(asked, rest) ? message : undefined
+  if (!OF_THE_BOOK.includes(wish)) return undefined
   const isWhole = period || /每个?[月周年]/.test(text)
   if (!former || (isWhole && !goesOn) || subjectOf(asked, rest)) return message
   const [formerPeriod, formerRest] = splitPeriod(former, today)
-  const isOfAll = OF_ALL.test(text) || details.includes('CATEGORIES')
+  const isOfAll =
+    OF_ALL.test(text) || details.includes('CATEGORIES') || readWish(plainText(former)) === 'CHECK_UP'
   return (period ? '' : formerPeriod) + (isOfAll ? '' : subjectOf(asked, formerRest)) + message
 }
 

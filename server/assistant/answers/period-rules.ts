@@ -64,6 +64,20 @@ export const PERIOD_RULES: Rule<Period>[] = [
     () => ALL,
   ],
   [
+    // 这个月中午 and 上个月底薪 are whole months.
+    new RegExp(
+      `(?:(?:(20\\d\\d)年|(今年|去年|前年))?${N}月份?|(上上|上|本|这)?个?月)([上中下]旬|[初末]|中(?![午餐秋药介国])|底(?!薪))`,
+      'g',
+    ),
+    ([year, word, number, which, part], today) => {
+      const ofYear = () => Number(year) || (word ? yearOf(word, today) : yearOfMonth(countOf(number!), today))
+      const named = number ? monthOfNumber(ofYear(), countOf(number)) : undefined
+      const month = named ? monthOf(named.first) : monthAfter(monthOf(today), monthsBack(which!))
+      const [first, last] = { 初: [1, 10], 上: [1, 10], 中: [11, 20] }[part![0]!] ?? [21, 31]
+      return daysOf(dayIn(month, first!), dayIn(month, last!))
+    },
+  ],
+  [
     new RegExp(`(20\\d\\d)(?:-(\\d{2})(?!-?\\d)|年${N}月(?!${DAY_OF_MONTH})份?)`, 'g'),
     ([year, written, spoken]) => monthOfNumber(Number(year), countOf(written || spoken!)),
   ],
@@ -88,14 +102,6 @@ export const PERIOD_RULES: Rule<Period>[] = [
     },
   ],
   [/(去年|今年)年?初|年初/g, ([year], today) => monthPeriod(monthText(yearOf(year!, today), 1))],
-  [
-    /(上上|上|本|这)?个?月(初|中|底|末)/g,
-    ([which, part], today) => {
-      const month = monthAfter(monthOf(today), monthsBack(which!))
-      const [first, last] = { 初: [1, 10], 中: [11, 20] }[part!] ?? [21, 31]
-      return daysOf(dayIn(month, first!), dayIn(month, last!))
-    },
-  ],
   [
     /(去年|前年)的?(?:这个?|本)月/g,
     ([year], today) => monthPeriod(monthText(yearOf(year!, today), readMonth(today).month)),

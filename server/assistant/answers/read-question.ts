@@ -20,7 +20,7 @@ const WISHES: [Wish, RegExp][] = [
       体检(?!.{0,4}(?:费|花|多少|钱)) 诊断 储蓄率 结余率 收支平衡 财务(?:健康|报告|状况|情况) 健康状况 月报(?!销|名) ^总结一下
       ^(?:(?:这|上)个?|本|\d{1,2})月份?(?:过得)?(?:怎么样|怎样|如何)`,
   ],
-  ['ADVICE', oneOf`建议 省钱 [能以]省 节省 节约 怎么[省存攒] 省下 少花(?!了)`],
+  ['ADVICE', oneOf`建议 省钱 [能以]省 节省 节约 怎么[省存攒] 省下 少花(?!了|多少)`],
   ['ITEM', oneOf`盈亏 核算 利润 毛利 成本 回本 [赚挣亏]了?(?:多少|钱)`],
   [
     'COMPARE',
@@ -59,9 +59,12 @@ export const isQuestion = (message: string) => asks(message) || WANTS_TO_KNOW.te
 export const tells = (message: string) => /了[。!！~]*$/.test(message.trim()) && !asks(message)
 
 const DETAILS: [Detail, RegExp][] = [
-  ['CATEGORIES', oneOf`分类 花[在到]?(?:哪(?!几?[天次周个])|什么) 去哪 哪些方面 构成 结构 分析 收支`],
+  [
+    'CATEGORIES',
+    oneOf`分类 花[在到]?(?:哪(?!几?[天次周个])|什么) 去哪 哪些方面 构成 结构 来源 排[名行] 分析 收支`,
+  ],
   ['SHARE', oneOf`占了?多少 占比 比例 百分之`],
-  ['ACCOUNTS', oneOf`账户 支付方式 支付渠道 渠道`],
+  ['ACCOUNTS', oneOf`账户 哪张卡 支付方式 支付渠道 渠道`],
   [
     'LARGEST',
     oneOf`

@@ -32,6 +32,9 @@ export type Jobs = ReturnType<typeof createJobs>
 
 const OTHERWISE = '这次没有识别成功，请重试'
 
+/** Of one person. Pictures are read one after the other, and the others want theirs read, too. */
+const MOST_WAITING = 10
+
 /**
  * What takes longer than a request. Whatever the server was stopped in begins anew with its next start, but only once: it may
  * be what stops the server.
@@ -52,10 +55,20 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
   })
 
   function start(draftId: string): AiJob {
+    assertFewWait(draftId)
     const job: Job = { id: randomUUID(), draft_id: draftId, state: 'QUEUED', error_code: null }
     database.run('INSERT INTO ai_jobs (id, draft_id, state) VALUES (?, ?, ?)', job.id, draftId, job.state)
     begin(job)
     return { job_id: job.id, state: job.state }
+  }
+
+  function assertFewWait(draftId: string) {
+    const { count } = database.get<{ count: number }>(
+      `SELECT count(*) AS count FROM ai_jobs JOIN ai_drafts ON ai_drafts.id = draft_id
+       WHERE state IN ('QUEUED', 'RUNNING') AND user_id = (SELECT user_id FROM ai_drafts WHERE id = ?)`,
+      draftId,
+    )!
+    if (count >= MOST_WAITING) throw new Refusal(429, '还有很多内容在识别，请等它们完成再试')
   }
 
   /** An error that nobody catches, such as that of a full disk, would end the server. */

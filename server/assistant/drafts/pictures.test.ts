@@ -208,6 +208,20 @@ test('what takes too long, or is cancelled, keeps nobody else waiting', async ()
   expect((await follow(next, waiting.job_id)).state).toBe('SUCCEEDED')
 })
 
+const broken = (place: number) => Buffer.concat([RECEIPT.subarray(0, 8), Buffer.from([place])])
+
+test('nobody has so much read that the others wait for days', async () => {
+  const person = await household.register()
+  const { body: first } = await request(person, 'import', CROWDED)
+  const statuses: number[] = []
+  for (let place = 0; place < 10; place++) {
+    statuses.push((await request(person, 'import', broken(place))).status)
+  }
+  expect(statuses).toEqual([...Array(9).fill(200), 429])
+  await person.post(`/api/v1/ai/jobs/${first.job_id}/cancel`)
+  expect((await request(person, 'import', broken(9))).status).toBe(200)
+})
+
 test('what the server was stopped in twice may have stopped it, and waits for somebody to try again', async () => {
   const person = await household.register()
   const { body: job } = await request(person, 'receipt', RECEIPT)

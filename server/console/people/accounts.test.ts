@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import http from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { openDatabase } from '../../database/database'
 import { openConsole } from '../../testing/console'
@@ -85,6 +87,37 @@ test('a banned account stops at once, with its programs, and comes back with the
   expect((await get('/api/books')).status).toBe(401)
   expect((await signIn(phone)).status).toBe(200)
   expect((await record()).status).toBe(200)
+})
+
+/** Sends a request whose body arrives only after something else has happened. */
+async function sendSlowly(path: string, token: string, body: object, meanwhile: () => Promise<unknown>) {
+  const text = JSON.stringify(body)
+  const sent = http.request(household.address() + path, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${token}`,
+      'content-type': 'application/json',
+      'content-length': Buffer.byteLength(text),
+      expect: '100-continue',
+    },
+  })
+  sent.flushHeaders()
+  await once(sent, 'continue')
+  await meanwhile()
+  sent.end(text)
+  const [reply] = await once(sent, 'response')
+  reply.resume()
+  return reply.statusCode
+}
+
+test('what somebody had begun to send before their ban counts no more', async () => {
+  const { token, user, post } = await household.register(PASSWORD)
+  const { token: shortcut } = (await post('/api/v1/pat/generate', { name: 'shortcut' })).body
+  const setStatus = (status: number) => lin.post(`/api/admin/users/${user.id}/status`, { status })
+  const ban = () => setStatus(0)
+  expect(await sendSlowly('/api/books', token, { name: '东京' }, ban)).toBe(401)
+  await setStatus(1)
+  expect(await sendSlowly('/api/v1/quick-record', shortcut, { text: '打车 23.5' }, ban)).toBe(403)
 })
 
 test('a new password ends all logins of somebody', async () => {

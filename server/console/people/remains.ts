@@ -1,6 +1,5 @@
 import type { Database } from '../../database/database'
 import { changeInPortions } from '../../records/portions'
-import { pause } from '../../requests/in-turns'
 import { forgetAnswers } from '../../requests/once'
 import type { App } from '../../requests/serve'
 import { DELETED } from '../../people/users'
@@ -33,7 +32,7 @@ export function clearRemains(app: App, database: Database) {
 
   function clear() {
     // Whoever calls it may be in the transaction that deletes somebody, and that may still fail.
-    pause()
+    Promise.resolve()
       .then(() =>
         changeInPortions(database, remainsOf(database), ([deletion, id]) => database.run(deletion, id)),
       )

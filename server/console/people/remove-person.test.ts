@@ -118,6 +118,7 @@ describe('who may be deleted, with which of their books', () => {
 
 test('whoever deletes again, because the answer was lost, hears that it was done', async () => {
   addPerson(database, 'cousin')
+  database.run(`UPDATE users SET phone = '13800005678' WHERE id = 'cousin'`)
   const key = { 'idempotency-key': 'lost' }
   const first = await remove('cousin', undefined, key)
   expect(first.status).toBe(200)

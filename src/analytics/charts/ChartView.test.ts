@@ -11,6 +11,7 @@ import {
   type SentRequest,
 } from '@/link/test-household'
 import { announce } from '@/platform/events'
+import { tellChange } from '@/storage/live'
 import { fullTime } from '@/ui/time-ago'
 import ChartView from './ChartView.vue'
 
@@ -54,6 +55,7 @@ const press = (name: string) =>
     .findAll('button')
     .find((button) => button.text() === name)!
     .trigger('click')
+const chosenTab = () => page.get('[aria-label=周期] [aria-pressed=true]').text()
 const lastQuestion = () => {
   const { type, period, target_date, start_date, end_date } = sent.at(-1)!.query
   return [type, period, target_date ?? `${start_date} ${end_date}`].join(' ')
@@ -97,6 +99,20 @@ test.each([
   await vi.waitFor(() => expect(lastQuestion()).toBe(question))
 })
 
+test('a week that was chosen yesterday is still the chosen one', async () => {
+  await press('周')
+  expect(chosenTab()).toBe('45周')
+  for (const [day, last] of [
+    ['2026-11-05', '45周'],
+    ['2026-11-09', '46周'],
+  ]) {
+    vi.setSystemTime(new Date(`${day}T09:00+08:00`))
+    tellChange()
+    await vi.waitFor(() => expect(page.findAll('[aria-label=周期] button').at(-1)!.text()).toBe(last))
+    expect(chosenTab()).toBe('45周')
+  }
+})
+
 test('a range of one’s own counts once it is applied, whichever day was typed first', async () => {
   await page.get('[title=日期范围检索与快捷筛选]').trigger('click')
   await press('自定义 📅')
@@ -120,7 +136,7 @@ test.each([
   await strip.trigger('mousemove', { pageX: 100 - distance })
   await strip.trigger('mouseup')
   await press('10月')
-  expect(page.get('[aria-label=周期] [aria-pressed=true]').text()).toBe(isChosen ? '10月' : '11月')
+  expect(chosenTab()).toBe(isChosen ? '10月' : '11月')
 })
 
 test('records without a category are listed by themselves', async () => {

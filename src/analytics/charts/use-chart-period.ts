@@ -1,6 +1,6 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { formatLocalDate } from '@/ledger/calendar'
-import { addDays } from '@/ledger/dates'
+import { addDays, mondayOf } from '@/ledger/dates'
 import { live } from '@/storage/live'
 import {
   datePresets,
@@ -49,6 +49,16 @@ export function useChartPeriod() {
 
   const askedTab = dateTabs.value.find(({ targetDate }) => targetDate === asked.get('date'))
   select(askedTab ?? dateTabs.value.at(-1), false)
+
+  // From midnight on the tabs of the same weeks stand for other days.
+  watch(today, () => {
+    if (period.value !== 'week') return
+    const monday = mondayOf(selectedTargetDate.value)
+    select(
+      dateTabs.value.find(({ targetDate }) => mondayOf(targetDate) === monday),
+      false,
+    )
+  })
 
   function select(tab: DateTab | undefined, smooth = true) {
     if (!tab) return

@@ -1,12 +1,16 @@
 import { formatChinaTime, formatLocalDate } from '@/ledger/calendar'
 import { CURRENCY_EXPONENTS, formatMinorUnits } from '@/ledger/money'
 import { moneyText } from '@/ledger/money-text'
-import type { TransactionRow } from '@/ledger/types'
+import type { AccountRow, TransactionRow } from '@/ledger/types'
 
 export function accountKindLabel(type = '', groupType = ''): string {
   if (groupType === 'CREDIT' || type === 'CREDIT_CARD') return '信用卡'
   return { RECEIVABLE: '债权', PAYABLE: '债务', VIRTUAL: '网络账户', CASH: '现金' }[groupType] ?? '储蓄卡'
 }
+
+/** What is owed stands below zero. */
+export const isDebt = ({ type, group_type = '' }: AccountRow) =>
+  type === 'CREDIT_CARD' || ['CREDIT', 'PAYABLE'].includes(group_type)
 
 /** Money that left the account bears a minus, also when it only went to another one. */
 export function movesOut({ type, business_kind }: TransactionRow) {

@@ -16,7 +16,9 @@ const DEFAULTS: LocalProfile = { nickname: '禾禾萌友', gender: '保密', pho
 /** Whoever has noted no nickname goes by the one of the account, as everywhere else. */
 export function readProfile(): LocalProfile {
   const nickname = readSignedInUser().nickname || DEFAULTS.nickname
-  return { ...DEFAULTS, nickname, ...readNote('cq_user_profile') }
+  const profile = { ...DEFAULTS, nickname, ...readNote('cq_user_profile') }
+  // Former versions noted the number without its middle: the account's own says more.
+  return /\*/.test(profile.phone) ? { ...profile, phone: '' } : profile
 }
 
 export const changeProfile = (change: Partial<LocalProfile>) =>

@@ -6,6 +6,7 @@ import type { SessionIdentity } from '@/storage/identity'
 import { forgetSeen, markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/lost-past'
 import { chunksOf } from '@/storage/store/chunks'
 import { getMetadataRevision } from '@/storage/views'
+import { refreshBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { KINDS, receiveList, takeList } from '../metadata/server-lists'
 import { ask } from '../requests/ask'
@@ -52,6 +53,8 @@ export async function takeAnew(identity: SessionIdentity) {
   assertSameBook(identity)
   await forgetSeen(bookId)
   await runBootstrap(bookId, fetchBootstrapPage, true)
+  // What somebody may do there is the backup's, too.
+  await refreshBooks()
 }
 
 /** The wanted records, the two of a transfer together. */

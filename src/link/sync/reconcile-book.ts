@@ -5,6 +5,7 @@ import { reconcileStaleDispatch, reopenUnverifiedConflictReviews } from '@/stora
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
 import { isBookDownloaded } from '@/storage/views'
+import { refreshBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { getAuthToken } from '../login/credentials'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
@@ -31,6 +32,8 @@ export function reconcileBookSync(): Promise<void> {
     await runBootstrap(bookId, async (...asked) => {
       const page = await fetchBootstrapPage(...asked)
       await agreeOnPast(bookId, page.past)
+      // The feed goes on behind the download: it would never tell that somebody's rights had changed before.
+      if (!page.has_more) await refreshBooks()
       return page
     })
   })

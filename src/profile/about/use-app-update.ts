@@ -45,24 +45,18 @@ export function useAppUpdate() {
     const address = latest.value?.download_url
     if (!countDownload(address)) return
     downloading.value = true
-    const bridge = androidBridge()
-    if (!bridge?.downloadAndInstallApk) {
-      downloadFile(address)
-      downloadEnds = setTimeout(() => (downloading.value = false), DOWNLOAD_BEGINS)
-      return
-    }
-    const isTaken = askShell(() => {
-      bridge.downloadAndInstallApk!(address)
-      return true
-    }, 'AndroidBridge call failed, falling back to browser:')
-    if (!isTaken) openOutside(address)
+    if (androidBridge()?.downloadAndInstallApk) return installInShell(address)
+    downloadFile(address)
+    downloadEnds = setTimeout(() => (downloading.value = false), DOWNLOAD_BEGINS)
   }
 
   function downloadInBrowser() {
     const address = latest.value?.download_url || latest.value?.backup_download_url
     if (!countDownload(address)) return
     const bridge = androidBridge()
-    if (bridge?.openInExternalBrowser || isNativeRuntime()) openOutside(address)
+    // A shell that can't open the browser fetches the package itself.
+    if (bridge?.downloadAndInstallApk && !bridge.openInExternalBrowser) installInShell(address)
+    else if (isNativeRuntime()) openOutside(address)
     else downloadFile(address)
   }
 
@@ -91,6 +85,14 @@ export function useAppUpdate() {
     download,
     downloadInBrowser,
   }
+}
+
+function installInShell(address: string) {
+  const isTaken = askShell(() => {
+    androidBridge()!.downloadAndInstallApk!(address)
+    return true
+  }, 'AndroidBridge call failed, falling back to browser:')
+  if (!isTaken) openOutside(address)
 }
 
 function openOutside(address: string) {

@@ -1,6 +1,6 @@
 import { readNote } from '@/link/people/local-profile'
 import { keepOwn } from '@/link/people/own-values'
-import { maskAccount } from '@/shell/login/phone-number'
+import { maskMiddle } from '@/shell/login/phone-number'
 
 export const RELATIONS = ['配偶', '父母', '子女', '挚友', '其他'] as const
 
@@ -25,5 +25,8 @@ export const saveEmergencyContact = (contact: EmergencyContact) =>
 
 export const canCall = ({ phone }: EmergencyContact) => phone.trim().length >= SHORTEST_PHONE
 
-export const summaryOf = ({ relation, phone }: EmergencyContact) =>
-  phone ? `已设置 (${relation} · ${maskAccount(phone)})` : '未设置'
+export function summaryOf({ relation, phone }: EmergencyContact) {
+  if (!phone) return '未设置'
+  // A landline with its area code can be as long as a mobile number: `021-1234567`.
+  return `已设置 (${relation} · ${phone.length === 11 ? maskMiddle(phone) : phone})`
+}

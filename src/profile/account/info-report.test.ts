@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { changeProfile } from '@/link/people/local-profile'
+import { changeProfile, readProfile } from '@/link/people/local-profile'
 import { keepOwn } from '@/link/people/own-values'
 import { setAuthToken } from '@/link/login/change-login'
 import { emptyDevice } from '@/link/test-household'
@@ -56,6 +56,16 @@ test('the report says what was told, phone numbers without their middle', () => 
     '苏州市 · 高新区(虎丘)',
     '已设置 (父母 · 139****9000)',
   ])
+})
+
+test('a landline is masked like a mobile number', () => {
+  saveEmergencyContact({ relation: '父母', name: '李女士', phone: '021-1234567', email: '' })
+  expect(readPersonalInfo().contact).toBe('已设置 (父母 · 021****4567)')
+})
+
+test('a number without its middle, as former versions noted it, gives way to the account’s', () => {
+  changeProfile({ phone: '139****9000' })
+  expect(readProfile().phone).toBe('')
 })
 
 test('only a name that was typed takes the place of the account’s', () => {

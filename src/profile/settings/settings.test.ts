@@ -1,7 +1,9 @@
-import { mount } from '@vue/test-utils'
+import { mount, shallowMount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, signInHere } from '@/link/test-household'
+import { open } from '@/shell/navigation'
 import { resolveSettingsSection, settingsSectionKeys } from '@/shell/settings-sections'
+import UserProfileModal from '../account/UserProfileModal.vue'
 import { readType } from './default-type'
 import { readReminders, saveReminders } from './reminders'
 import { connectionLabel, readAddress } from './server-address'
@@ -21,6 +23,11 @@ test.each([
   ['settings', undefined],
   [null, undefined],
 ])('a link to %s leads to %s', (named, section) => expect(resolveSettingsSection(named)).toBe(section))
+
+test('a link through the profile leads on to the lock of the device', () => {
+  shallowMount(UserProfileModal, { props: { sub: 'pwd' } })
+  expect(open.lockSettings).toBe(true)
+})
 
 test('every page that links can name has its row', () => {
   expect(findSection('scheduled').screen).toBe('plans')

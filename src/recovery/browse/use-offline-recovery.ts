@@ -107,6 +107,7 @@ export function useOfflineRecovery() {
     failure,
     busy,
     act,
+    giveUp,
     putAway,
     choose,
     decrypt,

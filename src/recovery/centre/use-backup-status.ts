@@ -61,7 +61,10 @@ export function useBackupStatus() {
       return false
     }
     return attempt('导出异常', async () => {
-      if (!(await exportLocalBackup(password))) throw new Failure(NOT_EXPORTED)
+      const isExported = await exportLocalBackup(password)
+      if (isExported === false) throw new Failure(NOT_EXPORTED)
+      // The person did not take the file.
+      if (!isExported) return
       const safety = password ? '文件已用密码加密，忘记密码无法恢复。' : '文件未加密，'
       void showAppAlert(`已发起离线恢复包下载，请确认文件已保存。${safety}${CONTENT}`, '已发起下载', '📦')
     })

@@ -18,6 +18,7 @@ import { syncNow } from '@/link/sync/sync-engine'
 import { emptyDevice, signInHere, until } from '@/link/test-household'
 import { show } from '@/shell/navigation'
 import { mountLayer } from '@/shell/test-layer'
+import { receiptAddress } from '@/ledger/receipt-address'
 import type { Book, TransactionRow } from '@/ledger/types'
 import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
@@ -181,6 +182,23 @@ test('a balance correction, or what somebody else has changed since, stays behin
   const { processed_sync_ids } = await pushEventBatch(sent.filter(({ action }) => action === 'CREATE'))
   expect(processed_sync_ids).toHaveLength(4)
   expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
+})
+
+test('a record goes on without its photo where another device has taken that', async () => {
+  const lunch = await spend('午饭')
+  await syncNow()
+  const other = await openDevice(owner)
+  const images = JSON.stringify([receiptAddress(owner.bookId, 'a'.repeat(64))])
+  await other.push(other.event('transaction', 'UPDATE', { ...listBookRows()[0]!, images }))
+  await syncNow()
+  await updateTransaction(lunch, { notes: '午饭加汤' })
+  const { id } = await losePhone()
+
+  const report = await prepareOfflineClaim(id)
+  expect(report).toMatchObject({ ready: 1, attachments: 0, canResume: true })
+  await applyOfflineClaim(report)
+  expect(await syncNow()).toBe(true)
+  expect(listBookRows()).toMatchObject([{ notes: '午饭加汤', images }])
 })
 
 test('what had to stay behind follows once nothing is in its way', async () => {

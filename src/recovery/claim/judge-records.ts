@@ -6,7 +6,7 @@ import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { transactionFingerprint, withTransferLegEvents } from '@/storage/changes/fingerprints'
 import { eventEntityIds, type RecordEvent } from '@/storage/changes/outbox-order'
 import { judgeChains } from '@/storage/claims/chains/plan-resume-chains'
-import type { ChainVerdict, ResumeChain } from '@/storage/claims/chains/resume-chain'
+import { basesOf, type ChainVerdict, type ResumeChain } from '@/storage/claims/chains/resume-chain'
 import { findLocalObstacles } from '@/storage/claims/chains/resume-state'
 import { collectSourceCreates } from '@/storage/claims/chains/source-creates'
 import type { OfflineRecoveryEvidence } from '@/storage/claims/evidence'
@@ -126,13 +126,17 @@ async function collectImages(
   { id, images }: PackagedBook,
 ): Promise<LocalAttachment[]> {
   const records = withTransferLegEvents(waitingEvents(chains), chains) as RecordEvent[]
+  const stored = basesOf(chains)
+  const known = new Set(stored.flatMap(parseVoucherDigests))
   const files: LocalAttachment[] = []
   for (const digest of new Set(records.flatMap(({ payload }) => parseVoucherDigests(payload)))) {
     const packed = images.find((image) => image.digest === digest)
-    if (!packed) throw new Failure('缺少原请求引用的凭证文件，保留材料，未丢弃图片引用')
-    files.push(await unpackAttachment(packed, '凭证格式不支持安全接续'))
+    if (packed) files.push(await unpackAttachment(packed, '凭证格式不支持安全接续'))
+    else if (!known.has(digest)) {
+      throw new Failure('缺少原请求引用的凭证文件，保留材料，未丢弃图片引用')
+    }
   }
-  await verifyAttachmentFiles(records, files, id)
+  await verifyAttachmentFiles(records, files, id, stored)
   return files
 }
 

@@ -13,5 +13,6 @@ export function loginName(account: string): string {
   return isMobile ? normalizePhone(typed) : typed
 }
 
-export const maskAccount = (account: string) =>
-  isPhone(account) ? `${account.slice(0, 3)}****${account.slice(-4)}` : account
+export const maskAccount = (account: string) => (isPhone(account) ? maskMiddle(account) : account)
+
+export const maskMiddle = (phone: string) => `${phone.slice(0, 3)}****${phone.slice(-4)}`

@@ -13,7 +13,7 @@ import type { LocalAttachment, MetaRecord } from '../store/schema'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { planResumeChains } from './chains/plan-resume-chains'
-import type { ResumeChain } from './chains/resume-chain'
+import { basesOf, type ResumeChain } from './chains/resume-chain'
 import { assertResumeState } from './chains/resume-state'
 import { collectSourceCreates } from './chains/source-creates'
 import { readUnchanged, restoreCheck, type RestorePlan } from './restore-plan'
@@ -97,7 +97,7 @@ async function verifyChains(plan: OfflineClaimPlan): Promise<Map<string, ResumeC
   }
   await verifySourceReceipts(collectSourceCreates(original_events, chains, source_receipts), source_receipts)
   const records = withTransferLegEvents(events, chains) as OutboxEvent<'transaction'>[]
-  await verifyAttachmentFiles(records, attachments, book_id)
+  await verifyAttachmentFiles(records, attachments, book_id, basesOf(chains))
   return chains
 }
 

@@ -30,15 +30,21 @@ export function parseVoucherDigests({ book_id, images }: Voucher): string[] {
   })
 }
 
-/** Accepts the files when they are just the pictures that the records name, whole and readable. */
+/**
+ * Accepts the files when they are just the pictures that the records name, whole and readable. One that the server's own
+ * records in `stored` name may be missing: other devices have it.
+ */
 export async function verifyAttachmentFiles(
   items: { payload: Voucher }[],
   files: LocalAttachment[],
   bookId: string,
+  stored: Voucher[] = [],
 ) {
   const named = new Set(items.flatMap(({ payload }) => parseVoucherDigests(payload)))
   const brought = new Set(files.map(({ digest }) => digest))
-  if (brought.size !== files.length || brought.size !== named.size) throw new Failure('凭证文件缺失或重复')
+  const known = new Set(stored.flatMap(parseVoucherDigests))
+  const wanted = [...named].filter((digest) => brought.has(digest) || !known.has(digest))
+  if (brought.size !== files.length || brought.size !== wanted.length) throw new Failure('凭证文件缺失或重复')
   if (files.reduce((bytes, { blob }) => bytes + blob.size, 0) > MOST_IMAGE_BYTES) {
     throw new Failure('接续凭证超过本机 100MB 上限')
   }

@@ -25,6 +25,8 @@ export function useAccountDisplay() {
   const { busy, attempt } = useDeed()
   const currency = live(getCurrentBookCurrency)
   const accounts = live(() => everydayAccounts(listAccountsWithBalance()))
+  /** What a record can begin with. */
+  const offered = computed(() => offeredAccounts(accounts.value, preferences.value))
   const hidden = computed(() => hiddenAccountIds(preferences.value))
   const isShown = ({ id }: AccountRow) => !hidden.value.includes(id)
   const isSelectable = computed(() => Boolean(preferences.value.enable_account_selection ?? true))
@@ -32,8 +34,7 @@ export function useAccountDisplay() {
   fetchAccounts().catch((error) => console.warn('账户暂时无法刷新:', error))
 
   /** The one that the keypad begins with, also where nobody has chosen. */
-  const defaultOf = (type: RecordType) =>
-    defaultAccount(offeredAccounts(accounts.value, preferences.value), type, preferences.value)
+  const defaultOf = (type: RecordType) => defaultAccount(offered.value, type, preferences.value)
 
   function toggleAccount(account: AccountRow) {
     const others = accounts.value.filter(({ id }) => id !== account.id)
@@ -59,6 +60,7 @@ export function useAccountDisplay() {
   return {
     currency,
     accounts,
+    offered,
     busy,
     isShown,
     isSelectable,

@@ -12,6 +12,9 @@ export interface ResumeChain extends EventChain {
   base?: TransactionRow
 }
 
+export const basesOf = (chains: Map<string, ResumeChain>): TransactionRow[] =>
+  [...chains.values()].flatMap(({ base }) => base ?? [])
+
 /** What becomes of all packaged changes of one record, transfer, category or account. */
 export interface ChainVerdict {
   events: OutboxEvent[]
