@@ -73,6 +73,8 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
   if (differing) throw new Error(`The recycle bin is wrong about ${differing}.`)
 
   const waiting = new Set(rows.filter((row) => !id || row.id === id).map(thingOf))
+  /** What paid their debt may be deleted as soon as the server has passed them. */
+  const mayStay = new Set<string>()
   return {
     async follow() {
       const shown = await server.entries()
@@ -84,9 +86,10 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
         if (entry) book.book(thing, entry)
         await checkDebt(thing)
       }
+      for (const thing of waiting) if (isPaidAnyway(book, thing)) mayStay.add(thing)
     },
     end() {
-      const left = [...waiting].find((thing) => !isPaidAnyway(book, thing))
+      const left = [...waiting].find((thing) => !mayStay.has(thing))
       if (left) throw new Error(`${left} does not come back.`)
     },
   }
