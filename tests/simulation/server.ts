@@ -106,6 +106,8 @@ export function openServer() {
       ...sent,
       headers: { ...headers, ...sent.headers },
     })
+    // As at the end of one from the network. Until then the server keeps a timer for it, and with that all that it knows.
+    reply.raw.req.emit('close')
     if (asked !== running) return undefined
     return { status: reply.statusCode, headers: reply.headers as Record<string, string>, body: reply.body }
   }
