@@ -98,8 +98,11 @@ export function toTenThousandths(
   return decimalTenThousandths(amount)
 }
 
-/** A division would round large sums a second time. */
-export const tenThousandthsToNumber = (total: bigint): number => Number(`${total}e-4`)
+export function tenThousandthsToNumber(total: bigint): number {
+  const number = Number(total)
+  // A division would round large sums a second time.
+  return Number.isSafeInteger(number) ? number / 10_000 : Number(`${total}e-4`)
+}
 
 export interface MonthSummary {
   month_income: number
