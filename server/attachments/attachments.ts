@@ -10,11 +10,14 @@ export interface Attachment {
   book_id: string
   sha256: string
   media_type: string
-  content: Buffer
+  size: number
 }
 
+/** Without the picture itself, which may be large. */
+const ATTACHMENTS = 'SELECT id, book_id, sha256, media_type, length(content) AS size FROM attachments'
+
 export function findAttachment(database: Database, id: string): Attachment | undefined {
-  return database.get('SELECT * FROM attachments WHERE id = ?', id)
+  return database.get(`${ATTACHMENTS} WHERE id = ?`, id)
 }
 
 export function findAttachmentByHash(
@@ -22,13 +25,16 @@ export function findAttachmentByHash(
   bookId: string,
   sha256: string,
 ): Attachment | undefined {
-  return database.get('SELECT * FROM attachments WHERE book_id = ? AND sha256 = ?', bookId, sha256)
+  return database.get(`${ATTACHMENTS} WHERE book_id = ? AND sha256 = ?`, bookId, sha256)
 }
+
+export const readPicture = (database: Database, id: string): Buffer | undefined =>
+  database.get<{ content: Buffer }>('SELECT content FROM attachments WHERE id = ?', id)?.content
 
 const PIECE = 2 ** 18
 
 /** Each piece is read when the one before has left: pictures that nobody takes would fill the memory. */
-export function* piecesOf(database: Database, id: string, size: number): Iterable<Buffer> {
+export function* piecesOf(database: Database, { id, size }: Attachment): Iterable<Buffer> {
   for (let at = 0; at < size; at += PIECE) {
     const query = 'SELECT substr(content, ?, ?) AS piece FROM attachments WHERE id = ?'
     yield database.get<{ piece: Buffer }>(query, at + 1, PIECE, id)!.piece

@@ -43,10 +43,9 @@ export function attachmentRoutes(app: App, { database, pasts }: Household) {
 
   function send(reply: Reply<AsyncIterable<Uint8Array>>, attachment?: Attachment) {
     if (!attachment) throw new Refusal(404, '凭证不存在')
-    const { id, media_type, content } = attachment
     return reply
-      .type(media_type)
-      .header('content-length', content.length)
-      .send(Readable.from(piecesOf(database, id, content.length), { highWaterMark: 1 }))
+      .type(attachment.media_type)
+      .header('content-length', attachment.size)
+      .send(Readable.from(piecesOf(database, attachment), { highWaterMark: 1 }))
   }
 }

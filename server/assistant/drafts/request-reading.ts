@@ -3,7 +3,7 @@ import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { Failure } from '@/base/failure'
 import type { AccountRow } from '@/ledger/types'
 import type { PicturesRequest } from '@/protocol/picture-drafts'
-import { findAttachment } from '../../attachments/attachments'
+import { findAttachment, readPicture } from '../../attachments/attachments'
 import { requireMembership } from '../../books/require-book'
 import type { Membership } from '../../requests/membership'
 import type { Database } from '../../database/database'
@@ -52,10 +52,10 @@ export async function readEach<Read>(
 ): Promise<Read[]> {
   const pictures: Read[] = []
   for (const id of request.attachment_ids) {
-    const attachment = findAttachment(database, id)
-    if (!attachment) throw new Failure(LOST)
+    const picture = readPicture(database, id)
+    if (!picture) throw new Failure(LOST)
     requireMembership(database, user_id, book_id)
-    pictures.push(await readOne(attachment.content))
+    pictures.push(await readOne(picture))
   }
   return pictures
 }
