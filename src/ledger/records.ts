@@ -7,6 +7,9 @@ import type { TransactionRow } from './types'
 const ENTRY_TYPES: unknown[] = ['EXPENSE', 'INCOME', 'TRANSFER']
 const TIME_OF_DAY = /^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?$/
 
+/** More than anybody writes, and little enough that a thousand changes of one record fill no disk. */
+export const LONGEST_NOTES = 4_000
+
 /** Brings a new or changed record into the one form in which it is stored, sent and compared, or refuses it. */
 export function normalizeTransaction<Row extends TransactionRow>(row: Row): Row {
   const currency = row.currency ?? 'CNY'
