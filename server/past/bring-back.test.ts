@@ -8,9 +8,9 @@ const household = await startHousehold()
 const { dataFolder } = household
 const backup = `${dataFolder}-backup`
 
+const son = await household.register()
 let mother: Person
 let father: Person
-let son: Person
 let phone: Device
 let tablet: Device
 let bookId: string
@@ -19,7 +19,6 @@ let bookId: string
 beforeEach(async () => {
   mother = await household.register()
   father = await household.register()
-  son = await household.register()
   bookId = mother.bookId
   await join(father, await invite(mother))
   phone = await openDevice(mother)

@@ -5,6 +5,7 @@ import { HeldCreator, type HeldEntries, type HeldRecords } from '@/protocol/past
 import { awaitPerson } from '../books/awaited'
 import { listMembers } from '../books/members'
 import type { Database } from '../database/database'
+import { addPresets } from '../books/new-book'
 import { openJournal } from '../journal/journal'
 import { inPortions } from '../records/portions'
 import { isLike } from '../requests/descriptions'
@@ -31,11 +32,13 @@ const NOTHING = {
 /** Takes the categories and accounts that the book never had. The others stay as they are. */
 export async function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
   const journal = openJournal(database, book)
-  const take = (kind: MetadataKind) => {
+  async function take(kind: MetadataKind) {
     let place = lastPlace(journal, kind)
-    return inPortions({ database, book, right: 'edit' }, held[kind], ({ id, data }) => {
+    await inPortions({ database, book, right: 'edit' }, held[kind], ({ id, data }) => {
       if (!journal.lastChange(kind, id)) bookNewEntry(journal, book, kind, id, data, ++place)
     })
+    // The whole book was lost, and the device had not yet read its lists.
+    if (!journal.listLive(kind).length) database.transaction(() => addPresets(journal, kind, book))
   }
   await take('category')
   await take('account')
