@@ -153,15 +153,20 @@ test('on a phone, back closes what was opened last, and a spent entrance leads t
   }
   await openPage('财务流水')
   await openPage('OpenAPI 与 PAT 令牌')
-  await page.getByRole('button', { name: '记一笔' }).click()
-  const dialog = page.getByRole('dialog', { name: '后台录入收支' })
-  await expect(dialog).toBeVisible()
-  await page.goBack()
-  await expect(dialog).toBeHidden()
+  const openAndGoBack = async (opener: string, name: string) => {
+    const dialog = page.getByRole('dialog', { name })
+    await page.getByRole('button', { name: opener }).click()
+    await expect(dialog).toBeVisible()
+    await page.goBack()
+    await expect(dialog).toBeHidden()
+  }
+  await openAndGoBack('全平台中控 (全部账本)', '选择账本')
+  await openAndGoBack('记一笔', '后台录入收支')
   await expect(page).toHaveURL(/tab=settings&sub=openapi$/)
   await expect(page.getByRole('heading', { name: 'OpenAPI' })).toBeVisible()
 
   await page.evaluate(() => (location.hash = '#backyard?tab=audit'))
+  await openAndGoBack('记一笔', '后台录入收支')
   await expect(page.getByRole('heading', { name: '全站财务流水审计' })).toBeVisible()
 
   await page.context().clearCookies()

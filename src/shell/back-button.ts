@@ -57,10 +57,13 @@ function followHistory({ on, add }: Disposables) {
 
   add(watch(steps, coverSteps, { immediate: true, flush: 'post' }))
   on(window, 'popstate', async () => {
-    // An address that somebody has typed is a new entry, and no step back.
-    if (history.state?.step === undefined) return rememberStep()
     const former = place
     place = placeInHistory()
+    // An address that somebody has typed is a new entry, and no step back.
+    if (history.state?.step === undefined) {
+      rememberStep()
+      return coverSteps()
+    }
     if (place >= former) return
     const isDone = isSameSwipe(swipedAt)
     // An entry stays behind when its dialog is closed by a button of its own.
