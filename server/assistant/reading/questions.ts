@@ -25,6 +25,9 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
   }
 }
 
+/** A doubt about a draft. */
+export const WHICH_DAY = '没有听出是哪一天，请核对日期'
+
 export const ASKED = '这像是一个问题，请在 AI 助理里问我。要记账，请说清用途和金额。'
 
 export const NOT_SPENT = '听起来这笔钱还没有花，花了再告诉我。每月固定的账，可以用「定时记账」自动记。'

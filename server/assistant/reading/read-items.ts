@@ -8,6 +8,7 @@ import { findAccount } from './find-account'
 import type { Item } from './items'
 import { merchantIn, tidyNotes } from './notes'
 import { blankOut, isIn } from './places'
+import { WHICH_DAY } from './questions'
 import { readKind, type Kind } from './read-kind'
 import type { Surroundings } from './surroundings'
 import { tellsOfSomeDay } from './when/days'
@@ -28,11 +29,14 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
   const ofAll = OF_ALL.exec(text)
   const dayOfAll = ofAll && days.find(isIn({ start: ofAll.index, end: ofAll.index + ofAll[0].length }))
   const accountOfAll = ofAll && findAccount(ofAll[0], accounts)
-  const readTime = followTime(told, dayOfAll?.value ?? today)
+  const readTime = followTime(told, {
+    date: dayOfAll?.value ?? today,
+    isGuess: !dayOfAll && tellsOfSomeDay(ofAll?.[0] ?? ''),
+  })
   let former: Kind | undefined
 
   return (item: Item): SentenceDraft[] => {
-    const { date: day, time } = readTime(item)
+    const { date: day, isGuess: isSomeDay, time } = readTime(item)
     const said = blankOut(sentence, [item.amount, ...days, ...times, ...repeats]).slice(item.start, item.end)
     const tags = normalizeTags([...said.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = said.replace(TAG, ' ')
@@ -49,7 +53,7 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
     const doubts = [
       kind.isGuess && kind.category && `没有听出分类，先放在「${kind.category.name}」`,
       named && !named.account && account && `账本里没有找到「${named.name}」，先记在「${account.name}」`,
-      !days.some(isIn(item)) && tellsOfSomeDay(said) && '没有听出是哪一天，请核对日期',
+      isSomeDay && WHICH_DAY,
       ABOUT.test(said) && '金额是大概的',
     ]
     const heard = {

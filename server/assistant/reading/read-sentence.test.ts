@@ -277,3 +277,39 @@ test.each([
 ])('in a book in yen, %s is no record: %s', (sentence, question) => {
   expect(read(sentence, 'JPY')).toContain(question)
 })
+
+const WHICH_DAY = '没有听出是哪一天，请核对日期'
+
+test.each([
+  [
+    '上周打车20 上上周打车20 上个月交房租2000 去年买手机5000 前几天打车20 这周买菜300 前阵子买药50 上次聚餐200 年初买的会员198',
+    '03-01',
+  ],
+  ['12月买手机5000 国庆去玩花了3000 半年前买的冰箱3000', '03-01'],
+  ['周末看电影80', '02-27'],
+  ['一个月前买鞋300', '02-01'],
+])('%s: of the day one hears no more than the time', (sentences, day) => {
+  for (const sentence of sentences.split(' ')) {
+    const [draft] = readSentence(sentence, surroundings).drafts!
+    expect([draft!.trans_date.slice(5), draft!.ambiguities], sentence).toEqual([
+      day,
+      expect.arrayContaining([WHICH_DAY]),
+    ])
+  }
+})
+
+test.each(
+  '上周五打车20 3天前打车20 12月电费230 这个月房租3000 今年的车险3000 三个月会员45 吃饭88，比上周多20 月饼120'.split(
+    ' ',
+  ),
+)('%s leaves no doubt about the day', (sentence) => {
+  expect(readSentence(sentence, surroundings).drafts![0]!.ambiguities).not.toContain(WHICH_DAY)
+})
+
+const hasDoubts = (sentence: string) =>
+  readSentence(sentence, surroundings).drafts!.map(({ ambiguities }) => ambiguities.includes(WHICH_DAY))
+
+test('a time without its day holds for what follows, until a day is named', () => {
+  expect(hasDoubts('上周打车20，吃饭30，昨天买菜40')).toEqual([true, true, false])
+  expect(hasDoubts('打车23，买菜30，都是上周的')).toEqual([true, true])
+})
