@@ -2,8 +2,9 @@ import { oneOf } from '../reading/one-of'
 
 export const CANNOT_CHANGE = '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。'
 
-/** 1+1 is no record. */
-export const isArithmetic = (message: string) => /等于|^[\d\s.]+[-+*×/][-\d\s.+*×/=?？]*$/.test(message)
+/** 1+1 is no record, but 18*2 was paid for two. */
+export const isArithmetic = (message: string) =>
+  /等于|^[\d\s.]+(?:[-+/][-\d\s.+*×/]*|[*×][-\d\s.+*×/]*[=?？])[=?？]*$/.test(message)
 
 const AMOUNT = String.raw`[¥\d.]+\s*[元块]?`
 

@@ -18,6 +18,8 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
       return '扣掉找回的钱，实际花了多少？'
     case 'UNIT_PRICE':
       return '听到的是单价，一共花了多少？'
+    case 'REDUCED':
+      return '优惠以后，实际花了多少？'
     case 'IN_ONE_ROW':
       return '哪一笔是多少钱？请一笔一笔地说，例如「打车 15，买菜 30」。'
     default:

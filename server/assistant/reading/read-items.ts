@@ -6,7 +6,7 @@ import { readMinor } from './amounts/read-minor'
 import { composeDraft } from './compose-draft'
 import { findAccount } from './find-account'
 import type { Item } from './items'
-import { merchantIn, tidyNotes } from './notes'
+import { merchantIn, tidyNotes, withoutAmount } from './notes'
 import { blankOut, isIn } from './places'
 import { WHICH_DAY } from './questions'
 import { readKind, type Kind } from './read-kind'
@@ -33,11 +33,12 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
     date: dayOfAll?.value ?? today,
     isGuess: !dayOfAll && tellsOfSomeDay(ofAll?.[0] ?? ''),
   })
+  const timeless = blankOut(sentence, [...days, ...times, ...repeats])
   let former: Kind | undefined
 
   return (item: Item): SentenceDraft[] => {
     const { date: day, isGuess: isSomeDay, time } = readTime(item)
-    const said = blankOut(sentence, [item.amount, ...days, ...times, ...repeats]).slice(item.start, item.end)
+    const said = withoutAmount(item, timeless)
     const tags = normalizeTags([...said.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = said.replace(TAG, ' ')
     const own = findAccount(untagged.toLowerCase(), accounts)

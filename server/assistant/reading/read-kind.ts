@@ -19,7 +19,7 @@ export function readKind(words: string, told: string, categories: CategoryRow[])
   const thing = words
     .replaceAll('转账', '')
     .replace(/^\s*[早午晚]\s*$/, '$&餐')
-    .replace(/加了?\s+油/, '加油')
+    .replace(/加了\s*油/, '加油')
   const spentOn = findCategory(thing, 'EXPENSE', categories)
   const purpose = readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
   const elsewhere = purpose && WHERE_ELSE[purpose]
