@@ -20,3 +20,7 @@ export function isOnlyAmount({ message, today }: Asked): boolean {
 /** 午饭 and, after the question how much, 35. An amount that was said before did not tell. */
 export const addAmount = (former: string, { message, today }: Asked) =>
   `${blankOut(former, amountsSaid(former, today))} ${message}`
+
+/** 给小王转账 500 and, after the question what for, 过节的红包. How it was paid matters no more. */
+export const addPurpose = (former: string, { message }: Asked) =>
+  `${former.replace(/转账?了?/g, '')} ${message}`

@@ -32,15 +32,20 @@ const MEANINGS: Record<string, string> = {
 
 /** The account that a sentence names as the one that paid, or was paid. */
 export function findAccount(text: string, accounts: AccountRow[]): NamedAccount | undefined {
-  const own = accounts
-    .filter((account) => account.name.length > 1 && isNamed(account, text))
-    .sort((a, b) => b.name.length - a.name.length)[0]
+  const [own] = accounts
+    .flatMap((account) => namesOf(account, accounts).map((name) => ({ account, name })))
+    .filter(({ account, name }) => name.length > 1 && isNamed(account, name, text))
+    .sort((a, b) => b.name.length - a.name.length)
   if (own) {
-    const name = own.name.toLowerCase()
-    const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+    const escaped = own.name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
     const phrase = new RegExp(`${BY}${escaped}${CARD}?(?:${TAIL})?${PAID}`, 'u')
     const match = phrase.exec(text)!
-    return { account: own, name: own.name, start: match.index, end: match.index + match[0].length }
+    return {
+      account: own.account,
+      name: own.account.name,
+      start: match.index,
+      end: match.index + match[0].length,
+    }
   }
   const match = HINT.exec(text)
   if (!match) return undefined
@@ -50,9 +55,16 @@ export function findAccount(text: string, accounts: AccountRow[]): NamedAccount 
   return { account, name: hint, start: match.index, end: match.index + match[0].length }
 }
 
+/** Its name, and a subtitle such as 工资卡 that no other account has. */
+function namesOf({ name, sub_title = '' }: AccountRow, accounts: AccountRow[]): string[] {
+  const isOwn =
+    /(?<!^(?:储蓄|借记|信用|银行))[卡户折包]$/.test(sub_title) &&
+    onlyOne(accounts, (other) => other.sub_title === sub_title)
+  return [name, ...(isOwn ? [sub_title] : [])].map((one) => one.toLowerCase())
+}
+
 /** 招商银行信用卡 is not the account 招商银行 from which one draws cash. */
-function isNamed(account: AccountRow, text: string): boolean {
-  const name = account.name.toLowerCase()
+function isNamed(account: AccountRow, name: string, text: string): boolean {
   const place = text.indexOf(name)
   return place >= 0 && isOfKind(account, text.slice(place, place + name.length + CREDIT.length))
 }
@@ -64,6 +76,10 @@ const isOfKind = ({ name, type }: AccountRow, hint: string) =>
 
 function onlyOfKind(hint: string, accounts: AccountRow[]): AccountRow | undefined {
   const kind = { 现金: 'CASH', 信用卡: 'CREDIT_CARD' }[hint]
-  const fitting = accounts.filter(({ type, name }) => type === kind || name.includes(hint))
+  return onlyOne(accounts, ({ type, name }) => type === kind || name.includes(hint))
+}
+
+function onlyOne(accounts: AccountRow[], fits: (account: AccountRow) => boolean): AccountRow | undefined {
+  const fitting = accounts.filter(fits)
   return fitting.length === 1 ? fitting[0] : undefined
 }

@@ -28,8 +28,8 @@ const TRAILING = oneOf`
 const EDGES = new RegExp(`^${LEADING.source}+|${TRAILING.source}+$`, 'gu')
 
 /** A verb or a measure word, and what it is about: 发了 50 零花钱, 包了个 500 的红包. */
-const BEGUN = /(?:(?<![花付用费])了|[买充吃喝交发包送订换个张份顿双件条只把盒瓶箱])$/
-const ITS_OBJECT = /^(?![的退送又再还就才都是])\p{Script=Han}/u
+const BEGUN = /(?:(?<![花付用费])了|[的买充吃喝交发包送订换个张份顿双件条只把盒瓶箱]|给\S{1,6})$/
+const ITS_OBJECT = /^(?![的退送又再还就才都是买去吃做看])\p{Script=Han}/u
 
 /** The words of an item around its amount. A phrase that it parted is one again. */
 export function withoutAmount({ start, end, amount }: Item, sentence: string): string {

@@ -40,5 +40,8 @@ export const askAgain = (told: string, reason: string) => `「${told}」这一�
 export const askForAmount = (currency: string) =>
   `没有听到金额，这一笔是多少钱？可以这样说：「昨天打车 ${currencyExponent(currency) ? '23.5' : '980'}」`
 
+/** Whether one of these asks what money was sent for. */
+export const asksWhatFor = (question: string) => question === WHERE_ELSE.SENT
+
 /** Whether one of these asks for the amount alone. */
 export const asksHowMuch = (question: string) => /(?:多少钱|具体是多少|花了多少)？/.test(question)

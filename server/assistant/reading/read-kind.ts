@@ -13,6 +13,9 @@ export interface Kind {
   isGuess: boolean
 }
 
+/** 妈妈给了我 500 买菜; the amount is a blank. */
+const GIVEN = /(?<![买做])给了?我们? (?!打)/
+
 /** `words` are those about the thing itself; `told` is all that was said of it. */
 export function readKind(words: string, told: string, categories: CategoryRow[]): Kind {
   // 转账 says how it was paid, not what for. 早 8 午 15 are meals, and in 加了 200 块油 the amount parts a word.
@@ -21,7 +24,9 @@ export function readKind(words: string, told: string, categories: CategoryRow[])
     .replace(/^\s*[早午晚]\s*$/, '$&餐')
     .replace(/加了\s*油/, '加油')
   const spentOn = findCategory(thing, 'EXPENSE', categories)
-  const purpose = readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
+  const purpose = GIVEN.test(told)
+    ? 'INCOME'
+    : readPurpose(told.replace(/\s+|《[^》]*》/g, ''), Boolean(spentOn))
   const elsewhere = purpose && WHERE_ELSE[purpose]
   if (elsewhere) throw new Failure(elsewhere)
 
