@@ -10,9 +10,10 @@ import { readPurpose } from '../reading/purpose'
 import { asksHowMuch, asksWhatFor, WHERE_ELSE } from '../reading/questions'
 import type { Answer } from '../figures/answer'
 import { answerQuestion } from './answer-question'
+import { asksOfPerson } from './by-person'
 import { completeQuestion } from './complete-question'
 import { addAmount, addPurpose, isOnlyAmount } from './complete-record'
-import { findCorrected, findElsewhere, isArithmetic } from './elsewhere'
+import { findCorrected, findElsewhere, isArithmetic, NOT_BY_PERSON } from './elsewhere'
 import { findPeriods } from './periods'
 import { isQuestion, readWish, tells } from './read-question'
 import { readNames } from './subject'
@@ -35,6 +36,7 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   const corrected = findCorrected(text)
   if (corrected) return { content: corrected }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
+  if (asksOfPerson(asked)) return { content: NOT_BY_PERSON }
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere =
     findElsewhere(text) ?? (isQuestion(text) ? undefined : WHERE_ELSE[readPurpose(text, true)!])
@@ -50,7 +52,11 @@ async function completeRecord(told: Asked, before: string[]): Promise<string | u
   const former = before.at(-1)
   const text = plainText(told.message)
   const saysHowMuch = isOnlyAmount(told)
-  const saysWhatFor = !amountsSaid(text, told.today).length && !isQuestion(text) && !findElsewhere(text)
+  const saysWhatFor =
+    before.some((message) => message.includes('转')) &&
+    !amountsSaid(text, told.today).length &&
+    !isQuestion(text) &&
+    !findElsewhere(text)
   if (!former || !(saysHowMuch || saysWhatFor)) return undefined
   const { content } = await answerByRules({ ...told, message: former }, before.slice(0, -1))
   if (saysHowMuch) return asksHowMuch(content) ? addAmount(former, told) : undefined

@@ -20,9 +20,11 @@ const NO_RECORD: [words: RegExp, answer: string][] = [
   ],
 ]
 
+export const NOT_BY_PERSON = '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'
+
 /** What the book's figures don't answer, and where it is seen or done. The first line that fits counts. */
 const ELSEWHERE: [words: RegExp, answer: string][] = [
-  [oneOf`谁 每个人 各人`, '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'],
+  [oneOf`谁 每个人 各人`, NOT_BY_PERSON],
   [
     oneOf`
       (?:删除?|去掉|修改|改成|改为|撤销|取消)(?!最).{0,8}(?:账|记录|那笔|这笔|一笔|流水)

@@ -90,8 +90,10 @@ export function readDetails(message: string): Detail[] {
   return details.includes('WITHOUT_LARGEST') ? details.filter((detail) => detail !== 'AVERAGE') : details
 }
 
-const SPENT = oneOf`支出 花 消费 开销 开支 买 吃 喝 付了 交了 [发包]了?(?:多少|几个|出去)?.{0,2}红包`
-const EARNED = oneOf`收入 进账 赚 挣 工资 奖金 收到 收了 [抢领]了?(?:多少|几个)?.{0,2}红包`
+const SPENT = oneOf`
+  支出 花 消费 开销 开支 买 吃 喝 付了 交了 刷了 扣了 [发包送]了?(?:多少|几个|出去)?.{0,2}红包 红包.{0,4}[发包送给](?!我)`
+const EARNED = oneOf`
+  收入 进账 赚 挣 工资(?!卡) 奖金 收到 收了 [抢领]了?(?:多少|几个)?.{0,2}红包 红包.{0,4}[抢领收]`
 
 /** Expenses or incomes, if the question is about one of them. */
 export function readType(message: string): CategoryRow['type'] | undefined {
