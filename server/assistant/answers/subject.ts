@@ -39,7 +39,9 @@ export function findSubjects(question: string, names: Names, takesAnyWord: boole
 
   // Whoever goes on after a comma says how to answer.
   const [clause = ''] = question.split(/[,，。;；!！?？:：\n]/).filter((part) => part.trim())
-  const parts = clause.split(/[和跟与、]|还是|加(?!油)/).map((part) => thingsIn(part, names, takesAnyWord))
+  const parts = clause
+    .split(/[和跟与、]|还是|加(?!油|起来|一起)/)
+    .map((part) => thingsIn(part, names, takesAnyWord))
   return parts.every(({ length }) => length) ? parts.flat() : thingsIn(clause, names, takesAnyWord)
 }
 
@@ -134,7 +136,9 @@ function meantBy(category: string, names: Names): Subject[] {
 
 /** A word that records may have. Where none has it, it may be in the category to which it belongs. */
 function wordSubject(name: string, { categories }: Names): Subject {
-  const category = findCategory(name, 'EXPENSE', categories)
+  // No longer word than 娃 is asked for, but 养娃 is known.
+  const clue = name.length === 1 && CLUES.find(({ word }) => word.includes(name))
+  const category = clue ? ownCategory(clue.category, categories) : findCategory(name, 'EXPENSE', categories)
   return {
     name,
     selections: wordsFor(name).map((keyword) => ({ keyword })),

@@ -83,7 +83,7 @@ export function readPurpose(words: string, isKnown: boolean): Purpose | undefine
 /** 我想买个 3000 的手机, and 终于买了. */
 const NOT_YET = oneOf`
   (?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]
-  (?:[明后]天|下个?(?:周|月|星期).?)[要得](?![用穿带吃喝]) 还没[买交付] [没不]买(?!到) 没舍得 差点`
+  (?:[明后]天|下个?(?:周|月|星期).?)[要得](?![用穿带吃喝]) [号日]要[还交付] 还没[买交付] [没不]买(?!到) 没舍得 差点`
 const DONE_AFTER_ALL = /终于|已经|(?<!差点.*)[买花交还吃去到]了(?!没)/
 
 /** Whether words tell of money that is still there. */

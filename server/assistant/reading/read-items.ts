@@ -19,7 +19,7 @@ const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
 /** 一件, and the way back. */
-const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
+export const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
 
 /** Reads one item after the other, since each leans on those before it. `sentence` is as the person wrote it. */
 export function itemReader(sentence: string, told: Told, surroundings: Surroundings) {

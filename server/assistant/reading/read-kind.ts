@@ -13,8 +13,8 @@ export interface Kind {
   isGuess: boolean
 }
 
-/** 妈妈给了我 500 买菜; the amount is a blank. */
-const GIVEN = /(?<![买做])给了?我们? (?!打)/
+/** 妈妈给了我 500 买菜, 大姑给了孩子 300 买衣服; the amount is a blank. */
+const GIVEN = /(?<![买做])给了?我们? (?!打)|[爷奶公婆姥叔婶伯姨姑舅]给了(?:孩子|宝宝|娃|儿子|女儿) /
 
 /** `words` are those about the thing itself; `told` is all that was said of it. */
 export function readKind(words: string, told: string, categories: CategoryRow[]): Kind {
