@@ -1,32 +1,31 @@
 import { expect, test } from 'vitest'
 import type { SentenceDraft } from '@/protocol/assistant'
-import { openJournal } from '../../journal/journal'
 import { changePreferences } from '../../preferences/preferences'
 import { bookWith } from '../../testing/book-with'
 import { answerByRules } from './answer-by-rules'
 
 const from = (account_id: string) => ({ account_id, account_name: account_id })
 
-const { database, book } = bookWith('CNY', [
-  ['2026-12-01', '住房', '4500', '房租', from('招商银行')],
-  ['2026-12-02', '餐饮', '58', '午饭'],
-  ['2026-12-03', '餐饮', '199', '海底捞'],
-  ['2026-12-05', '住房', '86', '水费'],
-  ['2026-12-05', '住房', '213.40', '电费'],
-  ['2026-12-06', '购物', '399', '羽绒服', from('中信信用卡')],
-  ['2026-12-07', '交通', '300', '加油', from('中信信用卡')],
-  ['2026-12-08', '医疗', '65', '给妈妈买药'],
-  ['2026-12-10', '礼金', '500', '表哥结婚红包'],
-  ['2026-12-15', '餐饮', '19', '瑞幸'],
-  ['2026-12-25', '红包', '+88', '群里抢的'],
-])
-const journal = openJournal(database, book)
-for (const [name, type, sub_title] of [
-  ['招商银行', 'DEBIT_CARD', '工资卡'],
-  ['中信信用卡', 'CREDIT_CARD', ''],
-]) {
-  journal.write('account', 'CREATE', { id: name!, name: name!, type, sub_title, book_id: book.id })
-}
+const { database, book } = bookWith(
+  'CNY',
+  [
+    ['2026-12-01', '住房', '4500', '房租', from('招商银行')],
+    ['2026-12-02', '餐饮', '58', '午饭'],
+    ['2026-12-03', '餐饮', '199', '海底捞'],
+    ['2026-12-05', '住房', '86', '水费'],
+    ['2026-12-05', '住房', '213.40', '电费'],
+    ['2026-12-06', '购物', '399', '羽绒服', from('中信信用卡')],
+    ['2026-12-07', '交通', '300', '加油', from('中信信用卡')],
+    ['2026-12-08', '医疗', '65', '给妈妈买药'],
+    ['2026-12-10', '礼金', '500', '表哥结婚红包'],
+    ['2026-12-15', '餐饮', '19', '瑞幸'],
+    ['2026-12-25', '红包', '+88', '群里抢的'],
+  ],
+  [
+    { name: '招商银行', type: 'DEBIT_CARD', sub_title: '工资卡' },
+    { name: '中信信用卡', type: 'CREDIT_CARD' },
+  ],
+)
 const ask = (message: string, before: string[] = []) =>
   answerByRules({ database, book, message, today: '2026-12-31' }, before)
 
@@ -55,6 +54,7 @@ test.each([
   ['12月中信卡都刷了些啥', '- 12月6日 羽绒服 ¥399.00'],
   ['给表哥随了多少礼', '「表哥」支出 **¥500.00**'],
   ['车子花了多少', '「车子」支出 **¥300.00**'],
+  ['电费比水费多多少', '「电费」支出 **¥213.40**（1 笔）。\n2026年12月「水费」支出 **¥86.00**'],
   ['健身花了多少', '没有「运动」的支出记录。'],
 ])('%s', async (question, answer) => {
   expect((await ask(question)).content).toContain(answer)
@@ -68,7 +68,7 @@ test('a member of the book is somebody, too', async () => {
 test.each([
   [['给小王转账500'], '过节的红包', ['礼金', '给小王 过节的红包', 500]],
   [['给小王转账500'], '饭钱', ['餐饮', '给小王 饭钱', 500]],
-  [['给小王转账', '500'], '房租', ['住房', '', 500]],
+  [['给小王转账', '500'], '房租', ['住房', '房租', 500]],
   [['电影票'], '2张每张40', ['娱乐', '电影票 2张', 80]],
   [['外套'], '129减20', ['服饰', '外套', 109]],
 ])('after %j, %s completes the record', async (before, message, record) => {

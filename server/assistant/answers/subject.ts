@@ -7,6 +7,7 @@ import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
 import { findAccounts } from '../reading/find-account'
 import { blankOut } from '../reading/places'
+import { plainText } from '../reading/plain-text'
 import { wordsFor } from './same-things'
 import { wordIn } from './word-in'
 
@@ -40,7 +41,7 @@ export function findSubjects(question: string, names: Names, takesAnyWord: boole
   // Whoever goes on after a comma says how to answer.
   const [clause = ''] = question.split(/[,，。;；!！?？:：\n]/).filter((part) => part.trim())
   const parts = clause
-    .split(/[和跟与、]|还是|加(?!油|起来|一起)/)
+    .split(/[和跟与、比]|还是|加(?!油|起来|一起)/)
     .map((part) => thingsIn(part, names, takesAnyWord))
   return parts.every(({ length }) => length) ? parts.flat() : thingsIn(clause, names, takesAnyWord)
 }
@@ -48,8 +49,13 @@ export function findSubjects(question: string, names: Names, takesAnyWord: boole
 function thingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[] {
   const paidBy: Subject[] = []
   let rest = clause
-  for (let found; (found = accountsIn(rest, names)); rest = blankOut(rest, [found]))
+  // Each one that is found leaves less to look through.
+  for (let found = accountsIn(rest, names); found; found = accountsIn(rest, names)) {
+    const left = blankOut(rest, [found])
+    if (left === rest) break
     paidBy.push(found.subject)
+    rest = left
+  }
   const things = paidBy.length > 1 ? [] : namedThingsIn(rest, names, takesAnyWord)
   const [account] = paidBy
   return account && things.length ? things.map((thing) => both(account, thing)) : [...paidBy, ...things]
@@ -57,7 +63,7 @@ function thingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[
 
 /** The accounts are found as they are for a record. */
 function accountsIn(clause: string, { accounts }: Names) {
-  const found = findAccounts(clause.toLowerCase(), accounts)
+  const found = findAccounts(plainText(clause), accounts)
   // 工资卡 is no 工资, also where there is no such card.
   if (!found || (!found.accounts.length && !found.name.endsWith('卡'))) return undefined
   const { name, start, end } = found
