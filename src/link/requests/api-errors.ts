@@ -22,6 +22,8 @@ export const CONFLICT = 'CONFLICT'
 export const BOOK_LEFT = 'BOOK_LEFT'
 /** The server has lost whose ledger it is that is open on the device, and the device can't prove it. */
 export const LEDGER_UNPROVEN = 'LEDGER_UNPROVEN'
+/** The browser has to pass the entrance of the console again. */
+export const ENTRANCE_CLOSED = 'ENTRANCE_CLOSED'
 /** There is no such thing, or the server is older than the page. */
 export const NOT_FOUND = 'NOT_FOUND'
 /** The server will never take it, however often it comes. */
