@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
 import { createDisposables } from '@/platform/disposables'
+import { isForInputMethod } from '@/platform/input-method'
 
 /** A panel under the button that opens it. It closes on Escape, and once the operator turns to anything outside `root`. */
 export function useDropdown(
@@ -16,7 +17,7 @@ export function useDropdown(
 
   const { on, dispose } = createDisposables()
   on(document, 'keydown', (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen.value) return
+    if (event.key !== 'Escape' || isForInputMethod(event) || !isOpen.value) return
     event.preventDefault()
     close()
   })
