@@ -63,6 +63,19 @@ test('whoever has an old browser reads which versions will do', async ({ page })
   await expect(page.getByText('请更新到 Chrome 108、Safari 16.4、Firefox 121 或更新的版本。')).toBeVisible()
 })
 
+test('whoever lets no page keep anything reads what to change', async ({ page }) => {
+  // As Chrome and Safari answer while they block all cookies.
+  await page.addInitScript(() => {
+    Object.defineProperty(window, 'localStorage', {
+      get() {
+        throw new DOMException('The operation is insecure.', 'SecurityError')
+      },
+    })
+  })
+  await page.goto('/', { waitUntil: 'commit' })
+  await expect(page.getByText('请在浏览器的设置里关闭“阻止所有 Cookie”')).toBeVisible()
+})
+
 test('a link is followed, though the file that can do it did not come at first', async ({ page }) => {
   await register(page)
   await page.route(/follow-links/, (route) => route.abort(), { times: 1 })
