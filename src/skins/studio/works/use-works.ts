@@ -27,21 +27,21 @@ export function useWorks(studio: Studio) {
   )
 
   const upload = (skin: SkinPackage) =>
-    studio.run('上传作品', async (current) => {
+    studio.run('上传作品', async () => {
       const sent = { body: skin }
-      await current(ask('POST /api/skin-studio/packages', sent, FAILED, { patience: LONGEST_UPLOAD }))
-      await current(again())
+      await ask('POST /api/skin-studio/packages', sent, FAILED, { patience: LONGEST_UPLOAD })
+      await again()
       return '已上传，仅自己可见。确认版权后可提交公开审核。'
     })
 
   const submit = (id: string) =>
-    studio.run('提交审核', async (current) => {
-      await current(ask('POST /api/skin-studio/packages/:id/submit', { id }, FAILED).finally(again))
+    studio.run('提交审核', async () => {
+      await ask('POST /api/skin-studio/packages/:id/submit', { id }, FAILED).finally(again)
     })
 
   const withdraw = (id: string) =>
-    studio.run('撤回作品', async (current) => {
-      await current(ask('DELETE /api/skin-studio/packages/:id', { id }, FAILED).finally(again))
+    studio.run('撤回作品', async () => {
+      await ask('DELETE /api/skin-studio/packages/:id', { id }, FAILED).finally(again)
       // The gallery offers it no longer, and whoever wore it has the default skin again.
       void loadSkins().catch(() => {})
       void syncSkinWithCloud()
