@@ -26,6 +26,7 @@ test('without the list of the server, skins for everybody can be worn and others
   await press('浅樱初雪')
   expect(currentSkinId.value).toBe('cherry')
 
+  expect(find('芝士奶酪')!.text()).toContain('330分')
   await press('芝士奶酪')
   expect(currentSkinId.value).toBe('cherry')
   expect(page.text()).toContain('积分不足（还差 230 积分）')

@@ -42,7 +42,12 @@ const versionText = ({ hasUpdate, latestVersionStr, currentVersionStr }: MinePag
   hasUpdate ? `升级至 ${latestVersionStr}` : `${currentVersionStr} (最新)`
 
 export const QUICK_ENTRIES: Entry[] = [
-  { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
+  {
+    to: 'points',
+    icon: Zap,
+    label: '积分中心',
+    hint: (m) => `${m.currentPoints?.toLocaleString('en') ?? '—'}分`,
+  },
   {
     to: 'notifications',
     icon: Bell,
