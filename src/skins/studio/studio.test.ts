@@ -60,6 +60,8 @@ test('a file that is not in order changes nothing, and is told', async () => {
   await studio.importFile(fileOf('静海'))
   await studio.importFile(new File(['{"schema":"other"}'], 'a.json'))
   expect(studio.failure).toBe('请选择 hehe-skin/v1 格式的皮肤包')
+  await studio.importFile(new File(['\xff\xd8'], 'sky.jpg', { type: 'image/jpeg' }))
+  expect(studio.failure).toContain('这是一张图片')
   expect(studio.candidate?.manifest.name).toBe('静海')
   expect(currentSkinId.value).toBe('amber_gold')
 })
