@@ -7,7 +7,8 @@ export interface WeekTile extends WeekReward {
 
 /** What the first seven days in a row bring, and how far somebody has come. */
 export const weekTiles = ({
-  continuous_punch_days: streak = 0,
+  // Of an unknown one no day is the next.
+  continuous_punch_days: streak = -1,
   has_punched_today,
   week_rewards = WEEK_REWARDS,
 }: Pick<KnownPoints, 'continuous_punch_days' | 'has_punched_today' | 'week_rewards'>): WeekTile[] =>
