@@ -1,6 +1,7 @@
 import { computed, reactive, readonly, toRefs } from 'vue'
 import { codeOf, sentenceOf } from '@/base/failure'
-import { deviceTime } from '@/ledger/calendar'
+import { deviceDate, deviceTime } from '@/ledger/calendar'
+import { dayName } from '@/ledger/date-names'
 import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
 import { getSyncHealth } from '@/storage/delivery'
@@ -149,11 +150,16 @@ export async function heedRefusal<Answer>(bookId: string, question: Promise<Answ
 
 export function noteSynced() {
   status.lastSyncedAt = deviceTime()
-  makingRoom(() => localStorage.setItem(lastSyncedKey(), status.lastSyncedAt))
+  makingRoom(() => localStorage.setItem(lastSyncedKey(), `${deviceDate()} ${status.lastSyncedAt}`))
 }
 
+/** The day of the last sync stands with its time, unless it was today. */
 export function showLastSynced() {
-  status.lastSyncedAt = localStorage.getItem(lastSyncedKey()) ?? NEVER
+  const kept = localStorage.getItem(lastSyncedKey()) ?? NEVER
+  const [day, time] = kept.split(' ')
+  // Older versions kept no day.
+  if (!day || !time) status.lastSyncedAt = kept
+  else status.lastSyncedAt = day === deviceDate() ? time : `${dayName(day)} ${time.slice(0, 5)}`
 }
 
 const lastSyncedKey = () => `cq_last_synced_at_${getUserKey()}:${getActiveBookId()}`

@@ -148,10 +148,10 @@ test('old data can go into a book that is not open', async () => {
 test('an old category that stood for spending and for income goes two ways', async () => {
   const used = { ...(OLD_ITEMS[3]!.copies[0] as object), category_id: 'cat_gift' }
   const copies = (['EXPENSE', 'INCOME'] as const).map((type) => ({ ...used, id: `gift-${type}`, type }))
-  const target = (type: string) => getCachedCategories().find((category) => category.type === type)!.id
-  const categories = { EXPENSE: { cat_gift: target('EXPENSE') }, INCOME: { cat_gift: target('INCOME') } }
+  const [spent, earned] = [getCachedCategories('EXPENSE')[0]!.id, getCachedCategories('INCOME')[0]!.id]
+  const categories = { EXPENSE: { cat_gift: spent }, INCOME: { cat_gift: earned } }
   const found = await preview({ mappings: { accounts: { wallet_02: wallet }, categories } }, fileOf(copies))
-  expect(found.rows.map(({ row }) => row?.category_id)).toEqual([target('EXPENSE'), target('INCOME')])
+  expect(found.rows.map(({ row }) => row?.category_id)).toEqual([spent, earned])
 })
 
 test('records of several old books wait until one is chosen, and keep one id in their new book', async () => {
