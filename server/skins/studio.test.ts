@@ -211,4 +211,9 @@ test('operators find works by state and name, those that wait first, and their a
   expect((await author.get(WORKS)).body.data).toContainEqual(
     expect.objectContaining({ id: first, state: 'rejected', review_note: '右侧太亮' }),
   )
+  await STEPS.submit(first)
+  await review(first, 'approve', '右侧太亮')
+  expect((await author.get(WORKS)).body.data).toContainEqual(
+    expect.objectContaining({ id: first, state: 'approved', review_note: '' }),
+  )
 })

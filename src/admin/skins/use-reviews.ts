@@ -70,6 +70,7 @@ export function useReviews(studio: Studio, again: () => unknown) {
       const answer = ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败')
       await current(answer.finally(() => Promise.all([list.again(), again()])))
       opened.value = ''
+      delete notes[id]
     })
 
   return reactive({
