@@ -30,7 +30,11 @@ export async function importBills(
   const findAccount = accountFinder(journal.listLive('account'))
   const bills = file.bills
     .filter(({ line }) => !isChosen || isChosen(line))
-    .map((bill) => ({ ...bill, account_id: findAccount(bill.account)?.id ?? null }))
+    .map((bill) => ({
+      ...bill,
+      account_id: findAccount(bill.account)?.id ?? null,
+      app_id: findAccount(bill.app)?.id,
+    }))
   const { fresh, alike } = isChosen
     ? { fresh: bills, alike: [] }
     : await inTurns(findNewBills(journal, bills))
@@ -109,10 +113,17 @@ function* findNewBills(
 }
 
 function draftOf(bill: PlacedBill, categories: CategoryRow[], account?: AccountRow): Draft {
-  const { category: _, account: __, line: ___, ...entry } = bill
+  const { type, amount, amount_minor, trans_date, trans_time, notes, account_id, source_ref } = bill
   const category = findBillCategory(bill, categories)
   return {
-    ...entry,
+    type,
+    amount,
+    amount_minor,
+    trans_date,
+    trans_time,
+    notes,
+    account_id,
+    source_ref,
     category_id: category?.id ?? null,
     category_name: category?.name,
     category_icon: category?.icon_key,

@@ -238,26 +238,95 @@ test('what somebody has typed in other words is left out, and added when it was 
   expect(await recordsOf(person)).toHaveLength(4)
 })
 
+/** A coffee an hour, each paid in another way. */
+const ofApp = (...paid: string[]) => `微信支付账单明细
+交易时间,交易对方,收/支,金额,支付方式
+${paid.map((way, hour) => `2026-05-01 1${hour}:30:00,瑞幸咖啡,支出,12.50,${way}`).join('\n')}`
+
 test('two payments of one amount on one day are told apart by their accounts and times', async () => {
   const person = await household.register()
   const device = await openDevice(person)
   const [wechat, alipay] = device.accounts
-  await device.push(device.event('transaction', 'CREATE', device.record({ account_id: alipay!.id })))
-  const header = '日期,收/支,金额,交易对方,支付方式'
-  const morning = '2026-05-01 08:30:00,支出,12.50,瑞幸咖啡'
-  expect(await upload(person, [header, `${morning},微信`].join('\n'))).toMatchObject({ inserted_count: 1 })
+  const card = device.event('account', 'CREATE', {
+    id: 'card',
+    data: { name: '招商银行', type: 'DEBIT_CARD' },
+  })
+  const typed = device.event('transaction', 'CREATE', device.record({ account_id: alipay!.id }))
+  await device.push(card, typed)
+  expect(await upload(person, ofApp('零钱'))).toMatchObject({ inserted_count: 1 })
 
-  // The bank tells of the same coffee, and of another one.
-  const statement = `交易日期,交易时间,支出金额,收入金额,余额,对方户名
-20260501,083004,12.50,,7.00,财付通-瑞幸咖啡
-20260501,153000,12.50,,7.00,财付通-瑞幸咖啡`
-  await device.push(device.event('transaction', 'DELETE', { id: (await recordsOf(person))[0]!.id }))
-  expect(await upload(person, statement)).toMatchObject({ inserted_count: 1, alike_lines: [2] })
-  const left = await recordsOf(person)
-  expect(left.map(({ trans_time, account_id }) => [trans_time, account_id])).toEqual([
-    ['08:30:00', wechat!.id],
-    ['15:30:00', null],
+  // The bank tells of the first coffee as well, and of one that nobody has noted. The other two were not paid by it.
+  const statement = `招商银行交易流水
+交易日期,交易时间,支出金额,余额,对方户名
+20260501,113004,12.50,7.00,财付通-瑞幸咖啡
+20260501,153000,12.50,7.00,瑞幸咖啡`
+  expect(await upload(person, ofApp('零钱', '招商银行(1234)'))).toMatchObject({ inserted_count: 1 })
+  expect(await upload(person, statement)).toMatchObject({ inserted_count: 1, alike_lines: [3] })
+  const booked = await recordsOf(person)
+  expect(booked.map(({ trans_time, account_id }) => [trans_time, account_id])).toEqual([
+    ['08:30:00', alipay!.id],
+    ['10:30:00', wechat!.id],
+    ['11:30:00', 'card'],
+    ['15:30:00', 'card'],
   ])
+})
+
+test('whoever pays with a card through an app may have noted either', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const card = device.event('account', 'CREATE', {
+    id: 'card',
+    data: { name: '招商银行', type: 'DEBIT_CARD' },
+  })
+  await device.push(card, device.event('transaction', 'CREATE', device.record()))
+  const statement = `招商银行交易流水
+交易日期,支出金额,余额,对方户名
+20260501,12.50,7.00,财付通-瑞幸咖啡`
+  expect(await upload(person, statement)).toMatchObject({ inserted_count: 0, alike_lines: [3] })
+})
+
+test.each([
+  [
+    'a bank above its lines',
+    `招商银行交易流水,,,
+账号：6214********8888,,,
+交易日期,交易摘要,交易金额,余额
+20260508,消费,-32.00,8.00
+20260509,网上支付,-5.00,3.00`,
+    ['招商银行', '招商银行'],
+  ],
+  [
+    'the bill of a credit card above its lines',
+    `招商银行信用卡账单,,
+交易日,记账日,交易摘要,金额
+20260508,20260509,面馆,32.00`,
+    ['招行信用卡'],
+  ],
+  [
+    'a payment app on each line, and calls its own balance nothing else',
+    `支付宝交易明细,,,,
+交易时间,交易对方,收/支,金额,收/付款方式
+2026-05-08 08:05:00,面馆,支出,32.00,账户余额&红包
+2026-05-08 09:05:00,张三,收入,5.00,
+2026-05-08 10:05:00,书店,支出,5.00,招商银行储蓄卡(8888)
+2026-05-08 11:05:00,书店,支出,6.00,招商银行信用卡(9999)
+2026-05-08 12:05:00,书店,支出,7.00,建设银行(7777)`,
+    ['支付宝', '支付宝', '招商银行', '招行信用卡', undefined],
+  ],
+])('the account that is named by %s', async (_, file, accounts) => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  // Hardly anybody writes down the number of a card.
+  const cards = {
+    debit: { name: '招商银行', type: 'DEBIT_CARD' },
+    credit: { name: '招行信用卡', type: 'CREDIT_CARD' },
+  }
+  const create = ([id, data]: [string, object]) => device.event('account', 'CREATE', { id, data })
+  expect((await device.push(...Object.entries(cards).map(create))).codes).toEqual([])
+  const { moved_accounts } = await upload(person, file)
+  expect((await recordsOf(person)).map(({ account_name }) => account_name)).toEqual(accounts)
+  const named = new Set(accounts.filter(Boolean))
+  expect(moved_accounts.map(({ name }: { name: string }) => name)).toEqual([...named])
 })
 
 test.each([

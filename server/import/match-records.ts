@@ -2,14 +2,18 @@ import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import type { Bill } from './read-bills'
 
-/** A bill whose account was found in the book, as far as the file names it. */
-export type PlacedBill = Bill & { account_id: string | null }
+/** A bill with the accounts of the book under which it may stand. */
+export interface PlacedBill extends Bill {
+  account_id: string | null
+  /** Whoever pays with a card through an app may note either. */
+  app_id?: string
+}
 
 /** Two clocks tell of one payment within so many minutes. */
 const NEAR = 10
 
-/** Who typed a record did so at any time. These know when the money was moved. */
-const ON_TIME = ['CSV_IMPORT', 'AUTOMATION_NOTIFICATION', 'AI_SCREENSHOT', 'AI_RECEIPT']
+/** Somebody typed the others at any time, and perhaps left the account as it was proposed. */
+const EXACT = ['CSV_IMPORT', 'AUTOMATION_NOTIFICATION', 'AI_SCREENSHOT', 'AI_RECEIPT']
 
 /**
  * Finds the bills of one day that the book has already, in whatever words. Each record answers for one of them: those of
@@ -37,11 +41,12 @@ export function* findKnown(bills: PlacedBill[], records: TransactionRow[]): Slic
 /** How much more than the amount speaks for one payment; less than nothing when they are two. */
 function likeness(bill: PlacedBill, record: TransactionRow): number {
   if (record.type !== bill.type || record.amount_minor !== bill.amount_minor) return -1
-  const isSameAccount = record.account_id && bill.account_id && record.account_id === bill.account_id
-  if (isSameAccount === false) return -1
+  const isExact = EXACT.includes(record.source_type ?? '')
+  const isSameAccount = bill.account_id && record.account_id && bill.account_id === record.account_id
+  if (isSameAccount === false && (isExact || record.account_id !== bill.app_id)) return -1
   const isNear =
     bill.trans_time && record.trans_time && minutesBetween(bill.trans_time, record.trans_time) <= NEAR
-  if (isNear === false && ON_TIME.includes(record.source_type ?? '')) return -1
+  if (isNear === false && isExact) return -1
   const isSameText = (record.notes ?? '').trim() === bill.notes.trim()
   return [isNear, isSameText, isSameAccount].filter(Boolean).length
 }

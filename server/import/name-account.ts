@@ -2,17 +2,19 @@ import { detectBankName } from '@/ledger/matching/match-account'
 import { textAt, type Columns } from '@/ledger/statements/columns'
 
 const APPS: [name: RegExp, balance: string][] = [
-  [/微信/, '微信零钱'],
+  [/微信|财付通/, '微信零钱'],
   [/支付宝/, '支付宝余额'],
 ]
+
+/** What the payment app that these words name calls the money that it keeps itself. */
+export const appBalanceIn = (words: string) => APPS.find(([name]) => name.test(words))?.[1] ?? ''
 const CARD_NUMBER = /(?:[账帐卡]号|[账帐]户|尾号)(?:后四位|末四位|后4位)?[\s:：,（(]*([\dx*][\dx* -]*)/i
 
 /** The account that a whole file is about, named above its lines as a payment app would name it on each. */
 export function accountAbove(above: string, { balance }: Columns): string {
-  const app = APPS.find(([name]) => name.test(above))
-  if (app) return app[1]
   // The bill of a credit card tells no balances.
-  return describeCard(balance.length ? `${above}储蓄卡` : above, CARD_NUMBER.exec(above)?.[1])
+  const card = () => describeCard(balance.length ? `${above}储蓄卡` : above, CARD_NUMBER.exec(above)?.[1])
+  return appBalanceIn(above) || card()
 }
 
 /** Most of the digits are hidden, and the last ones are enough. */

@@ -10,7 +10,7 @@ import { billedCurrency } from '@/ledger/statements/billed-currency'
 import { moneyReader, type Money } from '@/ledger/statements/read-money'
 import { readMoment } from '@/ledger/statements/read-moment'
 import { allText, MOST_LINES, readTable } from '@/ledger/statements/read-table'
-import { accountAbove, accountIn } from './name-account'
+import { accountAbove, accountIn, appBalanceIn } from './name-account'
 
 /** An expense or an income, as a file tells of it. */
 export interface Bill extends Money {
@@ -21,6 +21,8 @@ export interface Bill extends Money {
   /** As the file names them. */
   category: string
   account: string
+  /** The balance of the payment app that it went through, whoever paid in the end. */
+  app: string
   /** Is the same whenever the same line comes in. */
   source_ref: string
   /** Where it stands in the file. */
@@ -90,6 +92,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
         notes,
         category: textOf('category') || kind,
         account: accountIn(columns, cells, ofFile),
+        app: appBalanceIn([ofFile, kind, notes].join(' ')),
         source_ref,
         line: row.number,
       }
