@@ -76,12 +76,17 @@ const NAMES_CARD = /信用卡|贷记卡/
 /** On the bill of a credit card, which has no balance, a minus stands only before what came back. */
 function isSpentWithoutSign({ amount, balance }: Columns, lines: string[][], above: string): boolean {
   if (balance.length) return false
-  const others = lines.filter((cells) => /^[\d.]*[1-9]/.test(amountAt(amount, cells)))
-  const bought = others.filter((cells) => !isEarned(cells) && !isPaidBack(cells))
-  // Some discounts say nothing of themselves. Elsewhere most lines have a minus.
-  const marked = lines.filter((cells) => amountAt(amount, cells).startsWith('-') && !isPaidBack(cells))
-  const isMostlyBought = 2 * bought.length > others.length
-  return isMostlyBought && (NAMES_CARD.test(above) || bought.length > 3 * marked.length)
+  let [bought, others, marked] = [0, 0, 0]
+  for (const cells of lines) {
+    const written = amountAt(amount, cells)
+    if (written.startsWith('-')) marked += isPaidBack(cells) ? 0 : 1
+    else if (/^[\d.]*[1-9]/.test(written)) {
+      others += 1
+      bought += isEarned(cells) || isPaidBack(cells) ? 0 : 1
+    }
+  }
+  // Some discounts say nothing of themselves. Where it is no card, most lines have a minus.
+  return 2 * bought > others && (NAMES_CARD.test(above) || bought > 3 * marked)
 }
 
 /** Only the bill of a credit card needs no signs at all. It names itself, or tells both when one paid and when that was booked. */
@@ -92,7 +97,7 @@ const isNothing = (amount: string) => /^[0.]*$/.test(amount)
 
 const withoutSign = (amount: string) => amount.replace(/^[+-]/, '')
 
-const amountAt = (places: number[], cells: string[]) =>
+export const amountAt = (places: number[], cells: string[]) =>
   textAt(places, cells)
     .normalize('NFKC')
     .replace(/[¥\s]/g, '')
