@@ -67,9 +67,8 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
   if (!readMoney) throw new Failure('没有找到「收支类型」一列，金额也没有正负号，分不清收入和支出')
   const digest = createLineDigest()
   const ofFile = accountAbove(above, columns)
-  // Banks say by this word only where the money went, and not whether it was spent.
-  const isTold = (cells: string[]) =>
-    columns.account.length > 0 && /^(?:收入|支出)$/.test(textAt(columns.type, cells))
+  // Whoever has named an account as well has told an expense from a transfer. Banks tell only where the money went.
+  const isTold = columns.ownType.length > 0 && columns.account.length > 0
 
   return (row: CsvRow): Bill | undefined => {
     const { cells } = row
@@ -80,7 +79,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
     if (!money || /^0*(\.0*)?$/.test(money.amount) || isSum(cells, textOf('date'))) return undefined
     const kind = textOf('kind')
     const notes = [...new Set(textsAt(columns.notes, cells))].join(' ') || kind
-    if (!isTold(cells) && [kind, notes].some(isOwnMoney)) return undefined
+    if (!isTold && [kind, notes].some(isOwnMoney)) return undefined
     try {
       const amount_minor = toMinorUnits(money.amount, currency)
       if (notes.length > LONGEST_NOTES) throw new Failure('内容过大')

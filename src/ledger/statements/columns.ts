@@ -6,6 +6,8 @@ const NAMES = {
   /** When the bank booked it, some days after it was paid. */
   posted: '记账日期 记账日 入账日期 入账日',
   time: '交易时间 时间',
+  /** Only people and our own exports call it so. */
+  ownType: '收支类型',
   type: '收支类型 收/支 收支 收支标志 借贷标志 借贷方向 借/贷',
   // What was billed comes before what was paid: abroad that was other money.
   amount: '入账金额 记账金额 金额 交易金额 发生额',
