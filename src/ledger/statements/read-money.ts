@@ -100,5 +100,5 @@ const withoutSign = (amount: string) => amount.replace(/^[+-]/, '')
 export const amountAt = (places: number[], cells: string[]) =>
   textAt(places, cells)
     .normalize('NFKC')
-    .replace(/[¥\s]/g, '')
+    .replace(/[¥元\s]|人民币|CNY|RMB/g, '')
     .replace(/,(?=\d{3}(?!\d))/g, '')
