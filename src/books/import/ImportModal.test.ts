@@ -16,8 +16,6 @@ const DONE = {
   skipped_count: 1,
   total_income: '0.00',
   total_expense: '36.50',
-  alike_lines: [] as number[],
-  moved_accounts: [] as { id: string; name: string }[],
 }
 
 beforeEach(async () => {
