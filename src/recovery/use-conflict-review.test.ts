@@ -7,7 +7,9 @@ import { emptyDevice, later, signInHere } from '@/link/test-household'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { setActiveBook } from '@/storage/active-book'
 import type { ConflictPlan } from '@/storage/conflicts/conflict-plans'
+import { reconcileStaleDispatch } from '@/storage/delivery'
 import { applyConflictPlan, loadConflictGroups, prepareConflictPlan } from '@/storage/settle-conflicts'
+import { globalDialog } from '@/ui/dialogs/dialogs'
 import { dinner, groupOf, refused, snapshotOf } from './test-conflict'
 import { useConflictReview, type ConflictReviewState } from './use-conflict-review'
 
@@ -160,6 +162,15 @@ test('a late answer counts neither after another choice nor in another book', as
   await flushPromises()
   expect(review.snapshot.value).toBeUndefined()
   expect(close).toHaveBeenCalledOnce()
+})
+
+test('whoever leaves reads that nothing could be unlocked', async () => {
+  await open()
+  vi.mocked(reconcileStaleDispatch).mockRejectedValueOnce(new Failure('服务器没有回应'))
+  const done = review.unlock()
+  scope.stop()
+  await done
+  expect(globalDialog).toMatchObject({ visible: true, message: '服务器没有回应' })
 })
 
 test('offline there is a list but no decision; back online the server is asked', async () => {

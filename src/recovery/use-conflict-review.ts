@@ -60,9 +60,10 @@ export function useConflictReview(bookId: string, close: () => void) {
     return group.value && localSide(group.value, firstId.value, server)
   })
 
-  // A decision that is being written is waited for, and told of also to those who have left.
+  // A decision that is being written is waited for.
   const isApplying = computed(() => activity.value === 'applying')
-  onScopeDispose(() => isApplying.value || giveUp())
+  // What changes something is told of also to those who have left.
+  onScopeDispose(() => isApplying.value || activity.value === 'checking' || giveUp())
 
   async function request(name: Activity, work: (current: Current) => Promise<void>) {
     if (isApplying.value) return
