@@ -1,10 +1,13 @@
+import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { readCreators } from '../books/creators'
 import { openJournal, type BookOf } from '../journal/journal'
+import type { Days } from '../journal/months'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Right } from '@/ledger/rights'
 import type { Database } from '../database/database'
-import { pause, PORTION_MS } from '../requests/in-turns'
+import { changeInPortions } from '../requests/in-turns'
 
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(
@@ -15,31 +18,6 @@ export const inPortions = <Item>(
   changeInPortions(database, items, change, () =>
     assertMay(requireMembership(database, book.user_id, book.id), right),
   )
-
-/**
- * Does the same to each of many, in transactions so short that the server hears others in between. Whoever repeats it
- * finishes what was cut off.
- */
-export async function changeInPortions<Item>(
-  database: Database,
-  items: Iterable<Item>,
-  change: (item: Item) => void,
-  check = () => {},
-) {
-  const waiting = items[Symbol.iterator]()
-  let next = waiting.next()
-  while (!next.done) {
-    const begun = performance.now()
-    database.transaction(() => {
-      check()
-      while (!next.done && performance.now() - begun < PORTION_MS) {
-        change(next.value)
-        next = waiting.next()
-      }
-    })
-    await pause()
-  }
-}
 
 /**
  * The records of a book, read day by day while one goes through them: all at once would take too long. Opening balances are
@@ -55,6 +33,38 @@ export function* recordsByDay(database: Database, book: BookOf): Iterable<Transa
   for (const { trans_date } of days) {
     yield* journal.listDays(trans_date, trans_date).filter(({ is_initial }) => !is_initial)
   }
+}
+
+/**
+ * The records of the days from `first` to `last`, each with whoever made it. They are read in pieces, and all as they were at
+ * the beginning: a change makes a new row and leaves the old one.
+ */
+export function* readDays(
+  database: Database,
+  { id: bookId }: BookOf,
+  { first, last }: Days,
+): SlicedWork<TransactionRow[]> {
+  const creatorOf = readCreators(database, bookId)
+  const places = database.all<{ rowid: number }>(
+    `SELECT rowid FROM changes WHERE replaced_by IS NULL AND action <> 'DELETE' AND entity_type = 'transaction'
+       AND book_id = ? AND trans_date BETWEEN ? AND ?`,
+    bookId,
+    first,
+    last,
+  )
+  const records: TransactionRow[] = []
+  for (let at = 0; at < places.length; at += 100) {
+    const piece = places.slice(at, at + 100).map(({ rowid }) => rowid)
+    const rows = database.all<{ payload: string; creator_id: string }>(
+      'SELECT payload, creator_id FROM changes WHERE rowid IN (SELECT value FROM json_each(?))',
+      JSON.stringify(piece),
+    )
+    for (const { payload, creator_id } of rows) {
+      records.push(Object.assign(JSON.parse(payload), creatorOf(creator_id)))
+    }
+    yield
+  }
+  return records
 }
 
 /** The records that a book holds now, read piece by piece, whatever happens to them while one goes through them. */

@@ -5,9 +5,11 @@ import { withCreators } from '../books/creators'
 import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
+import { inTurns } from '../requests/in-turns'
 import { serve, type App } from '../requests/serve'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
+import { readDays } from './portions'
 import { makeReadable } from './readable'
 import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
@@ -20,9 +22,9 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     app,
     'GET /api/transactions/month',
     { needs: 'view', asks: MonthQuestion },
-    ({ book, query: { year_month } }) => {
-      const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-      return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
+    async ({ book, query: { year_month } }) => {
+      const month = { first: year_month, last: `${year_month}~` }
+      return { year_month, days: groupEntriesByDay(await inTurns(readDays(database, book, month))) }
     },
   )
 
