@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync, truncateSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { builtinSkins } from '@/ledger/skins/catalogue'
 import { openDatabase } from './database'
 import { MIGRATIONS } from './migrations'
+import { seal, unseal } from './sealed'
 
 let folder: string
 beforeEach(() => {
@@ -141,5 +142,14 @@ test('a transaction within another fails alone, and an error undoes all of it', 
   })
   expect(() => database.transaction(() => [add('lost'), fail()])).toThrow('no')
   expect(database.all('SELECT id FROM books')).toEqual([{ id: 'kept' }])
+  database.close()
+})
+
+test('a key that a full disk has left empty is made anew', () => {
+  const database = openDatabase(folder)
+  writeFileSync(join(folder, 'sealing.key'), '')
+  const sealed = seal(database, Buffer.from('secret'))
+  expect(statSync(join(folder, 'sealing.key'))).toMatchObject({ size: 32, mode: 0o100600 })
+  expect(unseal(database, sealed).toString()).toBe('secret')
   database.close()
 })

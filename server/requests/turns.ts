@@ -33,6 +33,7 @@ export function takeTurns(scope: App) {
 
   scope.addHook('onSend', async (request, { raw }, answer) => {
     const end = endings.get(request)
+    endings.delete(request)
     // What is read as it leaves fills no memory, and an answer of the assistant may take minutes.
     if (!end || answer instanceof Readable) return end?.()
     raw.setTimeout(PATIENCE, () => raw.destroy())
