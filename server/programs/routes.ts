@@ -10,7 +10,8 @@ export function accessTokenRoutes(app: App, { database }: Household) {
 
   serve(app, 'POST /api/v1/pat/generate', { takes: NewAccessToken }, ({ user, login, body }) => {
     // A token outlives the address, and a new password too.
-    if (isByWebEntry(database, login)) throw new Refusal(403, '请在自己的设备上生成访问令牌，不要在借用的浏览器里')
+    if (isByWebEntry(database, login))
+      throw new Refusal(403, '请在自己的设备上生成访问令牌，不要在借用的浏览器里')
     return { token: issueToken(database, user.id, body.name) }
   })
 
