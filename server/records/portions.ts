@@ -2,12 +2,13 @@ import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { readCreators } from '../books/creators'
 import { openJournal, type BookOf } from '../journal/journal'
-import type { Days } from '../journal/months'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Right } from '@/ledger/rights'
 import type { Database } from '../database/database'
 import { changeInPortions } from '../requests/in-turns'
+
+const PIECE = 100
 
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(
@@ -36,33 +37,28 @@ export function* recordsByDay(database: Database, book: BookOf): Iterable<Transa
 }
 
 /**
- * The records of the days from `first` to `last`, each with whoever made it. They are read in pieces, and all as they were at
- * the beginning: a change makes a new row and leaves the old one.
+ * Records with whoever made each of them, in the order of their changes. `wanted` is the part of a query that finds these
+ * changes. They are read in pieces, and all as they were at the beginning: what happens then makes new rows.
  */
-export function* readDays(
+export function* readInPieces(
   database: Database,
   { id: bookId }: BookOf,
-  { first, last }: Days,
+  wanted: string,
+  ...values: (string | number)[]
 ): SlicedWork<TransactionRow[]> {
+  const places = database.all<{ rowid: number }>(`SELECT rowid ${wanted}`, bookId, ...values)
+  const ids = places.map(({ rowid }) => rowid).sort((a, b) => a - b)
   const creatorOf = readCreators(database, bookId)
-  const places = database.all<{ rowid: number }>(
-    `SELECT rowid FROM changes WHERE replaced_by IS NULL AND action <> 'DELETE' AND entity_type = 'transaction'
-       AND book_id = ? AND trans_date BETWEEN ? AND ?`,
-    bookId,
-    first,
-    last,
-  )
   const records: TransactionRow[] = []
-  for (let at = 0; at < places.length; at += 100) {
-    const piece = places.slice(at, at + 100).map(({ rowid }) => rowid)
+  for (let at = 0; at < ids.length; at += PIECE) {
+    yield
     const rows = database.all<{ payload: string; creator_id: string }>(
-      'SELECT payload, creator_id FROM changes WHERE rowid IN (SELECT value FROM json_each(?))',
-      JSON.stringify(piece),
+      `SELECT payload, creator_id FROM changes WHERE rowid IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+      JSON.stringify(ids.slice(at, at + PIECE)),
     )
     for (const { payload, creator_id } of rows) {
       records.push(Object.assign(JSON.parse(payload), creatorOf(creator_id)))
     }
-    yield
   }
   return records
 }

@@ -8,6 +8,9 @@ app.addHook('onRequest', async (request) => {
 })
 takeTurns(app)
 
+let gone = 0
+app.addHook('onRequestAbort', async (_request) => void (gone += 1))
+
 /** The questions that are being answered, each with what ends its answer. */
 const begun = new Map<string, () => void>()
 app.get<{ Params: { question: string } }>(
@@ -36,6 +39,7 @@ test('one person’s answers leave one after the other, others don’t wait for 
 
   impatient.abort()
   expect(await left).toBe('gone')
+  await expect.poll(() => gone).toBe(1)
   begun.get('first')!()
   // Its head is there, and most of it is still on its way.
   const unread = await first

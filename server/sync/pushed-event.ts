@@ -3,6 +3,7 @@ import { canonicalJson } from '@/base/canonical-json'
 import { AddressedEvent, SentEvent } from '@/protocol/events'
 import { Id } from '@/protocol/fields'
 import { isLike } from '../requests/descriptions'
+import { isTooLarge } from './record-rules'
 
 export const isSentEvent = isLike(SentEvent)
 export const isId = isLike(Id)
@@ -14,7 +15,9 @@ export const isAddressedEvent = (event: SentEvent): event is AddressedEvent => i
 export function digestOf(event: SentEvent): string {
   const { sync_id, action, entity_type, payload, client_timestamp } = event as AddressedEvent
   const request = { sync_id, action, entity_type, payload, client_timestamp }
-  return createHash('sha256').update(canonicalJson(request)).digest('hex')
+  // To sort what is too large takes long, and it is refused, whatever it holds.
+  const content = isTooLarge(request) ? { sync_id } : request
+  return createHash('sha256').update(canonicalJson(content)).digest('hex')
 }
 
 /** The records, categories or accounts that the device has changed on its side, in expectation of this event. */

@@ -19,11 +19,11 @@ const BESIDE = new Set(
 /** Whatever is booked has to reach every device of the book. */
 const MOST_BYTES = 2 ** 20
 
-/** Whatever a record holds beside its notes: it is stored again with every change. */
-const MOST_BYTES_BESIDE = 2 ** 15
-
 export const isTooLarge = (content: object, most = MOST_BYTES) =>
   Buffer.byteLength(JSON.stringify(content)) > most
+
+/** Whatever a record holds beside its notes: it is stored again with every change. */
+const MOST_BYTES_BESIDE = 2 ** 15
 
 export function recordFields(payload: TransactionPayload): TransactionRow {
   const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))
