@@ -1,10 +1,14 @@
 import type { FastifyRequest } from 'fastify'
+import { pause } from './in-turns'
 import { Refusal } from './refusal'
 import type { App } from './serve'
 
 // No request has any use for more, and whatever compares, sorts or writes a body again could take seconds for one that has.
 const MOST_LEVELS = 32
 const MOST_VALUES = 100_000
+
+/** Several bodies of that length are not read at one go. */
+const LARGE = 2 ** 20
 
 /** Takes an empty body for none: the page names the type of its content also where it sends nothing. */
 export function acceptJson(scope: App, bodyLimit?: number) {
@@ -14,7 +18,9 @@ export function acceptJson(scope: App, bodyLimit?: number) {
   scope.addContentTypeParser('application/json', options, (request: FastifyRequest, body: string, done) => {
     if (!body) return done(null, null)
     if (!isSimple(body)) return done(new Refusal(400, '请求格式不正确'))
-    void parse(request, body, done)
+    const read = () => void parse(request, body, done)
+    if (body.length < LARGE) read()
+    else void pause().then(read)
   })
 }
 

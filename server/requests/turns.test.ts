@@ -16,7 +16,7 @@ const begun = new Map<string, () => void>()
 app.get<{ Params: { question: string } }>(
   '/:question',
   ({ params: { question } }) =>
-    new Promise((resolve) => begun.set(question, () => resolve({ question, size: 'x'.repeat(2 ** 25) }))),
+    new Promise((resolve) => begun.set(question, () => resolve({ question, size: 'x'.repeat(2 ** 24) }))),
 )
 const address = await app.listen({ port: 0 })
 afterAll(() => app.close())
