@@ -139,3 +139,37 @@ test('an operator reads the month of a person, from the list and by its link', a
   await page.keyboard.press('Enter')
   await expect(page.getByText('未查询到符合条件的财务流水')).toBeVisible()
 })
+
+test('on a phone, back closes what was opened last, and a spent entrance leads to a new one', async ({
+  page,
+  server,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.goto(makeOperator(server, 'lin', PASSWORD))
+  await signIn(page, 'lin')
+  const openPage = async (name: string) => {
+    await page.getByRole('button', { name: '展开侧边导航' }).click()
+    await page.getByRole('dialog', { name: '侧边导航' }).getByRole('button', { name }).click()
+  }
+  await openPage('财务流水')
+  await openPage('OpenAPI 与 PAT 令牌')
+  const openAndGoBack = async (opener: string, name: string) => {
+    const dialog = page.getByRole('dialog', { name })
+    await page.getByRole('button', { name: opener }).click()
+    await expect(dialog).toBeVisible()
+    await page.goBack()
+    await expect(dialog).toBeHidden()
+  }
+  await openAndGoBack('全平台中控 (全部账本)', '选择账本')
+  await openAndGoBack('记一笔', '后台录入收支')
+  await expect(page).toHaveURL(/tab=settings&sub=openapi$/)
+  await expect(page.getByRole('heading', { name: 'OpenAPI' })).toBeVisible()
+
+  await page.evaluate(() => (location.hash = '#backyard?tab=audit'))
+  await openAndGoBack('记一笔', '后台录入收支')
+  await expect(page.getByRole('heading', { name: '全站财务流水审计' })).toBeVisible()
+
+  await page.context().clearCookies()
+  await openPage('用户管理')
+  await expect(page).toHaveURL(/\/entrance-secret-key$/)
+})

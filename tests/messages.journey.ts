@@ -74,9 +74,13 @@ test('a message for tomorrow comes at eight in Beijing, and its gift is claimed 
     await message(phone).getByRole('button', { name: '年货清单' }).click()
     await expect(message(phone).getByRole('img', { name: 'logo.png' })).toBeVisible()
   }
-  await Promise.all(phones.map((phone) => message(phone).getByRole('button', { name: '领取福利' }).click()))
+  await Promise.all(
+    phones.map(async (phone) => {
+      await message(phone).getByRole('button', { name: '领取福利' }).click()
+      await expect(phone.getByText(/^已领取 100 积分$|已经领取过了/).first()).toBeVisible()
+    }),
+  )
   for (const phone of phones) {
-    await expect(phone.getByText(/^已领取 100 积分$|已经领取过了/).first()).toBeVisible()
     await openMessages(phone)
     await message(phone).getByRole('button', { name: '年货清单' }).click()
     await expect(message(phone).getByText('已领取')).toBeVisible()

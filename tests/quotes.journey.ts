@@ -72,7 +72,7 @@ test('a holding follows a quote as soon as an operator has named a source', asyn
   await test.step('when the source is gone, the last value stays, and the log says why', async () => {
     source.stop()
     await jobs.getByRole('button', { name: '立即单次抓取：黄金现货行情' }).click()
-    await hearOf('触发成功', '数据源连不上')
+    await hearOf('抓取未成功', '数据源连不上')
     await phone.getByRole('button', { name: /刷新/ }).click()
     await expect(phone.getByText(/实时行情已同步/)).toBeVisible()
     await expect(card).toContainText('¥ 7,912.00')

@@ -5,7 +5,7 @@ import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
 import { invite, join } from '../testing/join-book'
 
-vi.spyOn(process.stdout, 'write').mockReturnValue(true)
+const written = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
 
 const household = await startHousehold()
 const operator = await openConsole(household)
@@ -24,6 +24,7 @@ const bookOf = async (owner: Person, member: Person) =>
 test('the console brings somebody into a book, and changes what they may do there', async () => {
   const [ming, lin] = [await household.register(), await household.register()]
   expect((await assign(ming, lin, { can_delete: 0 })).status).toBe(200)
+  expect(written).toHaveBeenLastCalledWith(expect.stringContaining(`${ming.phone} 的账本「我的账本」`))
   expect(await bookOf(ming, lin)).toMatchObject({ role: 'editor', rights: { add: true, delete: false } })
   const device = await openDevice(lin, ming.bookId)
   const { latest_seq } = (await ming.get(`/api/sync/delta?book_id=${ming.bookId}`)).body.data
@@ -118,3 +119,24 @@ test.each([
     expect(body).toMatchObject({ holdings_count: 1 })
   },
 )
+
+test('operators find a book by its name or its owner, and by a phone number only if they may see it', async () => {
+  const home = await startHousehold()
+  const mother = await home.register()
+  await mother.post('/api/books', { name: 'Garden', currency: 'CNY' })
+  const lin = await openConsole(home)
+  const find = async (keyword: string) => {
+    const { body } = await lin.get(`/api/admin/books?keyword=${keyword}`)
+    return body.data.map(({ name }: { name: string }) => name)
+  }
+  const first = `尾号${mother.phone.slice(-4)}的账本`
+
+  expect(await find('')).toEqual([first, 'Garden', 'lin的账本'])
+  expect(await find('gard')).toEqual(['Garden'])
+  expect(await find(mother.phone)).toEqual([])
+  await lin.unlock()
+  expect(await find(mother.phone)).toEqual([first, 'Garden'])
+  expect((await lin.get('/api/admin/books?limit=1')).body.data).toEqual([
+    expect.objectContaining({ owner_username: mother.phone, tx_count: 0, is_collab: false, member_count: 1 }),
+  ])
+})

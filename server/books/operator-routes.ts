@@ -1,3 +1,4 @@
+import { AdminBooksQuestion, type AdminBookSummary } from '@/protocol/console/books'
 import { MemberAssignment, type AdminBookMember } from '@/protocol/console/members'
 import type { Database } from '../database/database'
 import type { Household } from '../household'
@@ -17,8 +18,21 @@ const RIGHTS = [
   ['can_export', '导出'],
 ] as const
 
-/** The people of a book, as operators see and change them. Its owner is none of their business. */
+/** The books, and their people as operators see and change them. Their owners are none of their business. */
 export function bookOperatorRoutes(app: App, { database, log }: Household) {
+  serve(
+    app,
+    'GET /api/admin/books',
+    { needs: 'operator', asks: AdminBooksQuestion },
+    ({ query: { keyword = '', limit }, isUnlocked }) => {
+      const wanted = keyword.trim().toLowerCase()
+      // Whoever sees only a part of a phone number must not find the rest by trying.
+      const isWanted = ({ name, owner_username, owner_nickname = '' }: AdminBookSummary) =>
+        [name, owner_username, owner_nickname].some((text) => text.toLowerCase().includes(wanted))
+      return { data: summarizeBooks(database, isUnlocked).filter(isWanted).slice(0, limit) }
+    },
+  )
+
   serve(app, 'GET /api/admin/books/:book/members', { needs: 'operator' }, ({ params, isUnlocked }) => ({
     data: listCollaborators(database, bookOfOwner(database, params.book), isUnlocked),
   }))
@@ -35,7 +49,7 @@ export function bookOperatorRoutes(app: App, { database, log }: Household) {
         const { phone } = requirePerson(database, body.user_id)
         assign(database, book, body)
         const allowed = RIGHTS.flatMap(([right, name]) => (body[right] ? name : [])).join('、') || '无'
-        log(request, `设置了「${book.name}」的协作者 ${phone}：${body.role}，允许${allowed}`)
+        log(request, `设置了 ${nameOf(database, book)}的协作者 ${phone}：${body.role}，允许${allowed}`)
       })
       return { status: 'ok' }
     },
@@ -46,8 +60,31 @@ export function bookOperatorRoutes(app: App, { database, log }: Household) {
       const book = bookOfOwner(database, request.params.book)
       const { id, phone } = requirePerson(database, request.params.user)
       const message = endMembership(database, book, id)
-      log(request, `从「${book.name}」移除了协作者 ${phone}`)
+      log(request, `从 ${nameOf(database, book)}移除了协作者 ${phone}`)
       return { message }
+    }),
+  )
+}
+
+function summarizeBooks(database: Database, isUnlocked: boolean): AdminBookSummary[] {
+  const counts = new Map(
+    database
+      .all<{ book_id: string; count: number }>(
+        `SELECT book_id, count(*) AS count FROM changes INDEXED BY sums_of_days
+         WHERE entity_type = 'transaction' AND replaced_by IS NULL AND action <> 'DELETE' GROUP BY book_id`,
+      )
+      .map(({ book_id, count }) => [book_id, count]),
+  )
+  return listBooks(database).map(
+    ({ id, name, owner_username, owner_nickname, owner_role, member_count }) => ({
+      id,
+      name,
+      owner_username: guardPhone(owner_username, isUnlocked),
+      owner_nickname: owner_nickname ?? undefined,
+      owner_role,
+      tx_count: counts.get(id) ?? 0,
+      is_collab: member_count > 1,
+      member_count,
     }),
   )
 }
@@ -58,6 +95,10 @@ function bookOfOwner(database: Database, bookId: string): Membership {
   if (!book) throw new Refusal(404, '没有找到这个账本')
   return findMembership(database, book.user_id, bookId)!
 }
+
+/** Nearly every first book is called the same. */
+const nameOf = (database: Database, { user_id, name }: Membership) =>
+  `${requirePerson(database, user_id).phone} 的账本「${name}」`
 
 function listCollaborators(database: Database, { id }: Membership, isUnlocked: boolean): AdminBookMember[] {
   const members = database.all<AdminBookMember>(

@@ -6,7 +6,8 @@ import type { App } from '../requests/serve'
 import { hasPass } from './passes'
 import type { Unlocks } from './unlocks'
 
-/** The page knows it by the code, also when it believed to be unlocked. */
+// The page knows both by their codes, whatever it believed before.
+const ENTRANCE = { code: 'ENTRANCE_CLOSED', message: '请先通过管理入口，再使用后台' }
 const LOCKED = { code: 'CONSOLE_LOCKED', message: '请先解锁明文，再进行这项操作' }
 
 /** Lets only operators through to the routes of `scope`, and only in a browser that has passed the entrance. */
@@ -15,7 +16,7 @@ export function requireOperator(scope: App, database: Database, unlocks: Unlocks
   scope.decorateRequest('isUnlocked', false)
   scope.addHook('onRequest', async (request) => {
     if (!isOperator(request.user)) throw new Refusal(403, '需要管理员权限访问')
-    if (!hasPass(database, request)) throw new Refusal(403, '请先通过管理入口，再使用后台')
+    if (!hasPass(database, request)) throw new Refusal(403, ENTRANCE.message, ENTRANCE)
     request.isUnlocked = unlocks.secondsLeft(request) > 0
     if (request.routeOptions.config.needs === 'unlocked') assertUnlocked(request)
   })

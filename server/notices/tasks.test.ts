@@ -104,10 +104,13 @@ test.each<[string, Partial<NewMessage>]>([
 
 test('the list shows what was looked for, and the last page where there is no further one', async () => {
   const { phone: target_user_phone } = mother
-  await operator.post(ROOT, message({ title: '给妈妈', target_type: 'USER', target_user_phone }))
+  // As it stands in the contacts of a phone.
+  const inGroups = target_user_phone.replace(/^(...)(....)/, '$1 $2 ')
+  await operator.post(ROOT, message({ title: '给妈妈', target_type: 'USER', target_user_phone: inGroups }))
   expect(await titlesOf('?target_type=USER')).toEqual(['给妈妈'])
   expect(await titlesOf('?target_type=ALL')).not.toContain('给妈妈')
   expect(await titlesOf(`?search=${target_user_phone}`)).toEqual(['给妈妈'])
+  expect(await titlesOf(`?search=${inGroups}`)).toEqual(['给妈妈'])
   // While the number is masked, its parts find nothing.
   expect(await titlesOf(`?search=${target_user_phone.slice(3)}`)).toEqual([])
   const { total } = await list()

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { joinNumber } from '@/base/join-number'
 import type { StoredUser } from '@/protocol/people'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -26,6 +27,8 @@ export const BANNED = 0
 export const ARCHIVED = -1
 /** An empty row that nobody finds. */
 export const DELETED = -2
+/** Under this name their records stay in the books of others. */
+export const NAME_OF_THE_DELETED = '已注销用户'
 
 /** Operators look after the server. Their accounts are nobody's in the family. */
 export const isOperator = ({ role }: Pick<User, 'role'>) => role === 'admin'
@@ -37,7 +40,7 @@ export function describeUser({ id, phone: name, nickname, avatar_url, role, invi
 }
 
 /** What somebody signs in with, as it is stored: a phone number, or a name whose case does not count. */
-export const readName = (typed: string) => typed.trim().toLowerCase()
+export const readName = (typed: string) => joinNumber(typed.trim().toLowerCase())
 
 export function findUserByName(database: Database, name: string): User | undefined {
   return database.get('SELECT * FROM people WHERE phone = ?', name)

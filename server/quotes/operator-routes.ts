@@ -68,7 +68,8 @@ export function quoteRoutes(app: App, { database, log }: Household) {
     const { job } = request.params
     const jobs = job === 'all' ? listJobs(database) : [findJob(database, job)]
     log(request, job === 'all' ? '触发了全部行情任务' : `触发了行情任务 ${job}`)
-    return { message: tellRuns(await Promise.all(jobs.map(runJob))) }
+    const runs = await Promise.all(jobs.map(runJob))
+    return { message: tellRuns(runs), has_failed: runs.some(({ status }) => status === 'FAILED') }
   })
 }
 

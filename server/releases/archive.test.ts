@@ -55,6 +55,15 @@ const draft = (fields: Partial<ReleaseFields> = {}) => ({
 
 const add = async (fields: Partial<ReleaseFields>) => (await operator.post(ROOT, draft(fields))).status
 
+test('the release that a server comes with can be changed, withdrawn and published again', async () => {
+  const [own] = await list()
+  for (const fields of [{ title: '我们家的账本' }, { is_published: 0 }, {}]) {
+    expect((await change('PUT', own!, { ...own, ...fields })).status).toBe(200)
+  }
+  expect(await list()).toEqual([own])
+  expect(await add({ download_url: '' })).toBe(422)
+})
+
 test('one package is offered to both kinds of phones, and goes with the last release that names it', async () => {
   expect((await upload()).status).toBe(200)
   const [android, harmony] = await list()

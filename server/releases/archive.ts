@@ -37,6 +37,7 @@ export function findRelease(database: Database, id: string): AppVersionRecord {
 }
 
 export function addRelease(database: Database, fields: ReleaseFields): AppVersionRecord {
+  if (!fields.download_url) throw new Refusal(422, '请完整填写版本号、版本名与下载链接')
   const release = insert(database, fields)
   requirePackage(database, release)
   return release
@@ -53,7 +54,8 @@ export function changeRelease(
     (field) => release[field] === former[field],
   )
   if (!isSame) database.run('DELETE FROM packages WHERE release_id = ?', release.id)
-  requirePackage(database, release)
+  // The release that a new server comes with tells what runs there, and offers nothing.
+  if (former.download_url || release.download_url) requirePackage(database, release)
   return release
 }
 

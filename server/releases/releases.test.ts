@@ -26,17 +26,17 @@ test('a newer release is offered to those for whom there is a package', async ()
   )
   const PACKAGE = '/download/hehe.apk'
   publish.run(360, 360, 'android', PACKAGE, 1)
-  publish.run(361, 361, 'all', '', 1)
+  publish.run(363, 363, 'all', '', 1)
   publish.run(362, 362, 'harmonyos', PACKAGE, 1)
   publish.run(362, 362, 'android', PACKAGE, 1)
   publish.run(370, 370, 'android', PACKAGE, 0)
 
   const answers: Record<string, [hasUpdate: boolean, newest: number, platform: string]> = {
     'current_code=361&platform=android': [true, 362, 'android'],
-    'current_code=362&platform=android': [false, 362, 'android'],
+    'current_code=362&platform=android': [false, 363, 'all'],
     'current_code=361&platform=harmonyos': [true, 362, 'harmonyos'],
-    'current_code=351&platform=windows': [false, 361, 'all'],
-    'current_code=0&platform=all': [true, 362, 'android'],
+    'current_code=351&platform=windows': [false, 363, 'all'],
+    'current_code=0&platform=all': [false, 363, 'all'],
   }
   for (const [question, answer] of Object.entries(answers)) {
     const { has_update, latest_version } = (await ask(`/version/check?${question}`)).body
@@ -44,9 +44,9 @@ test('a newer release is offered to those for whom there is a package', async ()
   }
   const history = (await ask('/version/history?platform=harmonyos')).body
   expect(history.map((release: any) => [release.version_code, release.platform])).toEqual([
+    [363, 'all'],
     [362, 'harmonyos'],
     [362, 'android'],
-    [361, 'all'],
     [360, 'android'],
     [351, 'all'],
   ])

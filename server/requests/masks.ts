@@ -1,3 +1,4 @@
+import { joinNumber } from '@/base/join-number'
 import { maskAddress } from '@/base/mask-address'
 import { maskPhones } from '@/base/mask-phones'
 import type { Guarded } from '@/protocol/console/guarded'
@@ -27,4 +28,4 @@ export const guardPhone = (name: string, isUnlocked: boolean) => (isUnlocked ? n
  * finds all that look like it.
  */
 export const findsPhone = (name: string, typed: string, isUnlocked: boolean) =>
-  guardPhone(name, isUnlocked).includes(guardPhone(typed, isUnlocked))
+  guardPhone(name, isUnlocked).includes(guardPhone(joinNumber(typed), isUnlocked))

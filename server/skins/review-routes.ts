@@ -38,7 +38,9 @@ export function skinReviewRoutes(app: App, { database, log }: Household) {
       const { action, note = '' } = request.body
       database.transaction(() => {
         const { name, version } = changeState(database, request.params.id, action)
-        database.run('UPDATE skin_versions SET review_note = ? WHERE id = ?', note.trim(), request.params.id)
+        // It tells what is to be mended. With an approval nothing is.
+        const reason = action === 'approve' ? '' : note.trim()
+        database.run('UPDATE skin_versions SET review_note = ? WHERE id = ?', reason, request.params.id)
         log(request, `${DEEDS[action]}了社区装扮「${name}」v${version}`)
       })
       return { status: 'ok' }

@@ -1,7 +1,9 @@
-import { onScopeDispose, ref, type Ref } from 'vue'
+import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { createDisposables } from '@/platform/disposables'
+import { isForInputMethod } from '@/platform/input-method'
+import { createLayer, putOnTop, takeAway } from '@/ui/dialogs/open-layers'
 
-/** A panel under the button that opens it. It closes on Escape, and once the operator turns to anything outside `root`. */
+/** A panel under the button that opens it. It closes on Escape, by the back button, and once the operator turns to anything outside `root`. */
 export function useDropdown(
   root: Readonly<Ref<HTMLElement | null>>,
   opener: Readonly<Ref<HTMLElement | null>>,
@@ -14,9 +16,13 @@ export function useDropdown(
     isOpen.value = false
   }
 
-  const { on, dispose } = createDisposables()
+  const layer = createLayer({ panel: root })
+  watch(isOpen, (isShown) => (isShown ? putOnTop(layer) : takeAway(layer)))
+
+  const { on, add, dispose } = createDisposables()
+  add(() => takeAway(layer))
   on(document, 'keydown', (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen.value) return
+    if (event.key !== 'Escape' || isForInputMethod(event) || !isOpen.value) return
     event.preventDefault()
     close()
   })

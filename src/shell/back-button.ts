@@ -44,16 +44,26 @@ export function followBackButton(scope: Disposables) {
 
 function followHistory({ on, add }: Disposables) {
   let place = placeInHistory()
+  rememberStep()
+
+  function rememberStep() {
+    history.replaceState({ ...history.state, step: place }, '')
+  }
 
   /** The browser asks the page first as long as its history holds an entry for each step. */
   function coverSteps() {
-    while (place < steps.value) history.pushState({ step: ++place }, '')
+    while (place < steps.value) history.pushState({ ...history.state, step: ++place }, '')
   }
 
   add(watch(steps, coverSteps, { immediate: true, flush: 'post' }))
   on(window, 'popstate', async () => {
     const former = place
     place = placeInHistory()
+    // An address that somebody has typed is a new entry, and no step back.
+    if (history.state?.step === undefined) {
+      rememberStep()
+      return coverSteps()
+    }
     if (place >= former) return
     const isDone = isSameSwipe(swipedAt)
     // An entry stays behind when its dialog is closed by a button of its own.

@@ -157,6 +157,15 @@ test.each(
   })
 })
 
+test('what somebody asked who has been deleted is not taken for a task of the server', async () => {
+  const guest = await household.register()
+  builtIn.next({ says: '你好呀' })
+  await say(guest, '你好')
+  const path = `/api/admin/users/${guest.user.id}?confirm_text=confirm&purge=true`
+  expect((await household.call('DELETE', path, {}, operator.headers)).status).toBe(200)
+  expect((await send('GET', '/logs')).body.items[0]).toMatchObject({ username: '已注销用户' })
+})
+
 test('keys lie sealed, and no answer holds one', async () => {
   const id = await addProvider()
   const replies = [

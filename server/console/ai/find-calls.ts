@@ -8,7 +8,7 @@ import type {
   AIUsageRow,
 } from '@/protocol/console/ai'
 import type { Database } from '../../database/database'
-import type { User } from '../../people/users'
+import { NAME_OF_THE_DELETED, type User } from '../../people/users'
 import { guardPhone } from '../../requests/masks'
 import { pageOf } from '../../requests/pages'
 import { isCalled } from '../people/find-people'
@@ -21,6 +21,9 @@ const FOUND = `
     AND (@start IS NULL OR date(created_at, '+8 hours') >= @start)
     AND (@end IS NULL OR date(created_at, '+8 hours') <= @end)
     AND (@keyword = '' OR instr(lower(model), @keyword) OR user_id IN (SELECT value FROM json_each(@people)))`
+
+/** For itself the server asks nothing but tests. Whoever asked the rest and is not known has been deleted. */
+const CALLER = `coalesce(phone, iif(capability = 'connectivity_test', '', '${NAME_OF_THE_DELETED}'))`
 
 /** A page of the calls, the newest first, with sums over all that were found. */
 export function findCalls(database: Database, question: AIAuditQuestion, isUnlocked: boolean): AIAuditPage {
@@ -51,7 +54,7 @@ export function findCalls(database: Database, question: AIAuditQuestion, isUnloc
     ...question,
   })
   const items = database.all<AIAuditLogRow>(
-    `SELECT call.id, call.created_at, coalesce(phone, '') AS username, coalesce(nickname, '') AS nickname,
+    `SELECT call.id, call.created_at, ${CALLER} AS username, coalesce(nickname, '') AS nickname,
        coalesce(role, '') AS user_role, capability, call.model, ai_providers.name AS provider_name, provider_id,
        input_tokens + output_tokens AS total_tokens, input_tokens, output_tokens, latency_ms, call.status, error_family
      FROM (${FOUND} ORDER BY id DESC LIMIT @page_size OFFSET @skipped) AS call

@@ -4,12 +4,9 @@ import type { Database } from '../../database/database'
 import { closeLogins } from '../../people/logins'
 import { NOBODYS_PASSWORD } from '../../people/passwords'
 import { referencesTo } from './remains'
-import { ARCHIVED, DELETED, type User } from '../../people/users'
+import { ARCHIVED, DELETED, NAME_OF_THE_DELETED, type User } from '../../people/users'
 import { Refusal } from '../../requests/refusal'
 import { withdrawAll } from '../../skins/versions'
-
-/** Under this name their records stay in the books of others. */
-const NAME_OF_THE_DELETED = '已注销用户'
 
 /** Nobody signs in any more, and everything stays. */
 export function archivePerson(database: Database, { id }: User) {

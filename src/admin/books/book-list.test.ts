@@ -19,12 +19,16 @@ const book = (name: string, more: Partial<AdminBookSummary> = {}): AdminBookSumm
 const BOOKS = [
   book('Home', { tx_count: 9, is_collab: true }),
   book('Garden', { owner_username: 'admin-2' }),
+  book('Lake', { owner_username: '13800138000', tx_count: 1 }),
+  book('Hill', { owner_username: '139****8000', tx_count: 1 }),
   book('Tokyo', { tx_count: 1, owner_nickname: 'Aunt' }),
 ]
 
 test.each([
-  ['all', '', 'Home Garden Tokyo'],
-  ['active', '', 'Home Tokyo'],
+  ['all', '', 'Home Garden Lake Hill Tokyo'],
+  ['all', ' 138 0013 8000', 'Lake'],
+  ['all', '139 0013 8000', 'Hill'],
+  ['active', '', 'Home Lake Hill Tokyo'],
   ['collab', '', 'Home'],
   ['empty', '', 'Garden'],
   ['all', ' ADMIN ', 'Garden'],

@@ -1,3 +1,5 @@
+import { joinNumber } from '@/base/join-number'
+import { maskPhones } from '@/base/mask-phones'
 import type { AdminBookSummary } from '@/protocol/console/books'
 
 /** The rules of the long list that the book switcher shows. */
@@ -17,9 +19,13 @@ export type BookFilter = keyof typeof BOOK_FILTERS
 
 export function findBooks(books: AdminBookSummary[], filter: BookFilter, typed: string): AdminBookSummary[] {
   const wanted = typed.trim().toLowerCase()
+  const phone = joinNumber(wanted)
   return books.filter((book) => {
     const texts = [book.name, book.owner_username, book.owner_nickname ?? '']
-    return BOOK_FILTERS[filter].holds(book) && texts.some((text) => text.toLowerCase().includes(wanted))
+    const isCalled = texts.some((text) => text.toLowerCase().includes(wanted))
+    // While locked, a whole number finds all that look like it.
+    const isPhone = [phone, maskPhones(phone)].some((number) => book.owner_username.includes(number))
+    return BOOK_FILTERS[filter].holds(book) && (isCalled || isPhone)
   })
 }
 

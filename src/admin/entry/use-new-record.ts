@@ -7,18 +7,18 @@ import { getCachedPreferences } from '@/link/preferences/preferences'
 import { createTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
 import { uncategorised } from '@/record/keypad/record-draft'
-import { offeredAccounts } from '@/record/pickers/offered-accounts'
+import { offeredAccounts } from '@/ledger/offered-accounts'
 import { loadChoices } from '@/record/pickers/use-choices'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'
 import { useEntry } from './use-entry'
-import { useOwnBook } from './use-own-book'
+import { useOpenBook } from './use-open-book'
 
 /** One opening of the form. */
 export function useNewRecord() {
   const { showCreateTxModal, newTxType, newTxAmount, newTxNotes, ...picked } = useEntry()
-  const book = useOwnBook()
+  const book = useOpenBook()
   const { busy, attempt } = useDeed()
 
   const today = formatLocalDate()
@@ -54,15 +54,15 @@ export function useNewRecord() {
         account_name: account.value?.name,
         notes: newTxNotes.value.trim() || undefined,
       })
-      const own = `您自己的账本「${book.value?.name}」`
+      const there = `当前打开的账本「${book.value?.name}」`
       showCreateTxModal.value = false
       newTxAmount.value = ''
       newTxNotes.value = ''
       // Nobody may open the console in this browser again.
-      if (await syncNow()) void showAppAlert(`后台记账入账成功！已记入${own}。`, '记账成功', '🎉')
+      if (await syncNow()) void showAppAlert(`后台记账入账成功！已记入${there}。`, '记账成功', '🎉')
       else {
         const advice = '它还存在这个浏览器里，没有送到服务器。请先不要关闭后台，联网后会自动补传。'
-        void showAppAlert(`这一笔已记入${own}。${advice}`, '尚未同步', '⏳')
+        void showAppAlert(`这一笔已记入${there}。${advice}`, '尚未同步', '⏳')
       }
     })
   }

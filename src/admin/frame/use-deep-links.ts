@@ -12,6 +12,7 @@ export function useDeepLinks(pages: Linked<PageName>) {
   function restoreDeepLink() {
     const asked = named()
     if (asked) switchTab(asked.page, asked.userId)
+    history.replaceState({ ...history.state, isFollowed: true }, '')
   }
 
   /** The browser's history gets no step of it: back leads out of the console. */
@@ -24,6 +25,7 @@ export function useDeepLinks(pages: Linked<PageName>) {
   restoreDeepLink()
   watch(place, updateDeepLink)
   const { on, dispose } = createDisposables()
-  on(window, 'hashchange', restoreDeepLink)
+  // Back closes a dialog, and leads nowhere else, though the address from before may name another page.
+  on(window, 'hashchange', () => (history.state?.isFollowed ? updateDeepLink() : restoreDeepLink()))
   onScopeDispose(dispose)
 }

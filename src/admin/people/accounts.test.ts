@@ -24,7 +24,7 @@ const person = (username: string, more = {}) => ({
   ...more,
 })
 
-let users: object[]
+let users: ReturnType<typeof person>[]
 let page: VueWrapper
 let sent: SentRequest[]
 let isUnlocking: () => boolean
@@ -43,7 +43,10 @@ beforeEach(async () => {
   users = [person('mama'), person('papa'), person('lin', { role: 'admin' })]
   sent = answerRequests({
     'GET /api/admin/books': { data: [] },
-    'GET /api/admin/users/search': () => ({ data: { items: users, total: 3, page: 1, total_pages: 1 } }),
+    'GET /api/admin/users/search': ({ query }: SentRequest) => {
+      const items = users.filter(({ role }) => query.role !== 'main' || role !== 'admin')
+      return { data: { items, total: 3, page: 1, total_pages: 1 } }
+    },
     'POST /api/admin/users/mama/status': { status: 'ok' },
     'POST /api/admin/users/mama/reset-password': refusal(423, { detail: { code: 'CONSOLE_LOCKED' } }),
     'DELETE /api/admin/users/mama': refusal(409, { detail: '「家庭账本」里还有 3 位成员' }),
@@ -147,7 +150,8 @@ test('a dialog that is open when the unlock ends shows no number any more', asyn
 test('a main account that is not to be seen any more is not chosen', async () => {
   await press('+ 分配新子账号')
   const main = () => field('所属主账号').element as HTMLSelectElement
-  expect([...main().options].map(({ value }) => value)).toEqual(['mama', 'papa'])
+  const names = () => [...main().options].map(({ text }) => text.trim())
+  await vi.waitFor(() => expect(names()).toEqual(['请选择', 'mama', 'papa']))
   await field('所属主账号').setValue('mama')
   await field('子账号用户名').setValue('   ')
   await field('登录密码').setValue('88888888')
@@ -158,9 +162,9 @@ test('a main account that is not to be seen any more is not chosen', async () =>
   await told('子账号分配成功')
 
   await press('+ 分配新子账号')
-  expect(main().value).toBe('mama')
+  await vi.waitFor(() => expect(main().value).toBe('mama'))
   users = [person('papa')]
-  await page.find('form[role=search]').trigger('submit')
-  await vi.waitFor(() => expect(main().options).toHaveLength(1))
+  window.dispatchEvent(new Event('online'))
+  await vi.waitFor(() => expect(names()).toEqual(['请选择', 'papa']))
   expect(main().value).toBe('')
 })

@@ -80,6 +80,15 @@ test('what is decided while the file is written waits for the next one', async (
   expect((await exported()).rows[1]).toMatchObject({ decision: 'IGNORE' })
 })
 
+test('whoever leaves gets the file all the same', async () => {
+  const { decide, save } = await judged()
+  decide('row-2', 'lunch')
+  const done = save()
+  screen.stop()
+  await done
+  expect((await exported()).rows[0]).toMatchObject({ decision: 'lunch' })
+})
+
 test('nothing is exported about a ledger that has changed since', async () => {
   const { decide, decisions, save, savingFailure } = await judged()
   decide('row-2', 'NO_MATCH')

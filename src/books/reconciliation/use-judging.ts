@@ -33,14 +33,11 @@ export function useJudging(statement: Ref<Statement | undefined>) {
   watch(statement, () => Object.assign(columns, NOT_CHOSEN))
   watch([statement, scope, columns], reset)
 
-  function giveUp() {
-    listing.giveUp()
-    saving.giveUp()
-  }
-  onScopeDispose(giveUp)
+  onScopeDispose(() => listing.giveUp())
 
   function reset() {
-    giveUp()
+    listing.giveUp()
+    saving.giveUp()
     judged.value = undefined
     decisions.clear()
     chosenFor.clear()

@@ -3,7 +3,7 @@ import { WEB_ENTRY_ID } from '@/platform/run-mode'
 import { getAuthToken, isRemoteAuthRequired, markLoginExpired } from '../login/credentials'
 import { setAdminPrivilegeToken, setVaultToken } from '../login/privileges'
 import { apiUrl } from './addresses'
-import { BOOK_LEFT, LOGIN_ENDED } from './api-errors'
+import { BOOK_LEFT, ENTRANCE_CLOSED, LOGIN_ENDED } from './api-errors'
 import { buildAuthHeaders } from './auth-headers'
 
 /** For what the server works on for a while. Nobody waits for ever: a line may be dead without anybody saying so. */
@@ -42,12 +42,26 @@ export async function apiFetch(path: string, { onProgress, ...options }: ApiOpti
   if (saysVaultLocked(path, reply) && isSameLogin()) lockVault()
   // The server has forgotten the unlock: a restart ends it.
   if (saysConsoleLocked(path, reply)) setAdminPrivilegeToken()
-  const leftBook = await bookLeftSaidBy(reply)
+  const { code, book_id } = await banSaidBy(reply)
+  if (code === ENTRANCE_CLOSED) announce('admin:entrance-closed')
   // Whoever reads the refusal finds the book gone from the device.
-  if (leftBook && isSameLogin()) {
-    await leaveBook(leftBook).catch((error) => console.warn('[Link] 账本未能从本机移除，稍后再试:', error))
+  if (code === BOOK_LEFT && book_id && isSameLogin()) {
+    await leaveBook(book_id).catch((error) => console.warn('[Link] 账本未能从本机移除，稍后再试:', error))
   }
   return reply
+}
+
+/** For a request that ends when its time is up, or before that when its caller wants it no more. */
+export function endAfter(patience: number, withdrawn?: AbortSignal): AbortSignal {
+  const late = AbortSignal.timeout(patience)
+  if (!withdrawn) return late
+  // Safari 16.4 and Chrome 108 have no `AbortSignal.any`.
+  const end = new AbortController()
+  for (const signal of [withdrawn, late]) {
+    if (signal.aborted) end.abort(signal.reason)
+    signal.addEventListener('abort', () => end.abort(signal.reason))
+  }
+  return end.signal
 }
 
 function expiredLoginReply(): Response {
@@ -67,11 +81,10 @@ async function saysLoginExpired(path: string, reply: Response): Promise<boolean>
   return ![body?.error?.code, body?.detail?.code].includes('INVALID_VAULT_PIN')
 }
 
-/** The id of the book. Some things are asked for by an id of their own, so the server names it. */
-async function bookLeftSaidBy(reply: Response): Promise<string | undefined> {
-  if (reply.status !== 403) return undefined
-  const { code, book_id } = (await readCopyOf(reply))?.detail ?? {}
-  return code === BOOK_LEFT ? book_id : undefined
+/** Some things are asked for by an id of their own, so the server names the book that they are in. */
+async function banSaidBy(reply: Response): Promise<{ code?: string; book_id?: string }> {
+  if (reply.status !== 403) return {}
+  return (await readCopyOf(reply))?.detail ?? {}
 }
 
 const readCopyOf = (reply: Response): Promise<any> =>

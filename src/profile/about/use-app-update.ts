@@ -15,7 +15,7 @@ const DOWNLOAD_BEGINS = 2_000
 export function useAppUpdate() {
   const isWeb = isPlainWeb()
   const platform = getClientPlatform()
-  const { clientVersionName, clientVersionCode } = useAppVersion()
+  const { clientVersionName, clientVersionCode, syncAppVersion } = useAppVersion()
 
   const { answer, failure, again } = useAnswer(askForRelease, '检查版本更新失败')
   const latest = computed(() => answer.value?.latest_version ?? undefined)
@@ -25,12 +25,11 @@ export function useAppUpdate() {
   let downloadEnds: ReturnType<typeof setTimeout>
   onScopeDispose(() => clearTimeout(downloadEnds))
 
+  /** The page itself is always the newest: what a browser can get is the application for phones. */
   async function askForRelease() {
     if (!isWeb) return checkAppVersion()
-    const found = await checkAppVersion(0, 'all')
-    const { version_name, version_code } = found.latest_version ?? {}
-    if (version_name) clientVersionName.value = version_name
-    if (version_name && version_code) clientVersionCode.value = version_code
+    const found = await checkAppVersion(0, 'android')
+    void syncAppVersion()
     return found
   }
 

@@ -33,13 +33,16 @@ export const kindOf = ({ category }: Pick<AppNotification, 'category'>) =>
 export const isClaimable = ({ reward }: AppNotification) =>
   Boolean(reward && !reward.is_claimed && !reward.is_expired)
 
-/** The beginning of a notice, without its pictures and the marks that shape it. */
-export const previewOf = (content = '') =>
+/** The beginning of a notice in one line, without its pictures and the marks that shape it. */
+export const previewOf = (content = '') => plainLines(content).replace(/\s+/g, ' ')
+
+/** The same with its lines. */
+export const plainLines = (content: string) =>
   content
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\*\*|__|~~|`/g, '')
     .replace(/\*(.+?)\*/g, '$1')
     .replace(/^ *(#{1,6}|>)\s+/gm, '')
-    .replace(/\s+/g, ' ')
+    .replace(/\s*\n\s*/g, '\n')
     .trim()

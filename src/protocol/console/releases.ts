@@ -17,7 +17,8 @@ export const ReleaseFields = Type.Object({
   platform: Platform,
   file_size: Type.String(),
   title: Type.String(),
-  download_url: Type.String(INCOMPLETE),
+  /** Empty for a release that never had a package. */
+  download_url: Type.String(),
   backup_download_url: Type.String(),
   release_notes: Type.String(),
   is_force: ZeroOrOne,

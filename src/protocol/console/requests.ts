@@ -150,7 +150,7 @@ export interface ForOperators {
   'PUT /api/admin/crawler/configs/:job': { body: CrawlerJobChange; answer: Done }
   'DELETE /api/admin/crawler/configs/:job': { answer: Done }
   'POST /api/admin/crawler/configs/:job/toggle': { answer: { is_active: boolean } }
-  'POST /api/admin/crawler/trigger/:job': { answer: Outcome }
+  'POST /api/admin/crawler/trigger/:job': { answer: Outcome & { has_failed: boolean } }
 
   // Codes by SMS.
   'GET /api/admin/sms/config': { answer: { data: SmsGatewayConfig } }

@@ -1,6 +1,6 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { DEFAULT_AI_PRICING_RULES } from '@/ledger/assistant/pricing'
 import { setAdminPrivilegeToken } from '@/link/login/privileges'
 import { answerRequests, emptyDevice, refusal, signInHere, type SentRequest } from '@/link/test-household'
@@ -162,6 +162,33 @@ test('a provider is changed without its key, and a route begins with what suits 
   const model = 'deepseek-v4-flash-vision-exp'
   const usual = { provider_id: 'one', model, priority: 100, timeout_ms: 45_000, max_attempts: 2 }
   expect(writes()[1]!.body).toEqual({ routes: [usual] })
+})
+
+test('a provider that nothing is sent to says so, and a route proposes the own model of the one that is chosen', async () => {
+  const idle = { ...PROVIDER, id: 'two', name: 'owl', model: 'owl-3' }
+  const routes = { items: [{ capability: 'insight_narration', provider_id: 'one', model: 'x' }] }
+  await open({
+    ...READS,
+    [`GET ${AI}/providers`]: [PROVIDER, idle, { ...idle, id: 'off', enabled: false }],
+    [`GET ${AI}/routes`]: routes,
+  })
+  const cards = page.findAll('li').filter((one) => one.find('h3').exists())
+  expect(cards.map((card) => card.text().includes('不会被调用'))).toEqual([false, true, false])
+
+  await page.find('[aria-label="配置模型路由：一句话记账文本解析"]').trigger('click')
+  const [provider, model] = dialog().querySelectorAll<HTMLInputElement>('select, input')
+  expect(model!.value).toBe('deepseek-chat')
+  const choose = async (id: string) => {
+    provider!.value = id
+    provider!.dispatchEvent(new Event('change'))
+    await nextTick()
+  }
+  await choose('two')
+  expect(model!.value).toBe('owl-3')
+  model!.value = 'typed'
+  model!.dispatchEvent(new Event('input'))
+  await choose('one')
+  expect(model!.value).toBe('typed')
 })
 
 test('whoever is locked is asked to unlock before models are changed', async () => {

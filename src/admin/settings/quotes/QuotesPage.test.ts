@@ -103,6 +103,14 @@ test('the switch stands as the server has it also where its answer was lost', as
   confirmDialog()
 })
 
+test('a run that got no quotes is not told as a success', async () => {
+  const message = '「黄金」抓取失败：数据源没有回答'
+  await open({ ...READS, [`POST ${CRAWLER}/trigger/gold_spot`]: { message, has_failed: true } })
+  await press('立即单次抓取')
+  await vi.waitFor(() => expect(globalDialog).toMatchObject({ message, title: '抓取未成功' }))
+  confirmDialog()
+})
+
 test('a new job is sent without what was left empty, and takes the usual interval', async () => {
   await open({ ...READS, [`POST ${CRAWLER}/configs`]: { status: 'ok' } })
   await press('新建数据源')

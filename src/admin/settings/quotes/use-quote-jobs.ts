@@ -50,8 +50,9 @@ export function useQuoteJobs(loadCrawlerLogs: () => void) {
   /** The server answers when the sources have. */
   const start = (job: string, title: string, icon: string) =>
     trigger('错误', async () => {
-      const { message } = await ask('POST /api/admin/crawler/trigger/:job', { job }, '触发爬虫抓取失败')
-      void showAppAlert(message, title, icon)
+      const told = await ask('POST /api/admin/crawler/trigger/:job', { job }, '触发爬虫抓取失败')
+      if (told.has_failed) void showAppAlert(told.message, '抓取未成功', '⚠️')
+      else void showAppAlert(told.message, title, icon)
       await loadCrawlerDashboard()
     })
 

@@ -39,10 +39,10 @@ export const formOf = (release: AppVersionRecord): ReleaseForm => ({
   is_published: release.is_published === 1,
 })
 
-/** Gives nothing as long as something is missing. */
-export function readReleaseForm(form: ReleaseForm): ReleaseFields | undefined {
+/** Gives nothing as long as something is missing. A release that never had a package needs none now. */
+export function readReleaseForm(form: ReleaseForm, needsPackage: boolean): ReleaseFields | undefined {
   const { version_code, version_name, download_url } = form
-  if (!version_code || !version_name || !download_url) return undefined
+  if (!version_code || !version_name || (needsPackage && !download_url)) return undefined
   return {
     ...form,
     version_code,

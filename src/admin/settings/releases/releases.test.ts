@@ -21,12 +21,12 @@ const release = (version_code: number, version_name: string, fields: Partial<App
   }) as AppVersionRecord
 
 test.each<[string, ReturnType<typeof release>[], entered: string, uploaded: string]>([
-  ['an empty archive', [], '204 v2.0.4', '228 v2.0.17'],
-  ['230 named v2.2.9', [release(230, 'v2.2.9')], '231 v2.3.1', '231 v2.2.10'],
-  ['240 named v2.0.16', [release(100, 'v9.9.9'), release(240, 'v2.0.16')], '241 v2.4.1', '241 v2.0.17'],
-  ['1233 without a number', [release(1233, '春节版')], '1234 v12.3.4', '1234 v2.0.17'],
-  ['351 named v2.05.09', [release(351, '禾禾 v2.05.09 beta 1.2.3')], '352 v3.5.2', '352 v2.5.10'],
-  ['two of one code', [release(9, 'v1.0.1'), release(9, 'v3.0.1')], '10 v0.1.0', '10 v1.0.2'],
+  ['an empty archive', [], '352 v3.5.2', '352 v2.0.137'],
+  ['older ones alone', [release(230, 'v2.2.9')], '352 v3.5.2', '352 v2.0.137'],
+  ['400 named v2.2.9', [release(100, 'v9.9.9'), release(400, 'v2.2.9')], '401 v4.0.1', '401 v2.2.10'],
+  ['1233 without a number', [release(1233, '春节版')], '1234 v12.3.4', '1234 v2.0.137'],
+  ['361 named v2.05.09', [release(361, '禾禾 v2.05.09 beta 1.2.3')], '362 v3.6.2', '362 v2.5.10'],
+  ['two of one code', [release(900, 'v1.0.1'), release(900, 'v3.0.1')], '901 v9.0.1', '901 v1.0.2'],
 ])('after %s comes %s by hand, and %s as a package', (_, releases, ...expected) => {
   const next = [nextEntry(releases), nextPackage(releases)]
   expect(next.map(({ version_code, version_name }) => `${version_code} ${version_name}`)).toEqual(expected)

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { AppVersionRecord } from '@/protocol/releases'
 import { kept } from '../../kept'
 import { usePrivacy } from '../../privacy/use-privacy'
@@ -8,20 +8,20 @@ import { formOf, newForm, type ReleaseForm } from './release-form'
 export const useReleaseForm = kept(() => {
   const showVersionModal = ref(false)
   /** None for a new one. */
-  const editingVersionId = ref<number>()
+  const editingVersion = shallowRef<AppVersionRecord>()
   const versionForm = ref<ReleaseForm>()
   const { whenUnlocked } = usePrivacy()
 
-  const open = (form: ReleaseForm, id?: number) =>
+  const open = (form: ReleaseForm, release?: AppVersionRecord) =>
     whenUnlocked(() => {
       versionForm.value = form
-      editingVersionId.value = id
+      editingVersion.value = release
       showVersionModal.value = true
     })
 
   const openCreateVersionModal = (releases: readonly AppVersionRecord[], origin: string) =>
     open(newForm(releases, origin))
-  const openEditVersionModal = (release: AppVersionRecord) => open(formOf(release), release.id)
+  const openEditVersionModal = (release: AppVersionRecord) => open(formOf(release), release)
 
-  return { showVersionModal, editingVersionId, versionForm, openCreateVersionModal, openEditVersionModal }
+  return { showVersionModal, editingVersion, versionForm, openCreateVersionModal, openEditVersionModal }
 })

@@ -53,8 +53,8 @@ test('a build is followed until it is published', async () => {
   await build.startLocalBuild(FORM)
   expect(sent[0]!.body).toEqual({
     platform: 'all',
-    version_name: 'v2.0.17',
-    version_code: 228,
+    version_name: 'v2.0.137',
+    version_code: 352,
     title: FORM.title,
     release_notes: FORM.release_notes,
     is_force: 0,

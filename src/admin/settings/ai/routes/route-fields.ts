@@ -1,4 +1,4 @@
-import type { AIRouteConfig } from '@/protocol/console/ai'
+import type { AIProviderConfig, AIRouteConfig } from '@/protocol/console/ai'
 
 type RouteForm = Omit<AIRouteConfig, 'capability'>
 
@@ -9,8 +9,10 @@ export function recommendedModelsForCapability(key: string): string[] {
     : ['gpt-5.6-sol', 'deepseek-chat', 'gpt-4o-mini', 'qwen-plus']
 }
 
-function usualModel(key: string): string {
+/** The provider's own model. Speech needs another kind than all others. */
+export function proposeModel(key: string, provider?: AIProviderConfig): string {
   if (key === 'speech_to_text') return 'whisper-1'
+  if (provider?.model) return provider.model
   return key.includes('vision') ? 'deepseek-v4-flash-vision-exp' : 'deepseek-chat'
 }
 
@@ -23,10 +25,10 @@ export const readRoute = (form: RouteForm): RouteForm => ({
   max_attempts: Number(form.max_attempts) || 2,
 })
 
-export const routeForm = (key: string, route?: AIRouteConfig, firstProvider = ''): RouteForm =>
+export const routeForm = (key: string, route?: AIRouteConfig, firstProvider?: AIProviderConfig): RouteForm =>
   readRoute({
-    provider_id: route?.provider_id ?? firstProvider,
-    model: route?.model ?? usualModel(key),
+    provider_id: route?.provider_id ?? firstProvider?.id ?? '',
+    model: route?.model ?? proposeModel(key, firstProvider),
     priority: route?.priority ?? 0,
     timeout_ms: route?.timeout_ms ?? 0,
     max_attempts: route?.max_attempts ?? 0,
