@@ -1,30 +1,42 @@
-import { setTimeout } from 'node:timers/promises'
+import { setImmediate } from 'node:timers/promises'
 import { finishInSlices, type SlicedWork } from '@/base/slices'
 import type { Database } from '../database/database'
 
 /** How long one transaction may work. To write it to the disk takes as long again, and more. */
 export const PORTION_MS = 25
 
-/** Does what bears one name one after the other. */
-export function createTurns() {
-  const latest = new Map<string, Promise<void>>()
-  return <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
-    const former = latest.get(name)
-    const done = former ? former.then(work) : work()
-    const forget = () => void (latest.get(name) === over && latest.delete(name))
-    const over: Promise<void> = done.then(forget, forget)
-    latest.set(name, over)
-    return done
+/** Does so much at once of what bears one name. The rest waits, the first one to come goes first. */
+export function createTurns(atOnce = 1) {
+  const queues = new Map<string, { busy: number; waiting: (() => void)[] }>()
+  return async <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
+    const queue = queues.get(name) ?? { busy: 0, waiting: [] }
+    queues.set(name, queue)
+    if (queue.busy < atOnce) queue.busy += 1
+    else await new Promise<void>((begin) => queue.waiting.push(begin))
+    try {
+      return await work()
+    } finally {
+      const next = queue.waiting.shift()
+      if (next) next()
+      else if (!(queue.busy -= 1)) queues.delete(name)
+    }
   }
 }
+
+/** The program lets in one caller in each of its turns, and to hear and answer them takes it a few more. */
+const TURNS = 50
 
 let latestPause = Promise.resolve()
 
 /**
- * Lets others in amid long work. To hear and answer a request takes several turns of the program, so one is not enough.
- * However much goes on at once, there is a pause after each piece of it.
+ * Lets others in amid long work. However much goes on at once, there is a pause after each piece of it. It is counted in
+ * turns: on a busy computer any short time may be over before somebody was heard.
  */
-export const pause = () => (latestPause = latestPause.then(() => setTimeout(2, undefined)))
+export const pause = () => (latestPause = latestPause.then(letOthersIn))
+
+async function letOthersIn() {
+  for (let turn = 0; turn < TURNS; turn += 1) await setImmediate()
+}
 
 /** Does long work so that other requests are heard in between. */
 export const inTurns = <Result>(work: SlicedWork<Result>) => finishInSlices(work, pause)

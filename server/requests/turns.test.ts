@@ -16,7 +16,9 @@ const begun = new Map<string, () => void>()
 app.get<{ Params: { question: string } }>(
   '/:question',
   ({ params: { question } }) =>
-    new Promise((resolve) => begun.set(question, () => resolve({ question, size: 'x'.repeat(2 ** 24) }))),
+    new Promise((resolve) =>
+      begun.set(question, () => resolve(question === 'long' ? 'x'.repeat(2 ** 24) : 'short')),
+    ),
 )
 const address = await app.listen({ port: 0 })
 afterAll(() => app.close())
@@ -24,29 +26,30 @@ afterAll(() => app.close())
 const ask = (authorization: string, question: string, signal?: AbortSignal) =>
   fetch(`${address}/${question}`, { headers: { authorization }, signal })
 const isBegun = (question: string) => expect.poll(() => begun.has(question)).toBe(true)
+const FEW = ['1', '2', '3', '4', '5', 'long']
 
-test('one person’s answers leave one after the other, others don’t wait for them, and who has gone is passed over', async () => {
-  const first = ask('lin', 'first')
-  await isBegun('first')
+test('a few answers to one person leave at a time, others don’t wait for them, and who has gone is passed over', async () => {
+  const answers = FEW.map((question) => ask('lin', question))
+  for (const question of FEW) await isBegun(question)
   const impatient = new AbortController()
   const left = ask('lin', 'left', impatient.signal).catch(() => 'gone')
-  const second = ask('lin', 'second')
+  const next = ask('lin', 'next')
   const others = ask('eve', 'others')
   await isBegun('others')
   begun.get('others')!()
   expect((await others).status).toBe(200)
-  expect([...begun.keys()]).toEqual(['first', 'others'])
+  expect([...begun.keys()]).toEqual([...FEW, 'others'])
 
   impatient.abort()
   expect(await left).toBe('gone')
   await expect.poll(() => gone).toBe(1)
-  begun.get('first')!()
+  begun.get('long')!()
   // Its head is there, and most of it is still on its way.
-  const unread = await first
-  expect(begun.has('second')).toBe(false)
+  const unread = await answers[5]!
+  expect(begun.has('next')).toBe(false)
   await unread.text()
-  await isBegun('second')
-  begun.get('second')!()
-  expect((await second).status).toBe(200)
+  await isBegun('next')
+  for (const question of [...FEW, 'next']) begun.get(question)!()
+  expect((await next).status).toBe(200)
   expect(begun.has('left')).toBe(false)
 })

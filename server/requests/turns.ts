@@ -3,23 +3,26 @@ import type { FastifyRequest } from 'fastify'
 import { createTurns, pause } from './in-turns'
 import type { App } from './serve'
 
+/** As many as a browser sends to one server: no device waits for its own. */
+const AT_ONCE = 6
+
 /** Whoever takes nothing of an answer for so long has gone. */
 const PATIENCE = 15_000
 
 /**
- * Answers the requests of one person one after the other, each once the answer before it has left: however many they send,
- * others wait for one of them at most, and one answer lies in the memory. What they ask doesn't wait for what they change.
+ * Answers a few requests of one person at a time, the next one once an answer has left: however many they send, others are
+ * heard in between, and a few answers lie in the memory. One alone would not do: what takes long, or leaves over a slow line,
+ * would hold up all their devices. What they ask doesn't wait for what they change.
  */
 export function takeTurns(scope: App) {
-  const inTurn = createTurns()
+  const inTurn = createTurns(AT_ONCE)
   const endings = new WeakMap<FastifyRequest, () => void>()
 
   scope.addHook('preValidation', (request, { raw }) => {
     const { user, method } = request
     return new Promise<void>((begin) => {
-      let waits = false
       void inTurn(`${user.id} ${method}`, async () => {
-        if (waits) await pause()
+        await pause()
         // Nobody would hear the answer. What was sent comes again.
         if (raw.destroyed) return
         await new Promise<void>((end) => {
@@ -27,7 +30,6 @@ export function takeTurns(scope: App) {
           begin()
         })
       })
-      waits = true
     })
   })
 

@@ -19,8 +19,11 @@ const BESIDE = new Set(
 /** Whatever is booked has to reach every device of the book. */
 const MOST_BYTES = 2 ** 20
 
-export const isTooLarge = (content: object, most = MOST_BYTES) =>
-  Buffer.byteLength(JSON.stringify(content)) > most
+export function isTooLarge(content: object, most = MOST_BYTES): boolean {
+  const json = JSON.stringify(content)
+  // To count the bytes of a very long text takes longer than to write it.
+  return json.length > most || Buffer.byteLength(json) > most
+}
 
 /** Whatever a record holds beside its notes: it is stored again with every change. */
 const MOST_BYTES_BESIDE = 2 ** 15
