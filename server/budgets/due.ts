@@ -15,12 +15,13 @@ export function readDue(
   categories: CategoryRow[],
 ): [category: string, amount: bigint][] {
   const plans: ScheduledPlan[] = JSON.parse(readPlans(database, book.user_id, book.id))
+  const begin = [first, addDays(today, 1)].sort()[1]!
+  const daysFor = openCalendar(begin, last)
   return plans
     .filter(({ enabled, type }) => enabled && type === 'EXPENSE')
     .map((plan) => {
-      const { category_id, category, start_date = first } = plan
-      const [, , from = last] = [first, addDays(today, 1), start_date].sort()
-      const times = countDays(from, last, (day) => isDue(plan, day))
+      const { category_id, category, start_date = begin } = plan
+      const times = daysFor(plan).filter((day) => day >= begin && day >= start_date && day <= last).length
       const named = categories.find(({ name, type }) => type === 'EXPENSE' && name === category)
       return [category_id || (named?.id ?? ''), BigInt(times) * amountOf(plan, book.currency)]
     })
@@ -35,13 +36,18 @@ function amountOf({ amount }: ScheduledPlan, currency: string): bigint {
   }
 }
 
-function isDue({ cycle, dayOfCycle }: ScheduledPlan, day: string): boolean {
-  if (cycle === 'MONTHLY') return day === dayIn(monthOf(day), Number(dayOfCycle))
-  return cycle === 'DAILY' || (weekdayOf(day) || 7) === Number(dayOfCycle)
-}
+/** Finds the days of plans. It goes through the calendar once: nobody knows how many plans somebody has. */
+function openCalendar(first: string, last: string) {
+  const days: string[] = []
+  for (let day = first; day <= last; day = addDays(day, 1)) days.push(day)
+  const months = [...new Set(days.map(monthOf))]
+  const weekdays = Array.from({ length: 8 }, (_, weekday) =>
+    days.filter((day) => (weekdayOf(day) || 7) === weekday),
+  )
 
-function countDays(first: string, last: string, isCounted: (day: string) => boolean): number {
-  let count = 0
-  for (let day = first; day <= last; day = addDays(day, 1)) count += Number(isCounted(day))
-  return count
+  return ({ cycle, dayOfCycle }: ScheduledPlan): string[] => {
+    const number = Number(dayOfCycle)
+    if (cycle === 'MONTHLY') return months.map((month) => dayIn(month, number))
+    return cycle === 'DAILY' ? days : (weekdays[number] ?? [])
+  }
 }

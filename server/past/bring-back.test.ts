@@ -169,6 +169,29 @@ test('a transfer has two records, however many are brought', async () => {
   expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['1', '2', 'old'])
 })
 
+test('transfers come back as fast into a large book as into a small one', async () => {
+  const timeTransfers = async () => {
+    const begun = performance.now()
+    const batch = (index: number) => `${begun} ${index >> 1}`
+    await bringBack(
+      mother,
+      many(200, (index) => phone.record({ type: 'TRANSFER', batch_id: batch(index) })),
+    )
+    return performance.now() - begun
+  }
+  const small = await timeTransfers()
+  for (let page = 0; page < 8; page += 1) {
+    await bringBack(
+      mother,
+      many(1000, () => phone.record()),
+    )
+  }
+  expect((await timeTransfers()) / small).toBeLessThan(5)
+})
+
+const many = <Row>(count: number, make: (index: number) => Row) =>
+  Array.from({ length: count }, (_, index) => make(index))
+
 test('categories and accounts come back first, and with a record also a deleted account', async () => {
   const body = {
     category: [{ id: 'pets', data: { name: '宠物', type: 'EXPENSE', sort_order: 9 } }],

@@ -123,10 +123,13 @@ export async function bringBackRecords(
   }
 }
 
-/** A transfer has two records, which change together: with thousands of them each change would hold up everybody. */
+/**
+ * A transfer has two records, which change together: with thousands of them each change would hold up everybody. Left to
+ * itself, the database would walk through all records of the book.
+ */
 const hasTwoOthers = (database: Database, { id, book_id, batch_id }: TransactionRow) =>
   database.all(
-    `SELECT DISTINCT entity_id FROM changes
+    `SELECT DISTINCT entity_id FROM changes INDEXED BY changes_of_batch
      WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? AND entity_id <> ? LIMIT 2`,
     book_id!,
     batch_id!,

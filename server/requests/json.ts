@@ -7,8 +7,8 @@ import type { App } from './serve'
 const MOST_LEVELS = 32
 const MOST_VALUES = 100_000
 
-/** Several bodies of that length are not read at one go. */
-const LARGE = 2 ** 20
+/** Many bodies of that length are not read at one go. */
+const LARGE = 2 ** 16
 
 /** Takes an empty body for none: the page names the type of its content also where it sends nothing. */
 export function acceptJson(scope: App, bodyLimit?: number) {
@@ -17,8 +17,10 @@ export function acceptJson(scope: App, bodyLimit?: number) {
   scope.removeContentTypeParser('application/json')
   scope.addContentTypeParser('application/json', options, (request: FastifyRequest, body: string, done) => {
     if (!body) return done(null, null)
-    if (!isSimple(body)) return done(new Refusal(400, '请求格式不正确'))
-    const read = () => void parse(request, body, done)
+    const read = () => {
+      if (isSimple(body)) parse(request, body, done)
+      else done(new Refusal(400, '请求格式不正确'))
+    }
     if (body.length < LARGE) read()
     else void pause().then(read)
   })

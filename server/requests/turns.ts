@@ -7,7 +7,7 @@ import type { App } from './serve'
 const AT_ONCE = 6
 
 /** Whoever takes nothing of an answer for so long has gone. */
-const PATIENCE = 15_000
+const PATIENCE = 60_000
 
 /**
  * Answers a few requests of one person at a time, the next one once an answer has left: however many they send, others are
