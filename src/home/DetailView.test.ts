@@ -71,9 +71,11 @@ const onServer = (notes: string, amount: number, trans_date: string): Transactio
   version: 1,
 })
 
-function open() {
+async function open() {
   view = mount(DetailView, { attachTo: document.body })
-  return nextTurn()
+  // Before the ledger has been read, the list is drawn in the second turn.
+  await nextTurn()
+  await nextTurn()
 }
 
 const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())

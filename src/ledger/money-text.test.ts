@@ -36,8 +36,8 @@ test('what has more digits is rounded as one would by hand', () => {
 test('a sum is written without the rules of the browser', async () => {
   vi.resetModules()
   const rules = vi.spyOn(Intl, 'NumberFormat')
-  const { moneyText } = await import('./money-text')
-  expect([12345678.9, -0.05, 1e6].map((sum) => moneyText(sum))).toEqual([
+  const afresh = await import('./money-text')
+  expect([12345678.9, -0.05, 1e6].map((sum) => afresh.moneyText(sum))).toEqual([
     '12,345,678.90',
     '-0.05',
     '1,000,000.00',
