@@ -41,9 +41,9 @@ export async function sumUp(
   database: Database,
   book: Membership,
   period: Period,
-  selection?: Selection,
+  selections: Selection[] = [],
 ): Promise<Summary> {
-  const [summary] = await sumUpEach(database, book, period, [selection ? [selection] : []])
+  const [summary] = await sumUpEach(database, book, period, [selections])
   return summary!
 }
 

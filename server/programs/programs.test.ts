@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { formatLocalDate } from '@/ledger/calendar'
+import { dayName } from '@/ledger/date-names'
 import { openConsole } from '../testing/console'
 import { startHousehold } from '../testing/household'
 
@@ -37,6 +39,15 @@ test('a sentence with a token stands in the book of its owner', async () => {
     used_today: 1,
     daily_quota: 200,
   })
+})
+
+test('the answer names the day that was booked, and says where it was not heard', async () => {
+  const { send } = await openShortcut()
+  const today = dayName(formatLocalDate())
+  expect((await send('上周打车 20')).body.message).toBe(
+    `已记入「我的账本」，${today}。没有听出是哪一天，请核对日期`,
+  )
+  expect((await send('打车 20')).body.message).toBe(`已记入「我的账本」，${today}`)
 })
 
 test.each([

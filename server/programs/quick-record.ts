@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
+import { dayName } from '@/ledger/date-names'
 import { QuickRecordRequest } from '@/protocol/programs'
 import { readSurroundings } from '../assistant/reading/draft-records'
 import { recordOf } from '../assistant/reading/compose-draft'
@@ -44,7 +45,9 @@ export function quickRecordRoute(app: App, { database }: Household) {
     const [id] = bookRecords(database, book, [recordOf(draft!, 'QUICK_RECORD')])
     const { type, amount, currency, category_name, account_name, notes, trans_date } = draft!
     const told = { type, amount, currency, category_name, account_name, notes, trans_date }
-    return { message: `已记入「${book.name}」`, data: { id: id!, book_id: book.id, ...told } }
+    // Nobody has seen a draft.
+    const message = [`已记入「${book.name}」，${dayName(trans_date)}`, ...draft!.ambiguities].join('。')
+    return { message, data: { id: id!, book_id: book.id, ...told } }
   })
 }
 

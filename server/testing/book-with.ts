@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
 import { toMinorUnits } from '@/ledger/money'
+import type { AccountRow } from '@/ledger/types'
 import { findMembership } from '../books/books'
 import { openJournal } from '../journal/journal'
 import { createBook } from '../books/new-book'
@@ -13,8 +14,8 @@ import { bookRecords, type Draft } from '../records/book-records'
 /** `[day, category, amount, notes, more]`; income has a plus before its amount. */
 export type Line = [day: string, category: string, amount: string, notes?: string, more?: Partial<Draft>]
 
-/** A book in a database of its own, with these records. */
-export function bookWith(currency: string, lines: Line[]) {
+/** A book in a database of its own, with these records. Its own accounts have their names for ids. */
+export function bookWith(currency: string, lines: Line[], accounts: Omit<AccountRow, 'id'>[] = []) {
   const folder = mkdtempSync(join(tmpdir(), 'book-'))
   const database = openDatabase(folder)
   afterAll(() => {
@@ -27,6 +28,7 @@ export function bookWith(currency: string, lines: Line[]) {
   const journal = openJournal(database, book)
   const categories = journal.listLive('category')
   const [account] = journal.listLive('account')
+  for (const own of accounts) journal.write('account', 'CREATE', { ...own, id: own.name, book_id: bookId })
   const drafts = lines.map(([trans_date, name, written, notes = '', more]): Draft => {
     const type = written.startsWith('+') ? 'INCOME' : 'EXPENSE'
     const amount = written.replace('+', '')

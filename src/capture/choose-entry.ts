@@ -5,7 +5,7 @@ import { pickCaptureCategory } from '@/ledger/matching/pick-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { completeEntryList, getCachedAccounts, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { getCachedPreferences } from '@/link/preferences/preferences'
-import { defaultAccount, offeredAccounts } from '@/record/pickers/offered-accounts'
+import { defaultAccount, offeredAccounts } from '@/ledger/offered-accounts'
 import type { AutomationCapture, AutomationSettings } from './types'
 
 export interface EntryChoice {

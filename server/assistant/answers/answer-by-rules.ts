@@ -7,12 +7,13 @@ import { asks } from '../reading/asks'
 import { blankOut } from '../reading/places'
 import { plainText } from '../reading/plain-text'
 import { readPurpose } from '../reading/purpose'
-import { asksHowMuch, WHERE_ELSE } from '../reading/questions'
+import { asksHowMuch, asksWhatFor, WHERE_ELSE } from '../reading/questions'
 import type { Answer } from '../figures/answer'
 import { answerQuestion } from './answer-question'
+import { asksOfPerson } from './by-person'
 import { completeQuestion } from './complete-question'
-import { addAmount, isOnlyAmount } from './complete-record'
-import { findCorrected, findElsewhere, isArithmetic } from './elsewhere'
+import { addAmount, addPurpose, isOnlyAmount } from './complete-record'
+import { findCorrected, findElsewhere, isArithmetic, NOT_BY_PERSON } from './elsewhere'
 import { findPeriods } from './periods'
 import { isQuestion, readWish, tells } from './read-question'
 import { readNames } from './subject'
@@ -23,10 +24,9 @@ import { greet, notUnderstood, recordTemplate } from './texts'
  * said lately, the last at the end.
  */
 export async function answerByRules(told: Asked, before: string[] = []): Promise<Answer> {
-  const asked = {
-    ...told,
-    message: (await completeRecord(told, before)) ?? completeQuestion(told, before),
-  }
+  const record = await completeRecord(told, before)
+  if (record) return draftRecords({ ...told, message: record })
+  const asked = { ...told, message: completeQuestion(told, before) }
   const { book, message, today } = asked
   const text = plainText(message)
   const wish = readWish(text)
@@ -36,6 +36,7 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   const corrected = findCorrected(text)
   if (corrected) return { content: corrected }
   if (amountsSaid(message, today).length && !asks(text)) return draftRecords(asked)
+  if (asksOfPerson(asked)) return { content: NOT_BY_PERSON }
   if (wish === 'HELP') return { content: greet(book.currency) }
   const elsewhere =
     findElsewhere(text) ?? (isQuestion(text) ? undefined : WHERE_ELSE[readPurpose(text, true)!])
@@ -46,12 +47,20 @@ export async function answerByRules(told: Asked, before: string[] = []): Promise
   return isQuestion(text) || isName(asked, text) ? answerQuestion(asked, 'SUM') : draftRecords(asked)
 }
 
-/** A record whose amount was asked for, now that the amount is said. */
+/** A record whose amount or purpose was asked for, now that it is said. */
 async function completeRecord(told: Asked, before: string[]): Promise<string | undefined> {
   const former = before.at(-1)
-  if (!former || !isOnlyAmount(told)) return undefined
+  const text = plainText(told.message)
+  const saysHowMuch = isOnlyAmount(told)
+  const saysWhatFor =
+    before.some((message) => message.includes('转')) &&
+    !amountsSaid(text, told.today).length &&
+    !isQuestion(text) &&
+    !findElsewhere(text)
+  if (!former || !(saysHowMuch || saysWhatFor)) return undefined
   const { content } = await answerByRules({ ...told, message: former }, before.slice(0, -1))
-  return asksHowMuch(content) ? addAmount(former, told) : undefined
+  if (saysHowMuch) return asksHowMuch(content) ? addAmount(former, told) : undefined
+  return asksWhatFor(content) ? addPurpose(former, told) : undefined
 }
 
 /** A month, and nothing else. */

@@ -75,5 +75,5 @@ function splitPeriod(text: string, today: string): [period: string, rest: string
 function subjectOf(asked: Asked, question: string): string {
   const [subject] = findSubjects(question, readNames(asked), true)
   if (!subject) return ''
-  return subject.selection.tag ? `${subject.name} ` : `「${subject.name}」`
+  return subject.selections[0]!.tag ? `${subject.name} ` : `「${subject.name}」`
 }

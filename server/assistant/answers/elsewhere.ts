@@ -2,8 +2,9 @@ import { oneOf } from '../reading/one-of'
 
 export const CANNOT_CHANGE = '已经入账的记录我不能修改或删除。请在「明细」里点开那一笔来改。'
 
-/** 1+1 is no record. */
-export const isArithmetic = (message: string) => /等于|^[\d\s.]+[-+*×/][-\d\s.+*×/=?？]*$/.test(message)
+/** 1+1 is no record, but 18*2 was paid for two. */
+export const isArithmetic = (message: string) =>
+  /等于|^[\d\s.]+(?:[-+/][-\d\s.+*×/]*|[*×][-\d\s.+*×/]*[=?？])[=?？]*$/.test(message)
 
 const AMOUNT = String.raw`[¥\d.]+\s*[元块]?`
 
@@ -19,9 +20,11 @@ const NO_RECORD: [words: RegExp, answer: string][] = [
   ],
 ]
 
+export const NOT_BY_PERSON = '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'
+
 /** What the book's figures don't answer, and where it is seen or done. The first line that fits counts. */
 const ELSEWHERE: [words: RegExp, answer: string][] = [
-  [oneOf`谁 每个人 各人`, '我还不会按人统计，只能按时间、分类、账户、标签或词语查。'],
+  [oneOf`谁 每个人 各人`, NOT_BY_PERSON],
   [
     oneOf`
       (?:删除?|去掉|修改|改成|改为|撤销|取消)(?!最).{0,8}(?:账|记录|那笔|这笔|一笔|流水)
@@ -29,7 +32,7 @@ const ELSEWHERE: [words: RegExp, answer: string][] = [
     CANNOT_CHANGE,
   ],
   [
-    oneOf`^(?:谢谢|多谢|感谢|好的|辛苦了|ok|嗯|行|不用了|没事了?)[\s你您啦了啊哦。!！~]*$`,
+    oneOf`^(?:谢谢|多谢|感谢|好的|辛苦了|ok|嗯|行|不用了|没事了?|算了吧?|不记了|先不记)[\s你您啦了啊哦。!！~]*$`,
     '不客气，随时叫我。',
   ],
   [oneOf`没花钱[了啊呀]?[。!！]?$`, '没花钱就不用记。'],

@@ -66,7 +66,7 @@ export const PERIOD_RULES: Rule<Period>[] = [
   [
     // 这个月中午 and 上个月底薪 are whole months.
     new RegExp(
-      `(?:(?:(20\\d\\d)年|(今年|去年|前年))?${N}月份?|(上上|上|本|这)?个?月)([上中下]旬|[初末]|中(?![午餐秋药介国])|底(?!薪))`,
+      `(?:(?:(20\\d\\d)年|(今年|去年|前年))?${N}月份?|(上上|上|本|这)?个?月)([上中下]旬|[初末]|中(?![午餐秋药介国信行])|底(?!薪))`,
       'g',
     ),
     ([year, word, number, which, part], today) => {
@@ -164,11 +164,13 @@ export const PERIOD_RULES: Rule<Period>[] = [
   [/(今年|本年|去年|前年)(?!同)/g, ([year], today) => yearPeriod(yearOf(year!, today))],
   [new RegExp(`(20\\d\\d)(?!年? ?${N}月|-?\\d)年?`, 'g'), ([year]) => yearPeriod(Number(year))],
   [
-    /(上|这|本)?个?周末/g,
+    /(上上|上|这|本)?个?周末/g,
     ([which], today) => {
       // The one that has begun, or has been.
       const saturday = addDays(mondayOf(today), weekdayOf(today) === 6 || weekdayOf(today) === 0 ? 5 : -2)
-      const first = which === '上' && saturday > addDays(today, -2) ? addDays(saturday, -7) : saturday
+      const isPresent = saturday > addDays(today, -2)
+      const weeks = { 上上: isPresent ? 2 : 1, 上: isPresent ? 1 : 0 }[which!] ?? 0
+      const first = addDays(saturday, -7 * weeks)
       return { first, last: addDays(first, 1), name: `${dayName(first)}的周末` }
     },
   ],

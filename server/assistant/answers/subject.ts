@@ -1,10 +1,14 @@
 import { CATEGORY_WORDS } from '@/ledger/matching/category-words'
 import { CLUES } from '@/ledger/matching/clues'
-import { ownCategory } from '@/ledger/matching/find-category'
+import { findCategory, ownCategory } from '@/ledger/matching/find-category'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { openJournal } from '../../journal/journal'
 import type { Asked } from '../figures/asked'
 import type { Subject } from '../figures/look-up'
+import { findAccounts } from '../reading/find-account'
+import { blankOut } from '../reading/places'
+import { plainText } from '../reading/plain-text'
+import { wordsFor } from './same-things'
 import { wordIn } from './word-in'
 
 /** The names that a book has for things. */
@@ -31,17 +35,53 @@ export function findSubjects(question: string, names: Names, takesAnyWord: boole
   const name = quoted?.slice(2).find(Boolean)?.trim()
   if (name === NAMELESS) return []
   if (quoted?.[1] && name) return [tagged(name)]
-  if (name) return [named(name, names) ?? { name, selection: { keyword: name } }]
+  if (name) return [known(name, names) ?? wordSubject(name, names)]
   if (tag) return [tagged(tag[1] ?? tag[2]!)]
 
   // Whoever goes on after a comma says how to answer.
   const [clause = ''] = question.split(/[,，。;；!！?？:：\n]/).filter((part) => part.trim())
-  const parts = clause.split(/[和跟与、]|还是|加(?!油)/).map((part) => thingsIn(part, names, takesAnyWord))
+  const parts = clause
+    .split(/[和跟与、比]|还是|加(?!油|起来|一起)/)
+    .map((part) => thingsIn(part, names, takesAnyWord))
   return parts.every(({ length }) => length) ? parts.flat() : thingsIn(clause, names, takesAnyWord)
 }
 
 function thingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[] {
-  const own = namesIn(clause, names)
+  const paidBy: Subject[] = []
+  let rest = clause
+  // Each one that is found leaves less to look through.
+  for (let found = accountsIn(rest, names); found; found = accountsIn(rest, names)) {
+    const left = blankOut(rest, [found])
+    if (left === rest) break
+    paidBy.push(found.subject)
+    rest = left
+  }
+  const things = paidBy.length > 1 ? [] : namedThingsIn(rest, names, takesAnyWord)
+  const [account] = paidBy
+  return account && things.length ? things.map((thing) => both(account, thing)) : [...paidBy, ...things]
+}
+
+/** The accounts are found as they are for a record. */
+function accountsIn(clause: string, { accounts }: Names) {
+  const found = findAccounts(plainText(clause), accounts)
+  // 工资卡 is no 工资, also where there is no such card.
+  if (!found || (!found.accounts.length && !found.name.endsWith('卡'))) return undefined
+  const { name, start, end } = found
+  const [account, another] = found.accounts
+  const selections = account ? found.accounts.map(({ id }) => ({ account_id: id })) : [{ keyword: name }]
+  return { start, end, subject: { name: account && !another ? account.name : name, selections } }
+}
+
+const BETWEEN = ' · '
+
+/** What was paid for one thing from one account. */
+const both = (account: Subject, thing: Subject): Subject => ({
+  name: account.name + BETWEEN + thing.name,
+  selections: account.selections.flatMap((one) => thing.selections.map((other) => ({ ...one, ...other }))),
+})
+
+function namedThingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[] {
+  const own = categoriesIn(clause, names)
   if (own.length) return own
 
   let rest = clause
@@ -54,14 +94,14 @@ function thingsIn(clause: string, names: Names, takesAnyWord: boolean): Subject[
   // 吃饭买菜打车 are three things, but in 和同事吃饭 the rest doesn't matter.
   if ((meant.length === 1 && !/分别|各/.test(clause)) || !takesAnyWord) return meant
   const word = wordIn(rest)
-  // 这个月吃了多少 names nothing but what was done.
-  const isDeed = !word || /^(?:出去)?[吃喝穿玩]+$/.test(word)
+  // 这个月吃了多少 and 最贵的一顿饭 name nothing but what was done.
+  const isDeed = !word || /^(?:出去)?(?:[吃喝穿玩]+|一?[顿餐]?饭?)$/.test(word)
   if (isDeed) return meant.length ? meant : doneIn(clause, names)
-  return [...meant, ...partWord(word).map((name) => ({ name, selection: { keyword: name } }))]
+  return [...meant, ...partWord(word).map((name) => wordSubject(name, names))]
 }
 
 const DEEDS: [deed: RegExp, category: string][] = [
-  [/[吃喝]/, '餐饮'],
+  [/[吃喝顿餐饭]/, '餐饮'],
   [/穿/, '服饰'],
   [/玩/, '娱乐'],
 ]
@@ -78,28 +118,51 @@ function partWord(word: string): string[] {
 }
 
 /** The longest names first: in 汽车 no 车 is meant. */
-function namesIn(clause: string, names: Names): Subject[] {
-  const rows = [...names.categories, ...names.accounts].sort((a, b) => b.name.length - a.name.length)
+function categoriesIn(clause: string, names: Names): Subject[] {
+  const rows = [...names.categories].sort((a, b) => b.name.length - a.name.length)
   let rest = clause.toLowerCase()
   return rows.flatMap(({ name }) => {
     if (name.length < 2 || !rest.includes(name.toLowerCase())) return []
     rest = rest.replaceAll(name.toLowerCase(), ' ')
-    return named(name, names)!
+    return categoryNamed(name, names)!
   })
 }
 
-const tagged = (name: string): Subject => ({ name: `#${name}`, selection: { tag: name } })
+const tagged = (name: string): Subject => ({ name: `#${name}`, selections: [{ tag: name }] })
 
 /** What the book calls one of our categories. */
 function meantBy(category: string, names: Names): Subject[] {
   const own = ownCategory(category, names.categories)
-  return own ? [{ name: own.name, selection: { category_id: own.id } }] : []
+  if (!own) return []
+  // Somebody may have booked 羽绒服 under 购物.
+  const words = CLUES.filter((clue) => clue.category === category && clue.word.length > 1)
+  const otherwise = { name: `${own.name}相关`, selections: words.map(({ word }) => ({ keyword: word })) }
+  return [{ name: own.name, selections: [{ category_id: own.id }], otherwise }]
 }
 
-function named(name: string, { categories, accounts }: Names): Subject | undefined {
-  const same = (row: { name: string }) => row.name.toLowerCase() === name.toLowerCase()
-  const category = categories.find(same)
-  if (category) return { name: category.name, selection: { category_id: category.id } }
-  const account = accounts.find(same)
-  return account && { name: account.name, selection: { account_id: account.id } }
+/** A word that records may have. Where none has it, it may be in the category to which it belongs. */
+function wordSubject(name: string, { categories }: Names): Subject {
+  // No longer word than 娃 is asked for, but 养娃 is known.
+  const clue = name.length === 1 && CLUES.find(({ word }) => word.includes(name))
+  const category = clue ? ownCategory(clue.category, categories) : findCategory(name, 'EXPENSE', categories)
+  return {
+    name,
+    selections: wordsFor(name).map((keyword) => ({ keyword })),
+    otherwise: category && { name: category.name, selections: [{ category_id: category.id }] },
+  }
+}
+
+/** What a name means that was put in quotation marks. */
+function known(name: string, names: Names): Subject | undefined {
+  const [account, thing] = name.split(BETWEEN)
+  if (thing) return both(known(account!, names)!, known(thing, names) ?? wordSubject(thing, names))
+  return categoryNamed(name, names) ?? accountsIn(name, names)?.subject
+}
+
+function categoryNamed(name: string, { categories }: Names): Subject | undefined {
+  const category = categories.find((row) => row.name.toLowerCase() === name.toLowerCase())
+  if (!category) return undefined
+  // Red packets are given and got, and only one of both has a category of that name.
+  const selection = name === '红包' ? { keyword: name } : { category_id: category.id }
+  return { name: category.name, selections: [selection] }
 }

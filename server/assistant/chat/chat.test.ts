@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { formatLocalDate } from '@/ledger/calendar'
+import { addDays, mondayOf } from '@/ledger/dates'
 import { openDatabase } from '../../database/database'
 import { inChat, say } from '../../testing/chat'
 import { startHousehold } from '../../testing/household'
@@ -60,6 +62,22 @@ test('a correction takes the place of the drafts that it puts right', async () =
   const { answer: late } = await say(person, '不对，打车是32')
   expect(late.content).toContain('已经入账的记录我不能修改')
   expect(late).not.toHaveProperty('card_type')
+})
+
+test.each([
+  ['打车20', '是昨天打的', { trans_date: addDays(formatLocalDate(), -1) }],
+  ['打车20', '用支付宝付的', { account_name: '支付宝' }],
+  ['奶茶16', '不对，两杯，32', { amount: 32, notes: '奶茶', category_name: '餐饮' }],
+  ['晚饭88', '分类不对，应该是社交', { category_name: '社交', notes: '晚饭' }],
+  // The day that was in doubt.
+  ['上周打车20', '周三', { trans_date: addDays(mondayOf(formatLocalDate()), -5), ambiguities: [] }],
+  ['打车20', '昨天', undefined],
+])('after %s, %s says what was meant', async (record, correction, draft) => {
+  const person = await household.register()
+  await say(person, record)
+  const { answer } = await say(person, correction)
+  if (draft) expect(answer.card_data).toMatchObject(draft)
+  else expect(answer).not.toHaveProperty('replaces')
 })
 
 test('whoever may only look at a book is offered nothing to book', async () => {

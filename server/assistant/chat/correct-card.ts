@@ -1,8 +1,9 @@
 import { draftsIn, type Answer } from '../figures/answer'
 import { CANNOT_CHANGE } from '../answers/elsewhere'
 import type { Asked } from '../figures/asked'
-import { correctDrafts, isMeant, readCorrections } from '../reading/correct-drafts'
+import { correctDrafts, isMeant, readCorrections, type Correction } from '../reading/correct-drafts'
 import { showDrafts } from '../reading/draft-records'
+import { WHICH_DAY } from '../reading/questions'
 import type { ChatQuestion } from './conversation'
 
 /** Puts drafts right that were made before. The new card takes the place of the old one: both would be booked. */
@@ -10,7 +11,7 @@ export function correctCard(
   asked: Asked,
   before: ChatQuestion[],
 ): (Answer & { replaces?: string }) | undefined {
-  const corrections = readCorrections(asked)
+  const corrections = readCorrections(asked, before.at(-1)?.content)
   if (!corrections.length) return undefined
   const answers = before.flatMap(({ answer }) => answer ?? []).reverse()
   const cards = answers.flatMap((answer) => {
@@ -18,9 +19,18 @@ export function correctCard(
     const drafts = isReplaced ? undefined : draftsIn(answer)
     return drafts ? { answer, drafts } : []
   })
+  const [{ leansOn }] = corrections as [Correction]
+  if (leansOn && !leadsOn(leansOn, before.at(-1)?.answer)) return undefined
   const card = cards.find(({ drafts }) => corrections.some((one) => drafts.some(isMeant(one)))) ?? cards[0]
   const drafts = corrections.reduce(correctDrafts, card?.drafts)
   if (!card || !drafts) return undefined
   if (card.answer.card_status === 'COMMITTED') return { content: CANNOT_CHANGE }
   return { ...showDrafts(asked, drafts), replaces: card.answer.id }
+}
+
+/** Whether an answer made drafts, or ones whose day is in doubt. */
+function leadsOn(leansOn: Correction['leansOn'], answer?: ChatQuestion['answer']): boolean {
+  const drafts = (answer && draftsIn(answer)) ?? []
+  const isOpen = answer?.card_status !== 'COMMITTED'
+  return drafts.some(({ ambiguities }) => leansOn === 'DRAFT' || (isOpen && ambiguities.includes(WHICH_DAY)))
 }

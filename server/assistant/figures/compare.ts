@@ -18,8 +18,8 @@ export async function compare(
 ): Promise<Answer> {
   const { database, book, today } = asked
   const summaries = [
-    await sumUp(database, book, now, subject?.selection),
-    await sumUp(database, book, former, subject?.selection),
+    await sumUp(database, book, now, subject?.selections),
+    await sumUp(database, book, former, subject?.selections),
   ] as const
   const about = subject ? `「${subject.name}」的` : ''
   const empty = [now, former].filter((_, index) => isEmpty(summaries[index]!))

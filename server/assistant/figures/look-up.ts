@@ -9,7 +9,10 @@ import { sumUp, sumUpEach, type Selection, type Summary } from '../../accounting
 /** What a question is about beside a period, and what it is called. */
 export interface Subject {
   name: string
-  selection: Selection
+  /** A record is meant that fits one of these. */
+  selections: Selection[]
+  /** Where else it may be found, when no record says it. */
+  otherwise?: Subject
 }
 
 export interface LookUp {
@@ -29,13 +32,16 @@ export const TYPE_NAMES = { EXPENSE: '支出', INCOME: '收入' }
 export async function lookUp(asked: Asked, wanted: LookUp): Promise<Answer> {
   const read = async (one: LookUp) => {
     const { database, book } = asked
-    return tellSums(asked, one, await sumUp(database, book, one.period, one.subject?.selection))
+    return tellSums(asked, one, await sumUp(database, book, one.period, one.subject?.selections))
   }
   const found = await read(wanted)
   if (found) return { content: found }
   const nothing = tellNothing(wanted)
   const earlier = wanted.looksBack && (await read({ ...wanted, period: ALL, details: ['LATEST'] }))
-  return { content: earlier ? `${nothing}\n${earlier}` : nothing }
+  if (earlier) return { content: `${nothing}\n${earlier}` }
+  const { otherwise } = wanted.subject ?? {}
+  const close = otherwise && (await read({ ...wanted, subject: otherwise }))
+  return { content: close ? `${nothing}\n相近的有：${close}` : nothing }
 }
 
 /** Tells of one thing after the other, and with `adds` what they come to together. */
@@ -46,8 +52,8 @@ export async function lookUpEach(
   adds: boolean,
 ): Promise<Answer> {
   const { database, book } = asked
-  const selections = subjects.map(({ selection }) => selection)
-  const questions = [...selections.map((selection) => [selection]), selections]
+  const selections = subjects.map((subject) => subject.selections)
+  const questions = [...selections, selections.flat()]
   const summaries = await sumUpEach(database, book, wanted.period, questions)
   const answers: string[] = []
   for (const [place, subject] of subjects.entries()) {
@@ -86,7 +92,7 @@ async function tellSums(
   return [
     `${period.name}${about}${sums.join('，')}。`,
     ...details
-      .filter((detail) => detail !== 'CATEGORIES' || !subject?.selection.category_id)
+      .filter((detail) => detail !== 'CATEGORIES' || !subject?.selections[0]!.category_id)
       .flatMap((detail) => DETAILS[detail](summary[main!], { days, currency, whole: whole[main!] })),
   ].join('\n')
 }

@@ -11,11 +11,11 @@ import { sumUp, type Summary } from '../../accounting/summary'
 /** Reckons what something cost and brought in. `isWhole` is true when nobody has said of which time. */
 export async function reckonItem(
   { database, book }: Asked,
-  { name, selection }: Subject,
+  { name, selections }: Subject,
   period: Period,
   isWhole = false,
 ): Promise<Answer> {
-  const summary = await sumUp(database, book, period, selection)
+  const summary = await sumUp(database, book, period, selections)
   if (isEmpty(summary)) return { content: `${period.name}没有与「${name}」有关的收支。` }
 
   const { currency } = book

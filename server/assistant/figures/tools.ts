@@ -72,7 +72,7 @@ export const TOOLS: Tool[] = [
       name: Type.String({ minLength: 1, description: 'A word that its records have' }),
     }),
     async (asked, { name, ...days }) =>
-      reckonItem(asked, { name, selection: { keyword: name } }, periodOf(days), !days.first_day),
+      reckonItem(asked, { name, selections: [{ keyword: name }] }, periodOf(days), !days.first_day),
   ),
 ]
 
@@ -139,5 +139,5 @@ function subjectOf({ database, book }: Asked, { category, account, tag, word }: 
     tag,
     keyword: word,
   }
-  return { name, selection }
+  return { name, selections: [selection] }
 }

@@ -13,7 +13,7 @@ import { composeDraft } from './compose-draft'
 import { meansCurrency } from './amounts/currencies'
 import { plainText } from './plain-text'
 import { readPurpose } from './purpose'
-import { WHERE_ELSE } from './questions'
+import { WHERE_ELSE, WHICH_DAY } from './questions'
 import { readSentence } from './read-sentence'
 import type { Surroundings } from './surroundings'
 import type { Asked } from '../figures/asked'
@@ -99,7 +99,10 @@ function draftOf(
       notes: own,
       tags: byRules?.tags,
       merchant: byRules?.merchant,
-      ambiguities: trans_date === heard ? [] : ['日期由 AI 判断，请核对'],
+      ambiguities:
+        trans_date === heard
+          ? (byRules?.ambiguities.filter((doubt) => doubt === WHICH_DAY) ?? [])
+          : ['日期由 AI 判断，请核对'],
     },
     currency,
   )

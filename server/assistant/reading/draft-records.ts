@@ -1,5 +1,6 @@
 import { formatChinaTime } from '@/ledger/calendar'
 import { dayName } from '@/ledger/date-names'
+import { defaultAccount, offeredAccounts } from '@/ledger/offered-accounts'
 import type { SentenceDraft } from '@/protocol/assistant'
 import { tellAmount } from '../../accounting/amounts'
 import { inOrder } from '../../journal/in-order'
@@ -15,16 +16,16 @@ import type { Asked } from '../figures/asked'
 export function readSurroundings({ database, book, today }: Omit<Asked, 'message'>): Surroundings {
   const journal = openJournal(database, book)
   const preferences = readPreferences(database, book.user_id, book.id)
+  const accounts = inOrder(journal.listLive('account'))
+  const usual = (type: 'EXPENSE' | 'INCOME') =>
+    defaultAccount(offeredAccounts(accounts, preferences), type, preferences)?.id
   return {
     today,
     now: formatChinaTime(),
     currency: book.currency,
     categories: inOrder(journal.listLive('category')),
-    accounts: inOrder(journal.listLive('account')),
-    usual: {
-      EXPENSE: preferences.default_expense_account_id,
-      INCOME: preferences.default_income_account_id,
-    },
+    accounts,
+    usual: { EXPENSE: usual('EXPENSE'), INCOME: usual('INCOME') },
   }
 }
 

@@ -1,4 +1,5 @@
 import type { CategoryRow } from '@/ledger/types'
+import type { Item } from './items'
 import { oneOf } from './one-of'
 
 /** Behind these, 花 is a flower and no verb. */
@@ -25,6 +26,17 @@ const TRAILING = oneOf`
   ${MARKS} 支出 收入 消费 (?<!${FLOWER})花了? (?<![家日费])用了? (?<![首到赔垫自])我?[实已]?付(?:了|款)? 一共 总共 合计 总计 共
   (?<!打)的 是 和`
 const EDGES = new RegExp(`^${LEADING.source}+|${TRAILING.source}+$`, 'gu')
+
+/** A verb or a measure word, and what it is about: 发了 50 零花钱, 包了个 500 的红包. */
+const BEGUN = /(?:(?<![花付用费])了|[的买充吃喝交发包送订换个张份顿双件条只把盒瓶箱]|给\S{1,6})$/
+const ITS_OBJECT = /^(?![的退送又再还就才都是买去吃做看])\p{Script=Han}/u
+
+/** The words of an item around its amount. A phrase that it parted is one again. */
+export function withoutAmount({ start, end, amount }: Item, sentence: string): string {
+  const [before, after] = [sentence.slice(start, amount.start), sentence.slice(amount.end, end)]
+  if (/\p{Script=Han}$/u.test(before) && /^的\p{Script=Han}/u.test(after)) return before + after.slice(1)
+  return BEGUN.test(before) && ITS_OBJECT.test(after) ? before + after : `${before} ${after}`
+}
 
 /** What is left to say of a record, once its amount, day and account are known. A category needs no saying twice. */
 export function tidyNotes(words: string, category?: CategoryRow): string {

@@ -6,7 +6,10 @@ export type Purpose = CategoryRow['type'] | 'LOAN' | 'TRANSFER' | 'SENT' | 'INVE
 const HOME_HELP = '(?:保姆|阿姨|月嫂|钟点工|保洁|护工|师傅|司机|员工|工人)'
 const PRESENT = '(?:红包|压岁钱)'
 const ALLOWANCE = '(?:压岁钱|生活费|零花钱|零用钱)'
-const GIVER = '(?:[爸妈爷奶公婆叔姨姑舅]|老板|领导|公司)'
+/** The last character of grandfather, aunt and brother. */
+const RELATIVE = '[爷奶公婆姥叔婶伯姨姑舅哥姐弟妹嫂]'
+const GIVER = `(?:[爸妈父母娘]|${RELATIVE}|老板|领导|公司|亲戚|朋友|同事|同学|客户|邻居|闺蜜|媳妇|对象)`
+const CHILD = '(?:孩子|宝宝|娃|儿子|女儿|闺女)'
 const FUNDS = '(?:基金|股票|理财|国债|债券)'
 const SAVINGS = '(?:支付宝|微信|零钱|余额宝|银行卡|[招建工农中交]行)'
 
@@ -37,7 +40,8 @@ const PURPOSES: [Purpose, RegExp][] = [
     'INCOME',
     oneOf`
       (?<!买\S{0,8})给了?我(?:[转发打包塞]|了?$|红包|钱|${ALLOWANCE})
-      (?<!给\S{0,4})${GIVER}(?:给了?$|给了?的?${ALLOWANCE}|发了?个?\S{0,3}${PRESENT})
+      (?<!给\S{0,4})${GIVER}(?:[给塞]了?$|[给发包塞]了?(?:[个的]|我们?|咱们?)*(?:${PRESENT}|${ALLOWANCE}|礼金|钱$))
+      (?<!给\S{0,4})${RELATIVE}给了?${CHILD}\S{0,3}${PRESENT}
       (?<!我)给的\S{0,3}红包 红包收 [抢领收中]了?到?\S{0,3}红包 收了?\S{0,2}(?:礼金|礼钱|份子) (?:礼金|礼钱|份子钱?)收
       (?:公司|单位|老板)发(?!快递|货) 领了?到?(?:低保|补贴|奖金|工资) 公积金(?:提取|取) 取了?公积金
       [租房]客\S{0,4}[交付转给] 收小费 捡[到了] 签到\S{0,2}领`,
@@ -79,7 +83,7 @@ export function readPurpose(words: string, isKnown: boolean): Purpose | undefine
 /** 我想买个 3000 的手机, and 终于买了. */
 const NOT_YET = oneOf`
   (?:(?<![理感梦])想|打算|准备|计划|考虑|要不要|该不该|目标|提醒我?).{0,9}[买花存交还]
-  (?:[明后]天|下个?(?:周|月|星期).?)[要得](?![用穿带吃喝]) 还没[买交付] [没不]买(?!到) 没舍得 差点`
+  (?:[明后]天|下个?(?:周|月|星期).?)[要得](?![用穿带吃喝]) [号日]要[还交付] 还没[买交付] [没不]买(?!到) 没舍得 差点`
 const DONE_AFTER_ALL = /终于|已经|(?<!差点.*)[买花交还吃去到]了(?!没)/
 
 /** Whether words tell of money that is still there. */

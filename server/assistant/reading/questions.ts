@@ -18,12 +18,17 @@ export function askAbout({ doubt, about }: Pick<Paid, 'doubt' | 'about'>): strin
       return '扣掉找回的钱，实际花了多少？'
     case 'UNIT_PRICE':
       return '听到的是单价，一共花了多少？'
+    case 'REDUCED':
+      return '优惠以后，实际花了多少？'
     case 'IN_ONE_ROW':
       return '哪一笔是多少钱？请一笔一笔地说，例如「打车 15，买菜 30」。'
     default:
       return '各笔加起来和总数对不上，请核对金额后再说一次。'
   }
 }
+
+/** A doubt about a draft. */
+export const WHICH_DAY = '没有听出是哪一天，请核对日期'
 
 export const ASKED = '这像是一个问题，请在 AI 助理里问我。要记账，请说清用途和金额。'
 
@@ -34,6 +39,9 @@ export const askAgain = (told: string, reason: string) => `「${told}」这一�
 
 export const askForAmount = (currency: string) =>
   `没有听到金额，这一笔是多少钱？可以这样说：「昨天打车 ${currencyExponent(currency) ? '23.5' : '980'}」`
+
+/** Whether one of these asks what money was sent for. */
+export const asksWhatFor = (question: string) => question === WHERE_ELSE.SENT
 
 /** Whether one of these asks for the amount alone. */
 export const asksHowMuch = (question: string) => /(?:多少钱|具体是多少|花了多少)？/.test(question)

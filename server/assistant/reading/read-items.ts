@@ -6,8 +6,9 @@ import { readMinor } from './amounts/read-minor'
 import { composeDraft } from './compose-draft'
 import { findAccount } from './find-account'
 import type { Item } from './items'
-import { merchantIn, tidyNotes } from './notes'
+import { merchantIn, tidyNotes, withoutAmount } from './notes'
 import { blankOut, isIn } from './places'
+import { WHICH_DAY } from './questions'
 import { readKind, type Kind } from './read-kind'
 import type { Surroundings } from './surroundings'
 import { tellsOfSomeDay } from './when/days'
@@ -18,7 +19,7 @@ const OF_ALL = /(?<=^|[,，;；。、\s\d元块])(?:这些|以上)?(?:都|全部
 const TAG = /#([^\s#,，。;；]+)/g
 const ABOUT = /大概|大约|左右|差不多/
 /** 一件, and the way back. */
-const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
+export const SAYS_NO_MORE = new RegExp(`^[\\s,，和一二两三四五六七八九十\\d]*(?:${MEASURE}|回来|回程)?\\s*$`)
 
 /** Reads one item after the other, since each leans on those before it. `sentence` is as the person wrote it. */
 export function itemReader(sentence: string, told: Told, surroundings: Surroundings) {
@@ -28,12 +29,16 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
   const ofAll = OF_ALL.exec(text)
   const dayOfAll = ofAll && days.find(isIn({ start: ofAll.index, end: ofAll.index + ofAll[0].length }))
   const accountOfAll = ofAll && findAccount(ofAll[0], accounts)
-  const readTime = followTime(told, dayOfAll?.value ?? today)
+  const readTime = followTime(told, {
+    date: dayOfAll?.value ?? today,
+    isGuess: !dayOfAll && tellsOfSomeDay(ofAll?.[0] ?? ''),
+  })
+  const timeless = blankOut(sentence, [...days, ...times, ...repeats])
   let former: Kind | undefined
 
   return (item: Item): SentenceDraft[] => {
-    const { date: day, time } = readTime(item)
-    const said = blankOut(sentence, [item.amount, ...days, ...times, ...repeats]).slice(item.start, item.end)
+    const { date: day, isGuess: isSomeDay, time } = readTime(item)
+    const said = withoutAmount(item, timeless)
     const tags = normalizeTags([...said.matchAll(TAG)].map(([, tag]) => tag))
     const untagged = said.replace(TAG, ' ')
     const own = findAccount(untagged.toLowerCase(), accounts)
@@ -49,7 +54,7 @@ export function itemReader(sentence: string, told: Told, surroundings: Surroundi
     const doubts = [
       kind.isGuess && kind.category && `没有听出分类，先放在「${kind.category.name}」`,
       named && !named.account && account && `账本里没有找到「${named.name}」，先记在「${account.name}」`,
-      !days.some(isIn(item)) && tellsOfSomeDay(said) && '没有听出是哪一天，请核对日期',
+      isSomeDay && WHICH_DAY,
       ABOUT.test(said) && '金额是大概的',
     ]
     const heard = {

@@ -8,6 +8,6 @@ export interface Surroundings {
   currency: string
   categories: CategoryRow[]
   accounts: AccountRow[]
-  /** Where the sentence names no account: the id of the one that the person prefers. Else it is the first for everyday money. */
-  usual?: Partial<Record<CategoryRow['type'], string | null>>
+  /** Where the sentence names no account: the id of the one with which the keypad begins. Else it is the first for everyday money. */
+  usual?: Partial<Record<CategoryRow['type'], string>>
 }

@@ -4,7 +4,7 @@ import { formatMinorUnits } from '@/ledger/money'
 import { entryTags } from '@/ledger/tags'
 import type { AccountRow, CategoryRow, EntryType, TransactionRow } from '@/ledger/types'
 import type { UserPreferences } from '@/protocol/preferences'
-import { offeredAccounts } from '../pickers/offered-accounts'
+import { offeredAccounts } from '@/ledger/offered-accounts'
 import type { WithReceipts } from '../receipts/use-receipts'
 import type { WithTags } from '../tags/choose-tags'
 

@@ -11,7 +11,7 @@ import { playFeedback } from '@/ui/feedback'
 import type { AmountKey } from '../amount/amount-keys'
 import { typeAmount, workOutAmount } from '../amount/typed-amount'
 import { recentRecords, suggestNotes } from '../notes/suggest-notes'
-import { defaultAccount, offeredAccounts } from '../pickers/offered-accounts'
+import { defaultAccount, offeredAccounts } from '@/ledger/offered-accounts'
 import { useChoices, type RecordType } from '../pickers/use-choices'
 import { useReceipts } from '../receipts/use-receipts'
 import { defaultType, newDraft, uncategorised } from './record-draft'
@@ -31,7 +31,7 @@ export interface DraftParams {
 export function useRecordDraft(start: DraftParams = {}) {
   const draft = reactive(newDraft())
   const { begunBy } = draft
-  const receipts = useReceipts(draft)
+  const receipts = useReceipts(draft, begunBy.bookId)
   const records = useSavedRecords(draft, beginNext)
   const currency = live(getCurrentBookCurrency)
   /** Why nothing can be recorded in the book. */

@@ -3,10 +3,10 @@ import { MEASURE } from './measure-words'
 import { NEXT } from './next-words'
 
 /** 三五个 and 3-5岁 count something, 5g and 15pro are names. */
-const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|[a-z]|亿|\\ufe0f)`, 'u')
+const GOES_ON = new RegExp(`^(?: ?${MEASURE}|[-~]\\d|(?!x ?\\d)[a-z]|亿|\\ufe0f)`, 'u')
 /** As in a4 or 尾号1234, but not in aa88. */
 const IN_A_NAME =
-  /(?:(?<!(?:^|[^a-z])a)[a-z]|(?:第|初|双|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
+  /(?:(?<!(?:^|[^a-z])a)[a-z]|(?:第|初|尾号|末四位|[卡单编房]号|[栋幢]|单元|验证码|密码|身高|体重|气温|\d[.-])(?:是|为)?[:：]? ?)$/
 const DEVICE = /(?:iphone|ipad|switch|mate|windows|macbook|watch) ?$/
 /** 早 5 午 15 晚 20: in 午 15 晚 nobody counts nights. */
 const MEAL = /(?<![今明昨前])[早午晚] ?$/

@@ -20,7 +20,7 @@ const AMOUNT = new RegExp(
 
 /** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
 const NO_MONEY =
-  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|100均|买\d送\d|(?<=(?:^|[\n,，;；。]|[\d元块] ) *)\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
+  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|双1[12](?!\d)|100均|买\d送\d|(?<=(?:^|[\n,，;；。]|[\d元块] ) *)\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {

@@ -1,9 +1,10 @@
 import { tellsOf } from './clauses'
 import { findAmounts, type Amount } from './find-amounts'
 import { dropLookalikes } from './lookalikes'
-import { dropPrices, isPriceOnly } from './prices'
+import { dropPrices, isPriceOnly, reckonPrices } from './prices'
+import { reckon } from './reckon'
 import { findTotals, isSumOf } from './totals'
-import { dropReplaced, dropUnpaid } from './unpaid'
+import { dropReplaced, dropUnpaid, isReduced } from './unpaid'
 
 export interface Paid {
   /** All that a text names as money. */
@@ -13,7 +14,7 @@ export interface Paid {
   /** The sum of several, which is none of them. */
   total?: Amount
   /** What keeps the amounts from being understood, and the one that it is about. */
-  doubt?: 'VAGUE' | 'CHANGE_GIVEN' | 'UNIT_PRICE' | 'IN_ONE_ROW' | 'TOTAL_DIFFERS'
+  doubt?: 'VAGUE' | 'CHANGE_GIVEN' | 'UNIT_PRICE' | 'REDUCED' | 'IN_ONE_ROW' | 'TOTAL_DIFFERS'
   about?: string
 }
 
@@ -21,14 +22,15 @@ const CHANGE_GIVEN = /找[零回来我了给]* ?$/
 
 /** Tells what was paid from what else a text says of money. The text is in lower case, its days and times blanked out. */
 export function findPaid(text: string): Paid {
-  const amounts = dropLookalikes(findAmounts(text), text)
+  const amounts = reckon(dropLookalikes(findAmounts(text), text), text)
   const refuse = (doubt: Paid['doubt'], about?: string) => ({ amounts, paid: [], doubt, about })
 
   const vague = amounts.find(({ isVague }) => isVague)
   if (vague) return refuse('VAGUE', text.slice(vague.start, vague.end).trim())
   if (amounts.some(({ start }) => CHANGE_GIVEN.test(text.slice(0, start)))) return refuse('CHANGE_GIVEN')
 
-  const costs = dropPrices(dropUnpaid(amounts, text), text)
+  const costs = reckonPrices(dropPrices(dropUnpaid(amounts, text), text), text)
+  if (isReduced(costs, text)) return refuse('REDUCED')
   if (isPriceOnly(costs, text)) return refuse('UNIT_PRICE')
   if (isOneRow(costs, text)) return refuse('IN_ONE_ROW')
 

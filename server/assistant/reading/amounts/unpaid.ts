@@ -36,3 +36,14 @@ export function dropReplaced(amounts: Amount[], all: Amount[], text: string): Am
     return !next || !correctsAmount(lastClause(words.slice(end, next.start)))
   })
 }
+
+const BOUGHT_FOR = /[花付]了? ?$/
+const REDUCED = /^ ?(?:[,，] ?(?:又|还|再)?减了?\s*\d|[,，]? ?打了?[\d.一二三四五六七八九]+折)/
+
+/** Whether a price was lowered, and nobody says what was paid in the end: 299 打 8 折. */
+export const isReduced = (amounts: Amount[], text: string) =>
+  amounts.some(({ start, end }, index) => {
+    const next = amounts[index + 1]
+    const isSaid = next && correctsAmount(lastClause(text.slice(end, next.start)))
+    return !isSaid && !BOUGHT_FOR.test(text.slice(0, start)) && REDUCED.test(text.slice(end))
+  })

@@ -1,5 +1,6 @@
 import { addDays, daysBetween } from '@/ledger/dates'
 import { findByRules } from '../find-by-rules'
+import { oneOf } from '../one-of'
 import type { Found, Place } from '../places'
 import { DAY_RULES } from './day-rules'
 
@@ -51,6 +52,20 @@ export function findRepeats(text: string, days: DaysNamed[]): Place[] {
     })
 }
 
-/** 前几天, 每天 and 元旦那天 tell of days, but not which. */
-export const tellsOfSomeDay = (text: string) =>
-  /(?:[前这]|最近)[几些两三四五六七]天|每天|天天|前阵子|那[天晚]/.test(text)
+/** 12月电费 and 这个月的工资 say which bill it is, and not when it was paid. */
+const BILL =
+  '(?:份?的?(?:[^买交付去]{0,3}[费租贷险]|水电|工资|奖金|社保|公积金|低保|养老金|退休金|房钱|月供|按揭))'
+const MANY = '[几两半\\d一二三四五六七八九十]'
+
+/** Times that tell of days, but not which. */
+const SOME_DAY = oneOf`
+  (?:[前这那]|最近|过去)${MANY}[天周] 前些(?:天|日子) 每天 天天 [前这那]一?(?:阵子|段时间) 那[天晚]
+  (?<!比)上上?个?(?:周|星期|礼拜|月|季度?|学期|半年) [这本]个?(?:周|星期|礼拜|季度?|学期) (?<!比)[前去]年 年前 [年月][初底](?!薪)
+  (?:[这本]个?月|今年|${MANY}月(?![饼票卡嫂]))(?!${BILL}) ${MANY}个?多?[天周月年](?:以|之)?前 (?<!比)上[次回]
+  (?<![^\s,，])[之以]前 (?<!离\S{0,4})最近(?!的) (?:[寒暑]假|国庆|五一|春节|过年|中秋|端午|清明|元旦)(?:节|长?假期?|期间|的?时候)*(?=[去回出在跟和带])`
+
+/** Whether words tell of a time without naming its day: 前几天, 上周, 去年. */
+export const tellsOfSomeDay = (text: string) => SOME_DAY.test(text)
+
+/** Of 周末 and 一个月前 the day is a guess. */
+export const isAboutDay = (name: string) => /末$|[周期拜月](?:以|之)?前$/.test(name)

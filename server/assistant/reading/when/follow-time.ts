@@ -1,6 +1,6 @@
 import type { Item } from '../items'
-import { isIn, type Found, type Place } from '../places'
-import type { DaysNamed } from './days'
+import { blankOut, isIn, type Found, type Place } from '../places'
+import { isAboutDay, tellsOfSomeDay, type DaysNamed } from './days'
 import { usualTime } from './times'
 
 /** A sentence in lower case, with the days and times that it names. */
@@ -14,18 +14,24 @@ export interface Told {
 
 export interface When {
   date: string
+  /** Whether a time was named, but not its day. */
+  isGuess: boolean
   /** Nothing when the sentence doesn't tell. */
   time?: string
 }
 
 /** Tells when one item after the other was: what was said once holds for those that follow. */
-export function followTime({ text, days, times }: Told, firstDay: string) {
-  let former: When = { date: firstDay }
+export function followTime({ text, days, times }: Told, first: When) {
+  const dayless = blankOut(text, days)
+  let former = first
   return (item: Item): When => {
-    const day = days.filter(isIn(item)).at(-1)?.value
-    const carried = !day || day === former.date ? former.time : undefined
+    const day = days.filter(isIn(item)).at(-1)
+    const isOpen = !day && tellsOfSomeDay(dayless.slice(item.start, item.end))
+    const date = day?.value ?? (isOpen ? first.date : former.date)
+    const isGuess = day ? isAboutDay(text.slice(day.start, day.end)) : isOpen || former.isGuess
+    const carried = date === former.date ? former.time : undefined
     const time = times.find(isIn(item))?.value ?? usualTime(text.slice(item.start, item.end)) ?? carried
-    former = { date: day ?? former.date, time }
+    former = { date, isGuess, time }
     return former
   }
 }

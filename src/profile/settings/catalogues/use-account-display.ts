@@ -5,12 +5,7 @@ import { listAccountsWithBalance } from '@/link/assets/account-figures'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { reorderAccounts } from '@/link/metadata/edit-entry-metadata'
 import { fetchAccounts } from '@/link/metadata/entry-metadata'
-import {
-  defaultAccount,
-  hiddenAccountIds,
-  NO_ACCOUNT,
-  offeredAccounts,
-} from '@/record/pickers/offered-accounts'
+import { defaultAccount, hiddenAccountIds, NO_ACCOUNT, offeredAccounts } from '@/ledger/offered-accounts'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useDeed } from '@/ui/use-deed'

@@ -1,12 +1,19 @@
-import { everydayAccounts } from '@/ledger/everyday-accounts'
-import type { AccountRow } from '@/ledger/types'
-import type { UserPreferences } from '@/protocol/preferences'
+import { everydayAccounts } from './everyday-accounts'
+import type { AccountRow } from './types'
 
 /** What stands in place of an account's name for whoever wants none. */
 export const NO_ACCOUNT = '不关联账户'
 
+/** What a person may have chosen for new records. */
+interface Choices {
+  default_expense_account_id?: string | null
+  default_income_account_id?: string | null
+  default_income_account_name?: string | null
+  hidden_account_ids?: string | string[] | null
+}
+
 /** The accounts that everyday money goes through, without those that the person has hidden. */
-export function offeredAccounts(accounts: AccountRow[], preferences: UserPreferences) {
+export function offeredAccounts(accounts: AccountRow[], preferences: Choices) {
   const everyday = everydayAccounts(accounts)
   const hidden = hiddenAccountIds(preferences)
   const shown = everyday.filter(({ id }) => !hidden.includes(id))
@@ -17,7 +24,7 @@ export function offeredAccounts(accounts: AccountRow[], preferences: UserPrefere
 export function defaultAccount(
   offered: AccountRow[],
   type: 'EXPENSE' | 'INCOME',
-  preferences: UserPreferences,
+  preferences: Choices,
 ): AccountRow | undefined {
   const { default_expense_account_id, default_income_account_id, default_income_account_name } = preferences
   if (type === 'INCOME' && default_income_account_name === NO_ACCOUNT) return undefined
@@ -41,7 +48,7 @@ export function describeWithKind({ sub_title, type }: AccountRow): string {
   return [kind, sub_title].filter(Boolean).join(' · ')
 }
 
-export function hiddenAccountIds({ hidden_account_ids: ids }: UserPreferences): string[] {
+export function hiddenAccountIds({ hidden_account_ids: ids }: Choices): string[] {
   if (Array.isArray(ids)) return ids
   try {
     const parsed = JSON.parse(ids ?? '[]')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { AccountRow } from '@/ledger/types'
 import { defaultAccount, offeredAccounts } from './offered-accounts'
+import type { AccountRow } from './types'
 
 const account = (id: string, name = id, others: Partial<AccountRow> = {}): AccountRow => ({
   id,
