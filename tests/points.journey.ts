@@ -33,9 +33,7 @@ test('half past midnight the day before is made up, and the new day has one chec
   await page.getByRole('button', { name: '消耗200积分补签' }).click()
   await hear(page, /已连续打卡 4 天/)
   await expect(page.getByRole('button', { name: '2027-01-16 已打卡' })).toBeVisible()
-  await page.getByRole('button', { name: '看广告' }).click()
-  await expect(page.getByText('激励广告尚未开通')).toBeVisible()
-  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: '观看广告' })).toContainText('尚未开通')
 
   const other = await (await browser.newContext({ baseURL })).newPage()
   await other.clock.install({ time: NOW })

@@ -82,3 +82,29 @@ test('a holding is bought, topped up and redeemed, and a lost answer buys nothin
   await page.getByRole('button', { name: '资产管家' }).click()
   await expect(page.getByText('¥5,500.00')).toBeVisible()
 })
+
+test('the button for a holding can be read in browsers that derive no colour from another', async ({
+  page,
+}) => {
+  await register(page)
+  await openNewVault(page)
+  const add = page.getByRole('button', { name: '录入持仓', exact: true })
+  await add.waitFor()
+  // Safari to 17.6, Firefox to 132 and Chrome to 130 leave out what they can't read.
+  await page.evaluate(() => {
+    const unknown = /\(from currentcolor/i
+    function leaveOut(owner: CSSStyleSheet | CSSGroupingRule) {
+      for (const [place, rule] of [...[...owner.cssRules].entries()].reverse()) {
+        if (rule instanceof CSSSupportsRule && unknown.test(rule.conditionText)) owner.deleteRule(place)
+        else if (rule instanceof CSSStyleRule && unknown.test(rule.style.color)) rule.style.color = ''
+        else if (rule instanceof CSSGroupingRule) leaveOut(rule)
+      }
+    }
+    for (const sheet of document.styleSheets) leaveOut(sheet)
+  })
+  const [text, ground] = await add.evaluate((button) => {
+    const { color, backgroundColor } = getComputedStyle(button)
+    return [color, backgroundColor]
+  })
+  expect(text).not.toBe(ground)
+})

@@ -56,7 +56,7 @@ test('a skin whose reply was lost is paid for once, worn on a second device, and
     await route.abort()
   })
   const gallery = await openGallery(phone)
-  await expect(gallery.getByText('600分')).toBeVisible()
+  await expect(gallery.locator('header').getByText('600分')).toBeVisible()
   await gallery.getByRole('button', { name: '芝士奶酪' }).click()
   await phone.getByRole('button', { name: '立即兑换并佩戴' }).click()
   await expect(phone.getByText('不会重复扣除')).toBeVisible()

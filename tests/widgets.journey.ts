@@ -47,6 +47,12 @@ test('the widgets show the ledger, and their buttons lead into it', async ({ pag
   await expect(tabs.locator('[aria-current=page]')).toHaveText('图表')
 
   await openWidgets()
+  await widgets.getByRole('button', { name: '瑞幸 ¥15' }).click()
+  await page.getByRole('button', { name: '我知道了' }).click()
+  await expect(page.getByRole('dialog', { name: '记一笔' }).getByLabel('金额')).toContainText('15')
+  await page.keyboard.press('Escape')
+
+  await openWidgets()
   await widgets.getByRole('button', { name: '交通' }).first().click()
   await expect(page.getByRole('dialog')).toHaveCount(1)
   await expect(page.getByRole('dialog').getByRole('button', { name: '交通', pressed: true })).toBeVisible()

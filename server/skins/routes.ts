@@ -10,7 +10,8 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { publicSkins } from './versions'
 
-const PAGE = 50
+/** All that a family has. The rest would come far above the place where somebody asked for more. */
+const PAGE = 500
 
 export function skinRoutes(app: App, { database }: Household) {
   serve(app, 'GET /api/skins', { asks: SkinsQuestion }, ({ user, headers, query: { offset = 0 } }) => {

@@ -163,6 +163,21 @@ test('an upload is an archive or JSON, of two megabytes at most, and in order', 
   })
 })
 
+test('the gallery has all public works at once, the newest first', async () => {
+  const busyAuthor = await household.register()
+  const ids: string[] = []
+  for (let made = 0; made < 25; made++) {
+    const id = await upload(busyAuthor)
+    await busyAuthor.post(`${WORKS}/${id}/submit`)
+    await STEPS.approve(id)
+    ids.unshift(id)
+  }
+  const { data, has_more } = (await reader.get('/api/skins', { 'x-hehe-skin-schema': '1' })).body
+  const made = data.filter(({ category }: { category: string }) => category === 'community')
+  expect(made.slice(0, 25).map(({ id }: { id: string }) => id)).toEqual(ids)
+  expect(has_more).toBe(false)
+})
+
 test('the gallery shows public works with their pictures, which can do nothing', async () => {
   const pictures = { 'images/a.png': asset(png(1, 1)), 'images/b.png': asset(png(2, 2)) }
   const id = await upload(

@@ -13,7 +13,7 @@ import { Refusal } from '../requests/refusal'
 /** Without those that are withdrawn: of them only what lists show is kept. */
 const MOST_VERSIONS = 50
 
-export const LISTED = 'id, name, version, state, review_note, author, license'
+export const LISTED = 'id, work, name, version, state, review_note, author, license'
 
 type Step = 'submit' | 'approve' | 'reject' | 'disable' | 'withdraw'
 
@@ -128,12 +128,12 @@ function setState(database: Database, id: string, state: SkinWorkState) {
   if (state === 'withdrawn' || state === 'disabled') takeOff(database, id)
 }
 
-/** The public ones as the gallery shows them. They are free. */
+/** The public ones as the gallery shows them, the newest first. They are free. */
 export const publicSkins = (database: Database, userId: string): SkinCatalogRow[] =>
   database
     .all<PublicSkin>(
       `SELECT id, name, tag, version, user_id, header_bg, card_bg, picture FROM skin_versions
-       WHERE state = 'approved' ORDER BY number`,
+       WHERE state = 'approved' ORDER BY number DESC`,
     )
     .map((skin) => ({
       id: skin.id,

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref, watch, type Ref } from 'vue'
 import { createDisposables } from '@/platform/disposables'
+import { isForInputMethod } from '@/platform/input-method'
 import { createLayer, putOnTop, takeAway } from '@/ui/dialogs/open-layers'
 
 /** A panel under the button that opens it. It closes on Escape, by the back button, and once the operator turns to anything outside `root`. */
@@ -21,7 +22,7 @@ export function useDropdown(
   const { on, add, dispose } = createDisposables()
   add(() => takeAway(layer))
   on(document, 'keydown', (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen.value) return
+    if (event.key !== 'Escape' || isForInputMethod(event) || !isOpen.value) return
     event.preventDefault()
     close()
   })

@@ -1,5 +1,6 @@
 import { Failure } from '@/base/failure'
 import { abort, answerTo, endOf, failTransactionsOn } from './database-work'
+import { announce } from './events'
 
 // What all our databases have in common: how they are opened, and what one transaction promises.
 
@@ -50,7 +51,10 @@ export async function openDatabase(
   return answerTo<IDBDatabase>(request, (resolve, fail) => {
     let isBlocked = false
     request.onupgradeneeded = () => upgrade(request.result, request.transaction!)
-    request.onerror = () => fail(inWords(request.error))
+    request.onerror = () => {
+      noteLoss(request.error)
+      fail(inWords(request.error))
+    }
     request.onblocked = () => {
       isBlocked = true
       fail(new Failure(blocked))
@@ -62,6 +66,7 @@ export async function openDatabase(
       database.onclose = () => {
         onClosed?.()
         failTransactionsOn(database, new Failure(PERHAPS_FULL))
+        tryAgain(name)
       }
       database.onversionchange = () => {
         database.close()
@@ -70,6 +75,22 @@ export async function openDatabase(
       resolve(database)
     }
   })
+}
+
+/**
+ * An iPhone can take the databases away from a page that was in the background. They come back only with a new page, which
+ * is for the application to load: see `storage:lost`.
+ */
+function noteLoss(error: unknown) {
+  if (isLost(error)) announce('storage:lost')
+}
+
+/** Whether a database that was closed can be opened again tells whether the page still has any. */
+function tryAgain(name: string) {
+  const request = indexedDB.open(name)
+  request.onupgradeneeded = () => abort(request)
+  request.onsuccess = () => request.result.close()
+  request.onerror = () => noteLoss(request.error)
 }
 
 /** As it is, or nothing: nothing is made where nothing was. */
@@ -166,13 +187,19 @@ function begin(database: IDBDatabase, stores: string[], mode: IDBTransactionMode
 }
 
 const PERHAPS_FULL = '这次没有保存，本机存储空间可能已满。请清理后重试。'
+const LOST = '浏览器断开了本机账本，这次可能没有保存。请关闭应用再打开，核对后再记。'
 
 /** A full device is the one failure of the database that its owner can mend. */
 function inWords(error: unknown) {
   if (isNamed(error, 'QuotaExceededError')) {
     return new Failure('本机存储空间不足，这次没有保存。请清理后重试。', { cause: error })
   }
-  return isNamed(error, 'UnknownError') ? new Failure(PERHAPS_FULL, { cause: error }) : error
+  if (!isNamed(error, 'UnknownError')) return error
+  return new Failure(isLost(error) ? LOST : PERHAPS_FULL, { cause: error })
 }
+
+/** WebKit has no name of its own for it. */
+const isLost = (error: unknown) =>
+  isNamed(error, 'UnknownError') && /database server lost/i.test((error as DOMException).message)
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name

@@ -1,5 +1,5 @@
 import { WEEK_REWARDS, type WeekReward } from '@/ledger/check-ins'
-import type { PointsCenterInfo } from '@/protocol/points'
+import type { KnownPoints } from '@/link/points/points'
 
 export interface WeekTile extends WeekReward {
   state: 'reached' | 'next' | 'pending'
@@ -7,10 +7,11 @@ export interface WeekTile extends WeekReward {
 
 /** What the first seven days in a row bring, and how far somebody has come. */
 export const weekTiles = ({
-  continuous_punch_days: streak,
+  // Of an unknown one no day is the next.
+  continuous_punch_days: streak = -1,
   has_punched_today,
   week_rewards = WEEK_REWARDS,
-}: Pick<PointsCenterInfo, 'continuous_punch_days' | 'has_punched_today' | 'week_rewards'>): WeekTile[] =>
+}: Pick<KnownPoints, 'continuous_punch_days' | 'has_punched_today' | 'week_rewards'>): WeekTile[] =>
   week_rewards.map((reward) => {
     if (reward.day <= streak) return { ...reward, state: 'reached' }
     const isNext = reward.day === streak + 1 && !has_punched_today

@@ -33,6 +33,8 @@ export type SkinWorkState = 'private' | 'pending' | 'approved' | 'rejected' | 'd
 /** A version of somebody's skin, as lists show it. */
 export interface CloudSkinVersion {
   id: string
+  /** The author's own name for it, which all its versions share. */
+  work: string
   name: string
   version: string
   state: SkinWorkState

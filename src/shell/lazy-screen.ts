@@ -1,5 +1,6 @@
-import { defineAsyncComponent, defineComponent, h, Transition, type Component } from 'vue'
+import { defineAsyncComponent, defineComponent, h, ref, Transition, type Component } from 'vue'
 import { nextTurn } from '@/base/slices'
+import { announce } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { keepPlace } from '@/ui/dialogs/open-layers'
@@ -80,21 +81,29 @@ export async function loadHelper<File extends object, Name extends keyof File>(
   }
 }
 
-/** Whoever can't wait for a screen leaves it as they would leave itself. `waiting` stands in its place, and knows by `failed`. */
+/**
+ * Whoever can't wait for a screen leaves it as they would leave itself. `waiting` stands in its place, and knows by `failed`,
+ * and by `outdated` when the server has a newer release, in which the screen has another address.
+ */
 export function loadOnDemand<Screen extends Component>(
   load: Load<Screen>,
   wiring = {},
   waiting: Component = ScreenWaiting,
 ) {
   const loader = persistent(load, 'default')
+  const outdated = ref(false)
   const screen = defineAsyncComponent({
     loader,
     loadingComponent: (props) => h(waiting, { ...props, ...wiring }),
-    errorComponent: (props) => h(waiting, { ...props, ...wiring, failed: true }),
+    errorComponent: (props) => h(waiting, { ...props, ...wiring, failed: true, outdated: outdated.value }),
     delay: 120,
     timeout: 20_000,
-    onError: (_error, retry, fail, attempts) =>
-      navigator.onLine && attempts <= MOST_RETRIES ? retry() : fail(),
+    async onError(error, retry, fail, attempts) {
+      if (navigator.onLine && attempts <= MOST_RETRIES) return retry()
+      outdated.value = await isGone(addressOf(error, load))
+      if (outdated.value) announce('coinquill:update-available')
+      fail()
+    },
   })
   return { screen, prepare: () => loader().catch(() => {}) }
 }
@@ -120,13 +129,21 @@ async function loadAfresh<File extends object>(
   load: () => Promise<File>,
   name: keyof File,
 ): Promise<File> {
-  const address = addressIn(String(failure)) ?? addressIn(String(load))
+  const address = addressOf(failure, load)
   if (!address) return load()
   const module = await import(/* @vite-ignore */ `${address}?again=${Date.now()}-${++freshness}`)
   return module[name] ? module : load()
 }
 
+async function isGone(address?: string): Promise<boolean> {
+  const reply = address && (await fetch(address, { method: 'HEAD' }).catch(() => undefined))
+  return Boolean(reply && reply.status === 404)
+}
+
 /** Safari's failure does not name the file: it stands in the function that loads it, seen from this one. */
+const addressOf = (failure: unknown, load: () => unknown) =>
+  addressIn(String(failure)) ?? addressIn(String(load))
+
 function addressIn(text: string): string | undefined {
   const named = /(?:import\(["'`]|(?=https?:))(\S+?\.js)/.exec(text)?.[1]
   return named && new URL(named, import.meta.url).href

@@ -13,6 +13,7 @@ interface RecordStart {
   type?: RecordType
   /** Its name. */
   category?: string
+  amount?: number | undefined
 }
 
 /** What is called on the view of a tab, as far as the view offers it. */
@@ -32,8 +33,13 @@ export function openKeypadOn(date: string) {
 }
 
 /** Opens the keypad. When the ledger is still closed, the keypad waits for the login. */
-export function beginRecord({ date, type = preferredType(), category }: RecordStart) {
-  show('keypad', { initialDate: date, initialType: type, initialCategory: category })
+export function beginRecord({ date, type = preferredType(), category, amount }: RecordStart) {
+  show('keypad', {
+    initialDate: date,
+    initialType: type,
+    initialCategory: category,
+    initialAmount: amount,
+  })
 }
 
 const preferredType = (): RecordType =>

@@ -16,6 +16,7 @@ import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { followBackButton } from './back-button'
 import { followTagChanges, loadChoices, syncBadgesWithCloud } from './errands'
 import { keypad } from './layers'
+import { followLostDatabase } from './lost-database'
 import { loadHelper } from './lazy-screen'
 import { takeStartParameters } from './links/start-parameters'
 import { loginSucceeded, promptLoginIfNeeded, reader, refreshLoginState } from './login-state'
@@ -53,6 +54,7 @@ async function start(scope: Disposables) {
   notifyNativeAppReady()
   applyStatusBarHeight()
   followBackButton(scope)
+  followLostDatabase(scope)
 
   // It must not miss the first sync.
   if (WEB_ENTRY_ID) (await loadHelper(() => import('./visitors'), 'followVisit'))(scope)

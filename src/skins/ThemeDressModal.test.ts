@@ -1,8 +1,9 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findBuiltinSkin } from '@/ledger/skins/catalogue'
 import { skinRow } from '@/ledger/skins/skin-row'
 import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
+import { announce } from '@/platform/events'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import ThemeDressModal from './ThemeDressModal.vue'
 
@@ -14,6 +15,7 @@ beforeEach(async () => {
 async function openGallery(answers: Record<string, unknown>) {
   answerRequests({ 'GET /api/points/center': { data: { points: 100 } }, ...answers })
   const page = mount(ThemeDressModal)
+  onTestFinished(() => page.unmount())
   const find = (text: string) => page.findAll('button').find((button) => button.text().includes(text))
   await until(() => Boolean(find('浅樱初雪')) && page.text().includes('100分'))
   return { page, find, press: (text: string) => find(text)!.trigger('click') }
@@ -26,6 +28,7 @@ test('without the list of the server, skins for everybody can be worn and others
   await press('浅樱初雪')
   expect(currentSkinId.value).toBe('cherry')
 
+  expect(find('芝士奶酪')!.text()).toContain('330分')
   await press('芝士奶酪')
   expect(currentSkinId.value).toBe('cherry')
   expect(page.text()).toContain('积分不足（还差 230 积分）')
@@ -42,6 +45,16 @@ test('further skins that can not be read keep their button', async () => {
   await until(() => page.find('[role=alert]').exists())
   expect(page.get('[role=alert]').text()).toBe('暂时无法加载更多装扮，请稍后重试')
   expect(find('加载更多装扮')).toBeDefined()
+})
+
+test('a work that was taken down leaves the open gallery with the next sync', async () => {
+  const made = { ...skinRow(findBuiltinSkin('cherry')!), id: 'usr_1', name: '晚霞', category: 'community' }
+  const list = { data: [skinRow(findBuiltinSkin('cherry')!), made], has_more: false, next_offset: 2 }
+  const { page } = await openGallery({ 'GET /api/skins': () => list })
+  expect(page.text()).toContain('晚霞')
+  list.data.pop()
+  announce('sync:completed')
+  await until(() => !page.text().includes('晚霞'))
 })
 
 test.each([

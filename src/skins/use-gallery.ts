@@ -22,15 +22,15 @@ export function useGallery() {
   const offeredId = ref('')
   const offered = computed(() => list.value.data.find(({ id }) => id === offeredId.value))
 
-  const isAsked = ref(true)
-  const isAwaited = computed(() => isAsked.value && !isSkinListKnown())
-  loadSkins()
-    .catch((error) => console.warn('Failed to load skins, showing those known here:', error))
-    .finally(() => (isAsked.value = false))
-  /** An exchange that failed may have been paid all the same: then the skin is theirs. */
-  const failedExchanges = ref(0)
+  /** An exchange that failed may have been paid all the same, and a skin that can't be worn may be gone. */
+  const failures = ref(0)
+  const { busy } = useAnswer(async () => {
+    void failures.value
+    await loadSkins().catch((error) => console.warn('Failed to load skins, showing those known here:', error))
+  })
+  const isAwaited = computed(() => busy.value && !isSkinListKnown())
   useAnswer(async () => {
-    if (failedExchanges.value) await loadSkins()
+    void failures.value
     keepPointsCenter(await fetchPointsCenter())
   })
 
@@ -47,7 +47,7 @@ export function useGallery() {
     const { id } = skin
     awaited.value = id
     // Each press counts, also while the server still has to hear of the one before.
-    await wear('佩戴装扮', () => selectSkin(id), undefined, Symbol(id))
+    if (!(await wear('佩戴装扮', () => selectSkin(id), undefined, Symbol(id)))) failures.value++
     if (awaited.value === id) awaited.value = undefined
   }
 
@@ -56,7 +56,7 @@ export function useGallery() {
   async function exchange({ id }: SkinCatalogRow) {
     let outcome = ''
     const pay = async () => void (outcome = await exchangeSkinWithPoints(id))
-    if (!(await attempt('积分兑换', pay, '兑换失败，请检查积分是否充足'))) return void failedExchanges.value++
+    if (!(await attempt('积分兑换', pay, '兑换失败，请检查积分是否充足'))) return void failures.value++
     offeredId.value = ''
     void selectSkin(id)
     void showAppAlert(`${outcome}，已为您佩戴新装扮！`, '积分兑换', '🎉')

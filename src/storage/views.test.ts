@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import { idsOf, lunch, openTab, signIn } from './test-tab'
 
 beforeEach(() => {
@@ -27,19 +28,25 @@ test('records are listed by time and account, newest first, as copies', async ()
   expect(tab.getActiveRow('may')!.tags).toEqual(['同事'])
 })
 
-test('a record whose deletion waits stays out of sight, also when the server still lists it', async () => {
+test('a record whose deletion waits stays out of sight, also when the server still lists it, until that is refused', async () => {
   const tab = await openTab()
   await tab.cacheServerRows([lunch('a', { version: 1 }), lunch('b')])
   const { cursor } = tab.readRowChanges()
   await tab.enqueueMutation('DELETE', lunch('a', { version: 1 }))
-  await tab.mutateWithStore((store) =>
-    store.transaction(['transactions'], 'readwrite', (transaction) =>
-      transaction.put('transactions', lunch('a')),
-    ),
-  )
+  const list = () =>
+    tab.mutateWithStore((store) =>
+      store.transaction(['transactions'], 'readwrite', (transaction) =>
+        transaction.put('transactions', lunch('a')),
+      ),
+    )
+  await list()
   expect(tab.getActiveRow('a')).toBeUndefined()
   expect(idsOf(tab.listBookRows())).toEqual(['b'])
   expect(tab.readRowChanges(cursor)).toMatchObject({ reset: false, rows: [], deleted: ['a'] })
+  const [{ sync_id }] = tab.listOutbox() as [OutboxEvent]
+  await tab.recordRejections([{ sync_id, code: 'FORBIDDEN', message: '不能删除' }])
+  await list()
+  expect(idsOf(tab.listBookRows()).sort()).toEqual(['a', 'b'])
 })
 
 test('a reader learns what changed since its cursor, or that it must begin anew', async () => {

@@ -29,8 +29,8 @@ export type Current = <T>(answer: Promise<T>) => Promise<T>
  * beside each other. `attempt` tells whether it was done. What it changes is read again also after a failure: only the answer
  * may have been lost.
  *
- * Some work is done for the screen alone, such as reading a picture. `giveUp` ends it: it comes no further than the next
- * answer that it waits for by `current`, and nobody hears what became of it.
+ * Leaving a screen ends no deed. `giveUp` is only for work that changes nothing elsewhere, such as reading a picture for the
+ * screen: it comes no further than the next answer that it waits for by `current`, and nobody hears what became of it.
  */
 export function useDeed({ icon = '❌', inPlace = false }: Ways = {}) {
   const running = shallowReactive(new Map<unknown, symbol>())

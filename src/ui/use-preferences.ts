@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { sentenceOf } from '@/base/failure'
 import { fetchPreferences, getCachedPreferences, updatePreferences } from '@/link/preferences/preferences'
 import type { UserPreferences } from '@/protocol/preferences'
@@ -17,8 +17,6 @@ export function usePreferences() {
 
   /** One change after the other, so that the last one holds on the server, too. */
   let former = Promise.resolve()
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
 
   function change(patch: UserPreferences) {
     const identity = captureIdentity()
@@ -31,7 +29,7 @@ export function usePreferences() {
     try {
       if (isIdentityCurrent(identity)) await updatePreferences(patch)
     } catch (error) {
-      if (!isLeft && isIdentityCurrent(identity)) {
+      if (isIdentityCurrent(identity)) {
         void showAppAlert(sentenceOf(error, '更新设置失败'), '设置没有保存', '⚠️')
       }
     }

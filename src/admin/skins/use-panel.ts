@@ -1,5 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { createDisposables } from '@/platform/disposables'
+import { isForInputMethod } from '@/platform/input-method'
 
 const readQuery = () => new URLSearchParams(location.hash.split('?')[1])
 
@@ -16,9 +17,10 @@ export function usePanel() {
   }
 
   const { on, dispose } = createDisposables()
-  on(window, 'keydown', ({ key, defaultPrevented }: KeyboardEvent) => {
+  on(window, 'keydown', (event: KeyboardEvent) => {
     // What lies over the page has closed first.
-    if (key === 'Escape' && !defaultPrevented && isCreatorOpen.value) setCreatorPanel(false)
+    if (event.key !== 'Escape' || event.defaultPrevented || isForInputMethod(event)) return
+    if (isCreatorOpen.value) setCreatorPanel(false)
   })
   onScopeDispose(dispose)
 

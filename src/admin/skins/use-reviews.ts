@@ -58,17 +58,17 @@ export function useReviews(studio: Studio, again: () => unknown) {
 
   /** Puts a work on the phone beside the list, and opens its row: nobody shall let in another one than they see. */
   const tryOn = (id: string) =>
-    studio.run('下载预览', async (current) => {
+    studio.look('下载预览', async (current) => {
       opened.value = id
       studio.candidate = await current(fetchPackage(id))
       return '已载入预览，尚未改变当前装扮。'
     })
 
   const decide = (id: string, action: SkinDecision['action']) =>
-    studio.run('审核作品', async (current) => {
+    studio.run('审核作品', async () => {
       const sent = { id, body: { action, note: notes[id] ?? '' } }
       const answer = ask('POST /api/admin/skin-studio/packages/:id/review', sent, '皮肤操作失败')
-      await current(answer.finally(() => Promise.all([list.again(), again()])))
+      await answer.finally(() => Promise.all([list.again(), again()]))
       opened.value = ''
       delete notes[id]
     })

@@ -140,6 +140,8 @@ export function usePinEntry(firstMode: PinMode, finish: () => void) {
   }
 
   return {
+    /** The server is being told a new PIN. */
+    isSetting: computed(() => busy.value && step.value === 'again'),
     isUnlocking: computed(() => mode.value === 'verify'),
     hasPasskey: computed(() => vault.isBiometricEnabled.value && vault.isBiometricRegistered.value),
     isAskingPasskey: vault.isBiometricBusy,

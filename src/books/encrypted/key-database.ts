@@ -1,4 +1,5 @@
 import { deepEqual } from '@/base/deep-equal'
+import { withoutAlgorithm } from '@/ledger/encrypted/device-keys'
 import { answer, smallDatabase } from '@/platform/database'
 import type { EncryptedDraftPacket } from '@/protocol/encrypted'
 import type { HeldState } from './held-state'
@@ -99,8 +100,10 @@ export function openKeyDatabase(userId: string) {
   }
 }
 
-const readFirstDevice = async (transaction: IDBTransaction) =>
-  (await answer<EncryptedDevice[]>(transaction.objectStore('device').getAll(null, 1))).at(0)
+async function readFirstDevice(transaction: IDBTransaction): Promise<EncryptedDevice | undefined> {
+  const [device] = await answer<EncryptedDevice[]>(transaction.objectStore('device').getAll(null, 1))
+  return device && { ...device, signingJwk: withoutAlgorithm(device.signingJwk) }
+}
 
 /** What the device that wrote a packet has signed, with its signature. */
 export function signedPart(packet: Partial<StoredPacket> & EncryptedDraftPacket): EncryptedDraftPacket {

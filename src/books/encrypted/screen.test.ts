@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { emptyDevice, later, signInHere } from '@/link/test-household'
-import { show } from '@/shell/navigation'
+import { open as layers, show } from '@/shell/navigation'
 import { mountLayer } from '@/shell/test-layer'
 import { setActiveBook } from '@/storage/active-book'
+import { confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { draftOf, openPhone, serveArea, type Area } from './test-area'
 
 let area: Area
@@ -57,12 +58,49 @@ test('a draft is written while the server is silent, and what is wrong stays in 
   await type('备注', '年夜饭定金')
   await press('加密保存并发送草稿')
   await see('请填写大于零且最多两位小数的人民币金额')
+  await press('关闭')
+  await vi.waitFor(() => expect(page()).not.toContain('请填写大于零'))
+  await press('保存共同开支草稿')
   await type('金额', '600.5')
   await press('加密保存并发送草稿')
   await see('¥600.50')
   await see('保存在本机，等待同步')
   answers.settle()
   await see('已同步 · 序号 1')
+})
+
+test('a draft is sent and a lost phone revoked also when the page is closed at once', async () => {
+  const phone = await openPhone(area, 'phone-2')
+  await open()
+  await type('的完整指纹', phone.fingerprint)
+  await press('确认启用（默认仅本机）')
+  await see('密钥版本 1')
+
+  /** Closes the page while the server is still silent. */
+  async function leave(done: () => void) {
+    layers.encryptedDrafts = false
+    await vi.waitFor(() => expect(document.querySelector('[role=dialog]')).toBeNull())
+    expect(done).toThrow()
+    answers.settle()
+    await vi.waitFor(done)
+  }
+  let answers = later()
+  area.twist.state = (state) => answers.promise.then(() => state)
+  await press('保存共同开支草稿')
+  await type('金额', '600')
+  await press('加密保存并发送草稿')
+  await leave(() => expect(area.packets).toHaveLength(1))
+
+  show('encryptedDrafts')
+  await press('核验设备与轮换密钥')
+  await see('已同步 · 序号 1')
+  await vi.waitFor(() => expect(page()).not.toContain('正在处理'))
+  answers = later()
+  await press('撤销并暂停发送')
+  await vi.waitFor(() => expect(globalDialog).toMatchObject({ visible: true, title: '撤销这台设备？' }))
+  confirmDialog()
+  await see('正在处理')
+  await leave(() => expect(area.holders).not.toContain('phone-2'))
 })
 
 test('only the whole fingerprint of a device gets it the key', async () => {

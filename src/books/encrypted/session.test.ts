@@ -3,6 +3,7 @@ import { base64UrlEncode } from '@/base/base64'
 import { emptyDevice, signInHere } from '@/link/test-household'
 import type { EncryptedBookState, ServedPacket } from '@/protocol/encrypted'
 import { setActiveBook } from '@/storage/active-book'
+import { openKeyDatabase } from './key-database'
 import { EncryptedDraftSession } from './session'
 import { BOOK, draftOf, openPhone, serveArea, type Area } from './test-area'
 
@@ -49,6 +50,23 @@ test('a device makes its keys without a network, once for all pages, and the ser
   area.devices = []
   await session.refresh()
   expect(area.devices).toHaveLength(1)
+})
+
+test('a signing key is sent as other browsers write it, also one that Firefox has stored in its own way', async () => {
+  const exportKey = crypto.subtle.exportKey.bind(crypto.subtle) as (...key: unknown[]) => Promise<JsonWebKey>
+  const firefox = vi.spyOn(crypto.subtle, 'exportKey')
+  firefox.mockImplementation(async (...key) => ({ alg: 'ES256', ...(await exportKey(...key)) }) as never)
+  await (await openSession()).refresh()
+  firefox.mockRestore()
+  expect(area.devices[0]!.signing_jwk).not.toHaveProperty('alg')
+
+  const database = openKeyDatabase('user-1')
+  const device = (await database.readDevice())!
+  const signingJwk = { ...device.signingJwk, alg: 'ES256' }
+  await database.writeDevice({ ...device, signingJwk, registered: false })
+  area.devices = []
+  await (await openSession()).refresh()
+  expect(area.devices[0]!.signing_jwk).not.toHaveProperty('alg')
 })
 
 test('an address without encryption says so', async () => {

@@ -83,6 +83,11 @@ export function serveArea() {
     return {}
   }
 
+  function revoke({ body }: SentRequest) {
+    area.holders = area.holders.filter((id) => id !== body.target_device_id)
+    return {}
+  }
+
   function take({ body }: { body: EncryptedDraftPacket }) {
     const known = area.packets.find(({ mutation_id }) => mutation_id === body.mutation_id)
     if (known) return { book_id: BOOK, seq: known.seq }
@@ -109,6 +114,7 @@ export function serveArea() {
     'POST /api/v1/encrypted/devices': unlessDown(({ body }) => list(body)),
     [`GET ${path}/state`]: unlessDown(tellState),
     [`POST ${path}/keys`]: unlessDown(rotate),
+    [`POST ${path}/revoke`]: unlessDown(revoke),
     [`POST ${path}/packets`]: unlessDown(take),
     [`GET ${path}/packets`]: unlessDown(tellPackets),
   })

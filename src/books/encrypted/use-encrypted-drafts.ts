@@ -31,11 +31,13 @@ export function useEncryptedDrafts(close: () => void) {
 
   let session: EncryptedDraftSession
   let latest: Promise<unknown> = Promise.resolve()
+  let writing: Promise<unknown> = latest
 
   /** Does one thing after the other, and shows what has become of it. */
   function afterwards(failed: string, work: () => Promise<unknown>) {
     const own = session
-    latest = latest.then(() => own.disposed || talk.attempt(failed, () => work().finally(look)))
+    const done = () => work().finally(look)
+    latest = latest.then(() => own.disposed || talk.attempt(failed, done, failed, failed))
   }
 
   async function look() {
@@ -46,19 +48,22 @@ export function useEncryptedDrafts(close: () => void) {
 
   /** Opens what this device holds, which needs no network, and then talks to the server if there is one. */
   function begin() {
-    end()
+    talk.giveUp(OPENING)
+    session?.dispose()
     session = new EncryptedDraftSession(getActiveBookId())
-    afterwards('无法打开加密协作', async () => {
+    latest = Promise.resolve()
+    afterwards(OPENING, async () => {
       await open()
       if (isOnline.value) await exchange().catch(allow(NO_ANSWER))
     })
   }
 
-  function end() {
-    talk.giveUp()
-    pen.giveUp()
-    session?.dispose()
-    latest = Promise.resolve()
+  /** The session ends after the last deed, not with the screen: a lost phone is revoked also when nobody looks. */
+  async function leave() {
+    talk.giveUp(OPENING)
+    await writing
+    await latest
+    session.dispose()
   }
 
   async function open() {
@@ -80,7 +85,7 @@ export function useEncryptedDrafts(close: () => void) {
 
   /** Gives a new key to the devices whose whole fingerprints were typed. */
   const rotate = () =>
-    afterwards(UNFINISHED, async () => {
+    afterwards('密钥轮换未完成，请重试', async () => {
       const listed = new Map(state.value?.devices.map((device) => [device.device_id, device.fingerprint]))
       const entered = Object.entries(fingerprints).map(([id, text]) => [id, digitsOf(text)] as const)
       // Whoever has left the book meanwhile stands there no more.
@@ -93,22 +98,23 @@ export function useEncryptedDrafts(close: () => void) {
       await session.pullDrafts()
     })
 
-  const revoke = (deviceId: string) => afterwards(UNFINISHED, () => session.revoke(deviceId))
+  const revoke = (deviceId: string) => afterwards('撤销未完成，请重试', () => session.revoke(deviceId))
 
-  async function save() {
-    const isSaved = await pen.attempt(UNFINISHED, async () => {
+  const save = () =>
+    write(async () => {
       await session.saveDraft(readForm(typed))
       Object.assign(typed, NOTHING_TYPED)
       await look()
+      isWriting.value = false
     })
-    if (!isSaved) return
-    isWriting.value = false
-    exchangeQuietly()
-  }
 
-  async function renew(mutationId: string) {
-    const renewed = pen.attempt(UNFINISHED, () => session.renewDraft(mutationId).finally(look))
-    if (await renewed) exchangeQuietly()
+  // What was wrong in a form goes with it.
+  watch(isWriting, () => pen.busy.value || pen.giveUp())
+
+  const renew = (mutationId: string) => write(() => session.renewDraft(mutationId).finally(look))
+
+  function write(work: () => Promise<unknown>) {
+    writing = pen.attempt(UNFINISHED, work).then((isWritten) => isWritten && exchangeQuietly())
   }
 
   /** What is kept here is safe: without an answer it waits. */
@@ -120,7 +126,7 @@ export function useEncryptedDrafts(close: () => void) {
   // A new login of the same person goes on where the old one ended.
   watch(live(captureIdentity), begin, { immediate: true })
   watch(isOnline, exchangeQuietly)
-  onScopeDispose(end)
+  onScopeDispose(leave)
 
   return {
     isOnline,
@@ -144,6 +150,8 @@ export function useEncryptedDrafts(close: () => void) {
   }
 }
 
+/** Whoever has left hears nothing of it. */
+const OPENING = '无法打开加密协作'
 const UNFINISHED = '处理未完成，请重试'
 
 const allow = (code: string) => (error: unknown) => {

@@ -26,9 +26,12 @@ export async function createDeviceKeys() {
     encryptionPrivate: encryption.privateKey,
     signingPrivate: signing.privateKey,
     encryptionJwk: encryptionJwk!,
-    signingJwk: signingJwk!,
+    signingJwk: withoutAlgorithm(signingJwk!),
   }
 }
+
+/** Firefox also names the algorithm of a signing key. Other browsers don't, and all must write the same key alike. */
+export const withoutAlgorithm = ({ alg: _alg, ...key }: JsonWebKey): JsonWebKey => key
 
 /** People compare it to know that a device is the one they mean. */
 export const fingerprintOf = ({ encryption_jwk, signing_jwk }: PublicKeys) =>

@@ -104,6 +104,11 @@ export async function takeUpLogin() {
   if (readCloudCredential()) announce('auth:login', { user_id: getUserKey() })
 }
 
+/** For the page that comes after this one in its tab: Safari can lose what the tab has stored. */
+export function passLoginOn() {
+  if (held && !livesInPageOnly && !readCredentialText()) void writeCredentialText(JSON.stringify(held))
+}
+
 /** Tells the security settings how the login is kept, or what went wrong with it. */
 export function credentialStorageNotice(): string {
   if (notice) return notice

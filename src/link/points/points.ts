@@ -7,16 +7,18 @@ import { CONFLICT, NO_ANSWER } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { markCheckIn } from './check-in-marks'
 
-interface DatedCenter extends PointsCenterInfo {
+type Figure = 'points' | 'continuous_punch_days' | 'makeup_card_count'
+
+/** Whoever has 600 points has not 0 of them until the server has told: what nobody knows yet is missing. */
+export type KnownPoints = Omit<PointsCenterInfo, Figure> & Partial<Pick<PointsCenterInfo, Figure>>
+
+type DatedCenter = KnownPoints & {
   /** The day of the answer: what it says about that day holds for no other. */
   punch_status_date: string
 }
 
 const NOTHING_YET: DatedCenter = {
-  points: 0,
   has_punched_today: false,
-  continuous_punch_days: 0,
-  makeup_card_count: 0,
   exchange_catalog: [],
   tasks: [],
   punch_status_date: '',
@@ -27,12 +29,12 @@ const SWITCHED = { switched: '账号已切换，请在原账号核对积分' }
 const centerKey = () => scopedStorageKey('cq_points_center', false)
 
 /** What is known on this device. */
-export function getPointsCenter(today = formatLocalDate()): PointsCenterInfo {
+export function getPointsCenter(today = formatLocalDate()): KnownPoints {
   const { punch_status_date, ...center } = { ...NOTHING_YET, ...readCopy<DatedCenter>(centerKey()) }
   return punch_status_date === today ? center : { ...center, has_punched_today: false, tasks: [] }
 }
 
-export function keepPointsCenter(center: PointsCenterInfo) {
+export function keepPointsCenter(center: KnownPoints) {
   markCheckIn(center.has_punched_today)
   writeCopy(centerKey(), { ...center, punch_status_date: formatLocalDate() } satisfies DatedCenter)
 }

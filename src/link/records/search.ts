@@ -58,18 +58,12 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
   const asked = Object.entries(filters).filter(([name, value]) => value && !['source', 'page'].includes(name))
   const query: SearchQuestion = { ...Object.fromEntries(asked), cursor_mode: 'true' }
 
-  // Ends with the caller's wish or with the time, whichever comes first, also while the answer is still arriving.
-  const request = new AbortController()
-  const abort = () => request.abort()
-  const timer = setTimeout(abort, CLOUD_LIMIT_MS)
-  signal?.addEventListener('abort', abort)
-  if (signal?.aborted) abort()
   try {
     const { data } = await ask(
       'GET /api/transactions/search',
       { book_id: getActiveBookId(), query },
       CLOUD_UNREACHABLE,
-      { signal: request.signal },
+      { signal, patience: CLOUD_LIMIT_MS },
     )
     return {
       ...data,
@@ -81,8 +75,5 @@ async function searchCloud(filters: SearchFilters, signal?: AbortSignal): Promis
     const isRefused = error instanceof Failure && error.code !== NO_ANSWER
     if (isRefused || signal?.aborted) throw error
     throw new Failure(CLOUD_UNREACHABLE, { cause: error })
-  } finally {
-    clearTimeout(timer)
-    signal?.removeEventListener('abort', abort)
   }
 }

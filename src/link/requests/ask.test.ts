@@ -55,17 +55,26 @@ test.each([
   expect([error.message, codeOf(error)]).toEqual([expect.stringContaining(sentence), code])
 })
 
-test('whoever asks over a dead line reads so after a while', async () => {
+test('whoever asks over a dead line reads so after a while, also if they could withdraw the question', async () => {
   const limit = new AbortController()
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal)
   onTestFinished(() => timeout.mockRestore())
   answerRequests({
-    'GET /api/invoices': () =>
-      new Promise((_, reject) => limit.signal.addEventListener('abort', () => reject(limit.signal.reason))),
+    'GET /api/invoices': ({ signal }: { signal: AbortSignal }) =>
+      new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
   })
-  const asked = ask('GET /api/invoices', {}, '没有成功').catch((failure) => failure)
+  const withdrawn = new AbortController()
+  const answers = [undefined, new AbortController().signal, withdrawn.signal].map((signal) =>
+    ask('GET /api/invoices', {}, '没有成功', { signal }).catch((failure) => failure),
+  )
+  withdrawn.abort()
+  expect(await answers[2]).toMatchObject({ name: 'AbortError' })
   limit.abort(new DOMException('signal timed out', 'TimeoutError'))
-  expect(await asked).toMatchObject({ message: '网络连接异常，请检查网络设置或稍后重试', code: NO_ANSWER })
+  const late = { message: '网络连接异常，请检查网络设置或稍后重试', code: NO_ANSWER }
+  expect(await Promise.all(answers.slice(0, 2))).toEqual([
+    expect.objectContaining(late),
+    expect.objectContaining(late),
+  ])
 })
 
 describe('after a late answer', () => {

@@ -4,15 +4,17 @@ import type { Answer, RequestName, Sent } from '@/protocol/requests'
 import { apiUrl, withQuery } from './addresses'
 import { explainBreak, readJsonResponse } from './api-errors'
 import { once } from './once'
-import { apiFetch, type ApiOptions } from './request'
+import { apiFetch, endAfter, type ApiOptions } from './request'
 
 /** A line may be dead without anybody saying so, and nobody looks at a page for longer that has no answer. */
 const PATIENCE = 15_000
 
 /** How a request goes, where it is not like the others. */
-interface Way extends Pick<ApiOptions, 'cache' | 'headers' | 'keepalive' | 'onProgress' | 'signal'> {
+interface Way extends Pick<ApiOptions, 'cache' | 'headers' | 'keepalive' | 'onProgress'> {
   /** The longest wait for the answer, in ms. */
   patience?: number
+  /** Withdraws the request. */
+  signal?: AbortSignal
   /** Says nothing of who asks. */
   openly?: boolean
 }
@@ -53,13 +55,13 @@ export async function ask<Name extends RequestName>(
 export async function send<Name extends RequestName>(
   name: Name,
   sent: Sent<Name>,
-  { patience = PATIENCE, signal = AbortSignal.timeout(patience), openly, headers, ...options }: Way = {},
+  { patience = PATIENCE, signal, openly, headers, ...options }: Way = {},
 ): Promise<Reply<Name>> {
   const { body, key, book_id } = sent as Record<string, any>
   if (book_id === '') throw new Failure('尚未选择本机账本')
   const request = {
     ...options,
-    signal,
+    signal: endAfter(patience, signal),
     method: name.split(' ')[0],
     headers: new Headers(headers),
     body: body instanceof FormData ? body : JSON.stringify(body),

@@ -51,6 +51,19 @@ export async function apiFetch(path: string, { onProgress, ...options }: ApiOpti
   return reply
 }
 
+/** For a request that ends when its time is up, or before that when its caller wants it no more. */
+export function endAfter(patience: number, withdrawn?: AbortSignal): AbortSignal {
+  const late = AbortSignal.timeout(patience)
+  if (!withdrawn) return late
+  // Safari 16.4 and Chrome 108 have no `AbortSignal.any`.
+  const end = new AbortController()
+  for (const signal of [withdrawn, late]) {
+    if (signal.aborted) end.abort(signal.reason)
+    signal.addEventListener('abort', () => end.abort(signal.reason))
+  }
+  return end.signal
+}
+
 function expiredLoginReply(): Response {
   const problem = {
     code: LOGIN_ENDED,

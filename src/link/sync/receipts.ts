@@ -20,7 +20,7 @@ import { getApiBase } from '../requests/addresses'
 import { getAuthToken } from '../login/credentials'
 import { REFUSED } from '../requests/api-errors'
 import { ask } from '../requests/ask'
-import { apiFetch } from '../requests/request'
+import { apiFetch, endAfter, LONGEST_WAIT } from '../requests/request'
 import { shareInFlight } from '../requests/share-in-flight'
 import { listAgreedBooks } from './past'
 
@@ -145,7 +145,10 @@ async function fetchImage(address: URL, signal?: AbortSignal): Promise<Blob> {
   const pathname = address.pathname.replace(OLD_FOLDER, OLD_ROUTE)
   const isOld = pathname.startsWith(OLD_ROUTE)
   if (isOld) address.searchParams.set('book_id', getActiveBookId())
-  const reply = await apiFetch(pathname + address.search, { signal, cache: 'no-store' })
+  const reply = await apiFetch(pathname + address.search, {
+    signal: endAfter(LONGEST_WAIT, signal),
+    cache: 'no-store',
+  })
   if (!reply.ok) throw new Failure('凭证暂不可用，账单仍保存在本机')
   const blob = await reply.blob()
   if (!blob.type.startsWith('image/')) throw new Failure('凭证响应不是图片')

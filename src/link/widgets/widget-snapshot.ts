@@ -55,9 +55,19 @@ const TEMPLATES = [
 
 const NO_WEATHER = { weather_temp: '', weather_air: '', weather_icon: '', weather_city: '' }
 
+const snapshotKey = () => scopedStorageKey('cq_widget_sync_data', false)
+
+/** What the template brings whose button was pressed. Older shells tell only its name. */
+export function amountOfTemplate({ name, template_id }: { name?: string; template_id?: string }) {
+  const { templates = TEMPLATES } = readCopy<WidgetSnapshot>(snapshotKey()) ?? {}
+  const pressed =
+    templates.find(({ id }) => id === template_id) ?? templates.find((template) => template.name === name)
+  return pressed && Number(pressed.amount)
+}
+
 /** Notes what has changed, and hands the whole to the shell. Figures of another day, month or book are taken off. */
 export function saveWidgetSnapshot(changes: Partial<WidgetSnapshot> = {}): WidgetSnapshot {
-  const key = scopedStorageKey('cq_widget_sync_data', false)
+  const key = snapshotKey()
   const now = new Date()
   const stamps = {
     book_id: getActiveBookId(),

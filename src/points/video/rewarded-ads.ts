@@ -7,11 +7,6 @@ export interface RewardedAdResult {
 export const FINISHED: RewardedAdResult = { success: true, pointsEarned: 10, message: '奖励发放成功' }
 /** Or it was watched, and the reward was refused. */
 export const LEFT_EARLY: RewardedAdResult = { success: false, pointsEarned: 0, message: '用户中途跳过' }
-const UNAVAILABLE: RewardedAdResult = {
-  success: false,
-  pointsEarned: 0,
-  message: '激励广告尚未开通，请使用签到等已开放方式获取积分。',
-}
 
 type StartAd = (ticket: string) => Promise<RewardedAdResult>
 
@@ -21,5 +16,4 @@ export const RewardedAdService = {
   registerModalTrigger(trigger: StartAd) {
     this.adModalTrigger = trigger
   },
-  showRewardedVideoAd: async () => UNAVAILABLE,
 }

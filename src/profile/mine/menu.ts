@@ -41,8 +41,16 @@ const wornText = ({ equippedBadgesList: worn }: MinePageModel) =>
 const versionText = ({ hasUpdate, latestVersionStr, currentVersionStr }: MinePageModel) =>
   hasUpdate ? `升级至 ${latestVersionStr}` : `${currentVersionStr} (最新)`
 
+const pointsText = ({ currentPoints: points }: MinePageModel) =>
+  points === undefined ? '—' : `${points.toLocaleString('en')}分`
+
 export const QUICK_ENTRIES: Entry[] = [
-  { to: 'points', icon: Zap, label: '积分中心', hint: (m) => `${m.currentPoints.toLocaleString('en')}分` },
+  {
+    to: 'points',
+    icon: Zap,
+    label: '积分中心',
+    hint: pointsText,
+  },
   {
     to: 'notifications',
     icon: Bell,

@@ -38,8 +38,9 @@ export interface MinePageModel {
   /** Nothing until the whole book is here. */
   stats?: { total_days: number; total_transactions: number }
   hasPunchedToday: boolean
-  continuousPunchDays: number
-  currentPoints: number
+  /** Both are missing until the server has told. */
+  continuousPunchDays: number | undefined
+  currentPoints: number | undefined
   /** In the order of their slots: the first one gives its title. */
   equippedBadgesList: Badge[]
   notifUnreadCount: number

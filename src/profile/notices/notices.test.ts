@@ -1,8 +1,10 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerRequests, emptyDevice, later, signInHere } from '@/link/test-household'
+import { loadNotifications } from '@/link/notices/notices'
 import type { AppNotification } from '@/protocol/notices'
 import { open } from '@/shell/navigation'
+import NoticeDialog from './NoticeDialog.vue'
 import NotificationCenterModal from './NotificationCenterModal.vue'
 import { kindOf, previewOf } from './notice-texts'
 
@@ -56,6 +58,20 @@ test('a notice is read by opening it, and its gift is asked for once', async () 
   await vi.waitFor(() => expect(page.text()).toContain('已领取'))
   expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(1)
   page.unmount()
+})
+
+test('a notice has one filled button: its gift, and after that the way on', async () => {
+  const reward = { points: 20, ai_points: 0, is_claimed: false, is_expired: false }
+  answerRequests({
+    'GET /api/notifications/active': [notice('a', { reward, action_url: 'https://a.example' })],
+    'POST /api/notifications/a/claim': {},
+  })
+  await loadNotifications()
+  const dialog = mount(NoticeDialog, { props: { modelValue: true } })
+  const filled = () => dialog.findAll('.primary-button').map((button) => button.text())
+  expect(filled()).toEqual(['领取福利'])
+  await dialog.get('.primary-button').trigger('click')
+  await vi.waitFor(() => expect(filled()).toEqual(['立即前往 ›']))
 })
 
 test('a link in the text of a notice leads to our own screen, not out of the page', async () => {

@@ -71,7 +71,7 @@ test('an address is one of a web server', () => {
   expect(connectionLabel('local-service', '')).toBe('本机服务')
 })
 
-test('the page begins anew with another server, also for whoever leaves the settings at once', async () => {
+test('the page begins anew with another server, at once for whoever leaves the settings', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const reload = vi.spyOn(location, 'reload').mockReturnValue()
   const dialog = mount(ServerAddressDialog, {
@@ -81,6 +81,7 @@ test('the page begins anew with another server, also for whoever leaves the sett
   const reset = dialog.findAll('button').find((button) => button.text() === '恢复本地单机')!
   await reset.trigger('click')
   dialog.unmount()
+  expect(reload).toHaveBeenCalledOnce()
   vi.runAllTimers()
   expect(reload).toHaveBeenCalledOnce()
   vi.useRealTimers()

@@ -14,7 +14,7 @@ import { accountsFor, categoriesFor, changesOf, readRecord } from './edited-reco
 export function useRecordEditor(row: TransactionRow) {
   const before = readRecord(row, getCurrentBookCurrency())
   const record = reactive(structuredClone(before))
-  const receipts = useReceipts(record)
+  const receipts = useReceipts(record, row.book_id)
   /** Money on its way between two accounts can't become earned or spent, nor take another way. */
   const isTransfer = before.type === 'TRANSFER'
 

@@ -92,6 +92,19 @@ test('while notes are written, the keyboard belongs to them', async () => {
   expect(isOpen()).toBe(false)
 })
 
+test('the keys that end a Chinese word stay with the notes, also as Safari tells of them', async () => {
+  await press('3', '0')
+  const notes = keypad.get<HTMLInputElement>('input').element
+  notes.focus()
+  for (const key of ['Enter', 'Escape']) {
+    notes.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode: 229, bubbles: true, cancelable: true }))
+    expect(document.activeElement).toBe(notes)
+  }
+  await press('Enter', 'Enter')
+  await until(() => !isOpen())
+  expect(booked()).toEqual([30])
+})
+
 test('Escape leaves the tags before it leaves the record', async () => {
   await keypad.get('[title="展开该类别下的推荐标签"]').trigger('click')
   await press('Escape')

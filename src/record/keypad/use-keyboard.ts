@@ -1,4 +1,5 @@
 import type { Ref } from 'vue'
+import { isForInputMethod } from '@/platform/input-method'
 import { useDialogFocus } from '@/ui/dialogs/use-dialog-focus'
 import { isAmountKey, type AmountKey } from '../amount/amount-keys'
 
@@ -17,7 +18,7 @@ export function useKeyboard(panel: Readonly<Ref<HTMLElement | null>>, { press, s
   /** With the focus on the panel itself, Enter saves; on a button it presses that button. */
   function onKeydown(event: KeyboardEvent) {
     const { key, target } = event
-    if (!isOnTop() || event.isComposing || event.ctrlKey || event.metaKey || event.altKey) return
+    if (!isOnTop() || isForInputMethod(event) || event.ctrlKey || event.metaKey || event.altKey) return
     if (key === 'Enter' && (target === panel.value || isTextField(target))) {
       event.preventDefault()
       if (isTextField(target)) focusPanel()

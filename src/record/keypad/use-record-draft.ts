@@ -31,7 +31,7 @@ export interface DraftParams {
 export function useRecordDraft(start: DraftParams = {}) {
   const draft = reactive(newDraft())
   const { begunBy } = draft
-  const receipts = useReceipts(draft)
+  const receipts = useReceipts(draft, begunBy.bookId)
   const records = useSavedRecords(draft, beginNext)
   const currency = live(getCurrentBookCurrency)
   /** Why nothing can be recorded in the book. */

@@ -119,7 +119,7 @@ test('pictures keep their order, and no more than three are in memory', async ()
   const files = Array.from({ length: 10 }, (_, index) =>
     picture(`${index}.jpeg`, 300 * KIB, 2000, 1000, index % 3 ? 1 : 8),
   )
-  expect(await prepareReceiptAttachments(files)).toEqual(files.map(({ name }) => name))
+  expect(await prepareReceiptAttachments(files, 'book-1')).toEqual(files.map(({ name }) => name))
   expect(mostOpen).toBe(3)
 })
 
@@ -138,6 +138,6 @@ test.each([
     '图片无法读取或像素过大，请重新选择',
   ],
 ])('%s: nothing is kept', async (_, files, message) => {
-  await expect(prepareReceiptAttachments(files())).rejects.toThrow(message)
+  await expect(prepareReceiptAttachments(files(), 'book-1')).rejects.toThrow(message)
   expect(saveReceiptAttachments).not.toHaveBeenCalled()
 })

@@ -15,12 +15,16 @@ const SMALL_ENOUGH = 150 * 1024
 /** More would fill the memory of an old phone. */
 const AT_ONCE = 3
 
-/** Shrinks the pictures and keeps them on the device. Gives their addresses in order, or keeps none of them. */
-export async function prepareReceiptAttachments(files: readonly File[] = []): Promise<string[]> {
+/**
+ * Shrinks the pictures and keeps them on the device, for a record of that book. Gives their addresses in order, or keeps none
+ * of them.
+ */
+export async function prepareReceiptAttachments(files: readonly File[], bookId: string): Promise<string[]> {
   if (!files.length) return []
   if (files.length > MOST_RECEIPTS) throw new Failure(`单笔明细最多支持 ${MOST_RECEIPTS} 张凭证`)
   await ensureRepositoryReady()
-  const identity = captureIdentity()
+  // Another page may have turned to another book, where the record could never show them.
+  const identity = { ...captureIdentity(), bookId }
   return saveReceiptAttachments(await prepareAll(files), identity)
 }
 

@@ -9,7 +9,7 @@ export interface WithReceipts {
   receipts: string[]
 }
 
-export function useReceipts(record: WithReceipts) {
+export function useReceipts(record: WithReceipts, bookId: string) {
   const { busy: keeping, attempt } = useDeed()
 
   async function add(files: readonly File[]) {
@@ -19,7 +19,7 @@ export function useReceipts(record: WithReceipts) {
       return showAppAlert(message, '提示', '⚠️')
     }
     const keep = async () => {
-      const added = await prepareReceiptAttachments(files)
+      const added = await prepareReceiptAttachments(files, bookId)
       record.receipts = [...new Set([...record.receipts, ...added])]
     }
     await attempt('保存失败', keep, '凭证尚未保存到本机')

@@ -1,3 +1,4 @@
+import { amountOfTemplate } from '@/link/widgets/widget-snapshot'
 import { dispatchPendingAppEvent, subscribeAppEvents, type AppEventHandlers } from '@/platform/app-events'
 import { notifyNativeAppReady } from '@/platform/bridges'
 import type { Disposables } from '@/platform/disposables'
@@ -14,7 +15,7 @@ const handlers: AppEventHandlers = {
   'app:open_keypad': ({ detail }) => beginOnClearPage(detail),
   'app:quick_punch': () => openScreen('points'),
   'app:quick_template': ({ detail }) => {
-    beginOnClearPage({ type: 'EXPENSE' })
+    beginOnClearPage({ type: 'EXPENSE', amount: amountOfTemplate(detail) })
     const message = `已激活常用模板「${detail.name || '常用模板'}」，请核对金额入账。`
     void showAppAlert(message, '模板快速入账', '☕')
   },

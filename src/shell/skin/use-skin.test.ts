@@ -15,7 +15,7 @@ import { builtinSkins } from '@/ledger/skins/catalogue'
 import { skinDigest } from '@/ledger/skins/package/digest'
 import { testPackage } from '@/ledger/skins/package/test-packages'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
-import { globalDialog } from '@/ui/dialogs/dialogs'
+import { cancelDialog, globalDialog, showAppAlert } from '@/ui/dialogs/dialogs'
 import { openSkinLibrary } from '../errands'
 import { installSkin, useSkin } from './use-skin'
 
@@ -214,10 +214,15 @@ test.each([
       asked++
       return refusal(status, { detail: '您还没有这款装扮' })
     }
+    void showAppAlert('兑换成功')
     await selectSkin('deep_ocean')
     await syncSkinWithCloud()
     expect([currentSkinId.value, chosen.mum, asked]).toEqual([skin, known, 1])
-    expect(globalDialog).toMatchObject({ visible: true, message: '您还没有这款装扮' })
+    expect(globalDialog).toMatchObject({ visible: true, message: '兑换成功' })
+    cancelDialog()
+    await until(() => globalDialog.visible)
+    expect(globalDialog.message).toBe('您还没有这款装扮')
+    cancelDialog()
   },
 )
 

@@ -8,7 +8,7 @@ import { androidBridge, askShell } from '@/platform/bridges'
 import { announce, listen } from '@/platform/events'
 import { remember } from '@/platform/remember'
 import { IS_ADMIN_CONSOLE } from '@/platform/run-mode'
-import { showAppAlert } from '@/ui/dialogs/dialogs'
+import { dialogClosed, showAppAlert } from '@/ui/dialogs/dialogs'
 import { clearCustomSkins, resolveSkin } from '@/ui/skins/skins'
 import { currentSkinId, currentTheme, wearSkin } from '@/ui/skins/worn-skin'
 import { openSkinLibrary } from '../errands'
@@ -111,7 +111,8 @@ async function returnToServersSkin(reason: string) {
   if (!preferences || choiceToSend() !== refused) return
   forgetChoice()
   void wearAgain(isSkinChosen(preferences.skin_theme) ? preferences.skin_theme : DEFAULT_SKIN)
-  void showAppAlert(reason, '已换回原来的装扮', '🎨')
+  // Whoever has just paid for it reads that first.
+  void dialogClosed().then(() => showAppAlert(reason, '已换回原来的装扮', '🎨'))
 }
 
 /** Whoever chose a skin in an older shell brings it along. */

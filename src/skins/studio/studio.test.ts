@@ -3,10 +3,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { skinDigest } from '@/ledger/skins/package/digest'
 import { testPackage } from '@/ledger/skins/package/test-packages'
 import { validateSkinPackage } from '@/ledger/skins/package/validate'
-import { answerRequests, emptyDevice, refusal, signInHere, until } from '@/link/test-household'
+import { answerRequests, emptyDevice, later, refusal, signInHere, until } from '@/link/test-household'
 import { selectSkin } from '@/shell/skin/use-skin'
+import { globalDialog } from '@/ui/dialogs/dialogs'
 import { currentSkinId } from '@/ui/skins/worn-skin'
 import { useStudio } from './use-studio'
+import { useWorks } from './works/use-works'
 
 const page = vi.hoisted(() => ({ isConsole: false }))
 
@@ -58,6 +60,8 @@ test('a file that is not in order changes nothing, and is told', async () => {
   await studio.importFile(fileOf('静海'))
   await studio.importFile(new File(['{"schema":"other"}'], 'a.json'))
   expect(studio.failure).toBe('请选择 hehe-skin/v1 格式的皮肤包')
+  await studio.importFile(new File(['\xff\xd8'], 'sky.jpg', { type: 'image/jpeg' }))
+  expect(studio.failure).toContain('这是一张图片')
   expect(studio.candidate?.manifest.name).toBe('静海')
   expect(currentSkinId.value).toBe('amber_gold')
 })
@@ -69,6 +73,31 @@ test('one thing at a time', async () => {
   await studio.importFile(fileOf('晚霞'))
   await first
   expect(studio.candidate?.manifest.name).toBe('静海')
+})
+
+/** Begins something in a studio that closes at once. */
+function beginAndLeave(begin: (studio: ReturnType<typeof useStudio>) => Promise<void>) {
+  const scope = effectScope()
+  const done = scope.run(() => begin(useStudio()))
+  scope.stop()
+  return done
+}
+
+test('whoever closes the studio reads what was refused, but not what became of a preview', async () => {
+  const reply = later<Response>()
+  answerRequests({ 'POST /api/skin-studio/packages': () => reply.promise })
+  await beginAndLeave((studio) => studio.importFile(new File(['{"schema":"other"}'], 'a.json')))
+  expect(globalDialog.visible).toBe(false)
+
+  const skin = await validateSkinPackage(testPackage())
+  const done = beginAndLeave((studio) => useWorks(studio).upload(skin))
+  reply.settle(refusal(409, { detail: '同一版本已有其他内容' }))
+  await done
+  expect(globalDialog).toMatchObject({
+    visible: true,
+    title: '上传作品未成功',
+    message: '同一版本已有其他内容',
+  })
 })
 
 const id = `usr_${'a'.repeat(32)}`

@@ -15,6 +15,8 @@ import { fetchOfficialPack } from '../packs/fetch-official-pack'
 export type StudioTab = 'workshop' | 'installed' | 'cloud' | 'reviews'
 export type Studio = ReturnType<typeof useStudio>
 
+const LOOK = 'look'
+
 /** What one studio shows and can do. Its tabs share it, so that one thing happens at a time. */
 export function useStudio() {
   const tab = ref<StudioTab>('workshop')
@@ -26,24 +28,33 @@ export function useStudio() {
   const outcome = ref('')
 
   const { busy, failure, attempt, giveUp } = useDeed({ inPlace: true })
-  // What is being done when the studio closes is done, and nobody hears of it.
-  onScopeDispose(giveUp)
+  onScopeDispose(() => giveUp(LOOK))
 
-  /** The work gives the sentence about its success, if there is any to tell. */
-  async function run(name: string, work: (current: Current) => Promise<string | void>) {
+  async function begin(
+    name: string,
+    work: (current: Current) => Promise<string | void>,
+    about?: typeof LOOK,
+  ) {
     if (busy.value) return
     doing.value = name
     outcome.value = ''
     await attempt(
-      name,
+      `${name}未成功`,
       async (current) => void (outcome.value = (await work(current)) ?? ''),
       '操作失败，请重试',
+      about,
     )
   }
 
+  /** The work gives the sentence about its success, if there is any to tell. */
+  const run = (name: string, work: () => Promise<string | void>) => begin(name, work)
+
+  /** For what only the studio shows: whoever closes it waits no more. */
+  const look = (name: string, work: (current: Current) => Promise<string>) => begin(name, work, LOOK)
+
   /** Puts a package on the phone, wherever it comes from. */
   const tryOn = (name: string, read: () => Promise<SkinPackage>, told: string) =>
-    run(name, async (current) => {
+    look(name, async (current) => {
       candidate.value = await current(read())
       tab.value = 'workshop'
       return told
@@ -96,6 +107,7 @@ export function useStudio() {
     failure,
     dismissFailure: () => giveUp(),
     run,
+    look,
     tryOn,
     importFile,
     tryOnOfficial,

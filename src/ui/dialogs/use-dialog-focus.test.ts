@@ -55,6 +55,8 @@ test('one Escape closes the topmost sheet only', async () => {
   focus('last')
   await show({ upper: true })
   await press('Escape', { isComposing: true })
+  // Safari's way to say the same.
+  await press('Escape', { keyCode: 229 })
   expect(page.vm.upper).toBe(true)
   await press('Escape')
   expect([page.vm.lower, page.vm.upper]).toEqual([true, false])

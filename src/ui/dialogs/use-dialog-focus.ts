@@ -1,5 +1,6 @@
 import { nextTick, onScopeDispose, watch, type Ref } from 'vue'
 import { appLocked } from '@/platform/app-lock'
+import { isForInputMethod } from '@/platform/input-method'
 import { createLayer, isOpen, openDialogs, putOnTop, takeAway, type Layer } from './open-layers'
 
 interface DialogFocusOptions extends Pick<Layer, 'insists' | 'stays'> {
@@ -64,7 +65,7 @@ export function useDialogFocus(
 
   function onKeydown(event: KeyboardEvent) {
     // One press closes one dialog: the one below becomes the topmost while the event still travels.
-    if (!isOnTop() || event.defaultPrevented || event.isComposing) return
+    if (!isOnTop() || event.defaultPrevented || isForInputMethod(event)) return
     if (event.key === 'Tab') keepTabInside(event, panel.value)
     if (event.key === 'Escape' && options.onEscape && !stays?.()) {
       event.preventDefault()

@@ -13,6 +13,9 @@ import {
 } from './package-form'
 import { useServerBuild } from './use-server-build'
 
+/** For 200 MB on a slow line. The server waits as long. */
+const LONGEST_UPLOAD = 60 * 60_000
+
 /** The package that is about to be published. */
 export const usePackageForm = kept(() => {
   const showManualReleaseModal = ref(false)
@@ -59,7 +62,11 @@ export function usePackageUpload(published: () => unknown) {
         progress.value = 0
         line = new AbortController()
         const body = await readPackageForm(packageForm.value!)
-        const way = { signal: line.signal, onProgress: (share: number) => (progress.value = share) }
+        const way = {
+          signal: line.signal,
+          patience: LONGEST_UPLOAD,
+          onProgress: (share: number) => (progress.value = share),
+        }
         await current(ask('POST /api/admin/versions/upload-apk', { body }, '上传并部署 APK 失败', way))
         showManualReleaseModal.value = false
         published()

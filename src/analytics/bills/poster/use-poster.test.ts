@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { later, until } from '@/link/test-household'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { toast } from '@/ui/dialogs/toast'
 import type { Picture } from '@/ui/pictures'
 import { saveFile } from '@/ui/save-file'
 import { drawPoster } from './draw-poster'
@@ -100,4 +101,15 @@ test('a picture that fails is told, and two presses make one', async () => {
   expect(drawPoster).toHaveBeenCalledOnce()
   expect(globalDialog).toMatchObject({ title: '生成失败', message: '截取账单长图失败，请稍后重试' })
   expect([sheet.open, capturing.value]).toEqual([false, false])
+})
+
+test('whoever closes the report too early reads that there is no picture', async () => {
+  const drawing = later<Picture>()
+  vi.mocked(drawPoster).mockReturnValue(drawing.promise)
+  const saved = openReport().shareReport('save')
+  scope.stop()
+  expect(toast.message).toBe('账单已关闭，长图没有生成')
+  drawing.settle(PICTURE)
+  await saved
+  expect(saveFile).not.toHaveBeenCalled()
 })

@@ -34,7 +34,11 @@ export function usePoster({
   const poster = shallowRef<Picture>()
   const sheet = reactive({ open: false, title: '', message: '' })
   const { busy: capturing, attempt, giveUp } = useDeed()
-  onScopeDispose(giveUp)
+  // The report itself is drawn: without it there is nothing to draw.
+  onScopeDispose(() => {
+    if (capturing.value) showToast('账单已关闭，长图没有生成')
+    giveUp()
+  })
 
   async function generateReportImage(fileName: string): Promise<Picture | undefined> {
     let drawn: Picture | undefined

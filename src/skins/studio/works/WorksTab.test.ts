@@ -1,6 +1,8 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
+import { testPackage } from '@/ledger/skins/package/test-packages'
+import { validateSkinPackage } from '@/ledger/skins/package/validate'
 import { answerRequests, emptyDevice, signInHere, until } from '@/link/test-household'
 import type { SkinWorkState } from '@/protocol/skins'
 import { useStudio } from '../use-studio'
@@ -12,14 +14,18 @@ beforeEach(async () => {
   await signInHere()
 })
 
+let studio: ReturnType<typeof useStudio>
+let works: ReturnType<typeof useWorks>
+
 const Works = defineComponent(() => {
-  const studio = useStudio()
-  const works = useWorks(studio)
+  studio = useStudio()
+  works = useWorks(studio)
   return () => h(WorksTab, { studio, works })
 })
 
 const work = (state: SkinWorkState) => ({
   id: `usr_${state}`,
+  work: 'evening-sky',
   name: '晚霞',
   version: '1.0.0',
   state,
@@ -41,6 +47,21 @@ test.each<[SkinWorkState, string]>([
   await until(() => tab.find('li').exists())
   await tab.get('li > *').trigger('click')
   expect(tab.get('li').text().replace(/\s+/g, '')).toBe(`晚霞v1.0.0${offer.replaceAll(' ', '')}`)
+})
+
+test('a new version of a public work leaves the public one as it is, and says so', async () => {
+  answerRequests({
+    'GET /api/skin-studio/packages': { data: [{ ...work('private'), version: '1.1.0' }, work('approved')] },
+    'POST /api/skin-studio/packages': { data: work('private') },
+  })
+  const tab = mount(Works)
+  await until(() => tab.find('li').exists())
+  expect(tab.findAll('li').map((row) => row.text())).toEqual([
+    expect.stringContaining('新版本未公开'),
+    expect.stringContaining('已公开'),
+  ])
+  await works.upload(await validateSkinPackage(testPackage()))
+  expect(studio.outcome).toBe('新版本已上传，公开的仍是 v1.0.0。确认版权后可提交公开审核。')
 })
 
 test('without the server, the skins on this device can still be worn', async () => {
