@@ -183,6 +183,15 @@ test('whoever waits for their ledger can not leave the login, and leaves it with
   sheet.unmount()
 })
 
+test('an invitation that was opened once opens no registration for those who have signed in since', async () => {
+  keepInvitation('AB12')
+  const { byPassword } = login()
+  byPassword.account.value = 'xiaohe'
+  byPassword.password.value = 'secret'
+  await byPassword.submitAccount()
+  expect(login().sheet.screen.value).toBe('custom_login')
+})
+
 describe('registration', () => {
   test.each([
     ['', '', '', '请输入手机号'],
@@ -215,15 +224,6 @@ describe('registration', () => {
     expect(server.registerAccount).toHaveBeenCalledWith(form)
     expect(localStorage.getItem('cq_pending_invite')).toBeNull()
     expect(localStorage.getItem('cq_last_phone')).toBe('13800138000')
-  })
-
-  test('is no longer offered first to those who were invited and have signed in', async () => {
-    keepInvitation('AB12')
-    const { byPassword } = login()
-    byPassword.account.value = 'xiaohe'
-    byPassword.password.value = 'secret'
-    await byPassword.submitAccount()
-    expect(login().sheet.screen.value).toBe('custom_login')
   })
 })
 
