@@ -4,7 +4,7 @@ import { formatMinorTotal } from '@/ledger/money'
 import { matchBillAccount } from '@/ledger/matching/match-account'
 import { findCategory } from '@/ledger/matching/find-category'
 import { catchAllCategory } from '@/ledger/matching/pick-category'
-import type { AccountRow, CategoryRow } from '@/ledger/types'
+import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { ImportResult } from '@/protocol/bill-import'
 import type { Membership } from '../requests/membership'
 import { openJournal, type Journal } from '../journal/journal'
@@ -12,7 +12,7 @@ import type { Database } from '../database/database'
 import { bookRecords, type Draft } from '../records/book-records'
 import { inPortions } from '../records/portions'
 import { inTurns } from '../requests/in-turns'
-import { findKnown, type PlacedBill } from './match-records'
+import { findKnown, tellAccountsApart, type PlacedBill } from './match-records'
 import { readBills, type Bill } from './read-bills'
 
 /**
@@ -103,11 +103,18 @@ function* findNewBills(
 
   const fresh: PlacedBill[] = []
   const alike: PlacedBill[] = []
-  for (const [day, ofDay] of days) {
-    const records = journal.listDays(day, day).filter(({ id }) => !answered.has(id))
-    const known = yield* findKnown(ofDay, records)
-    for (const bill of ofDay) (known.has(bill) ? alike : fresh).push(bill)
+  const records = new Map<string, TransactionRow[]>()
+  for (const day of days.keys()) {
+    records.set(
+      day,
+      journal.listDays(day, day).filter(({ id }) => !answered.has(id)),
+    )
     yield
+  }
+  const areAccountsTold = tellAccountsApart([...records.values()].flat())
+  for (const [day, ofDay] of days) {
+    const known = yield* findKnown(ofDay, records.get(day)!, areAccountsTold)
+    for (const bill of ofDay) (known.has(bill) ? alike : fresh).push(bill)
   }
   return { fresh, alike }
 }
