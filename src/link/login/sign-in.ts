@@ -7,6 +7,7 @@ import { apiUrl } from '../requests/addresses'
 import { NO_ANSWER } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { completeLogin } from './complete-login'
+import { readHeldLedger } from './held-ledger'
 
 /** Passwords take the server a moment on purpose, and a family may come all at once. */
 const PATIENCE = 30_000
@@ -19,12 +20,18 @@ export const loginByPassword = (username: string, password: string) =>
     advice: '请检查网络连接或服务器配置',
   })
 
-export const loginByCode = (phone: string, code: string) =>
-  login('POST /api/auth/login-code', { body: { phone, code } }, '验证码登录失败', { headers: entryHeaders() })
+export const loginByCode = async (phone: string, code: string, anew = false) => {
+  const body = { phone, code, held: anew ? undefined : await readHeldLedger(phone) }
+  return login('POST /api/auth/login-code', { body }, '验证码登录失败', { headers: entryHeaders() })
+}
 
 export const wechatLogin = () => login('POST /api/auth/wechat-login', {}, '微信登录失败')
 
-export const registerAccount = (body: Registration) => login('POST /api/auth/register', { body }, '注册失败')
+/** Whoever had an account that the server has lost goes on with the ledger of this device, unless they begin `anew`. */
+export async function registerAccount(form: Registration, anew = false) {
+  const body = { ...form, held: anew ? undefined : await readHeldLedger(form.phone) }
+  return login('POST /api/auth/register', { body }, '注册失败')
+}
 
 export const sendSmsCode = (phone: string) =>
   askOpenly('POST /api/auth/send-code', { body: { phone } }, '验证码发送失败')
