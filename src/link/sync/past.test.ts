@@ -10,6 +10,7 @@ import { createTransaction, updateTransaction } from '../records/entries'
 import { emptyDevice, refusal, signInHere } from '../test-household'
 import { agreeOnPast } from './past'
 import { runSyncCycle } from './sync-cycle'
+import { useSyncStatus } from './sync-status'
 import { lineCut, startSyncServer } from './test-sync-server'
 
 const LUNCH = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' } as const
@@ -105,6 +106,12 @@ test('the changes of a book that the server does not know wait, and the others g
   await runSyncCycle()
   expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '别处'])
   expect(listOutbox()).toMatchObject([{ book_id: 'book-1', state: 'PENDING' }])
+  const { refusals } = useSyncStatus()
+  expect(refusals.value).toEqual({ 'book-1': '您不是这个账本的成员' })
+
+  answerAbout(true)
+  await runSyncCycle()
+  expect([refusals.value, listOutbox()]).toEqual([{}, []])
 })
 
 test('whoever had to leave a book, and is in again since the server went back, sends its pictures again', async () => {

@@ -5,7 +5,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { readPast, rememberedPast, rememberPast } from '@/storage/past'
 import { ask } from '../requests/ask'
-import { showSyncState } from './sync-status'
+import { heedRefusal, showSyncState } from './sync-status'
 
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
 // anything of a book is sent or taken in, a device makes sure that it and the server mean the same past.
@@ -52,7 +52,10 @@ async function agree(bookId: string, past: string) {
 /** Gives the past that the server has now. */
 async function agreeWithServer(bookId: string, known: string): Promise<string> {
   const identity = captureIdentity()
-  const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
+  const answer = await heedRefusal(
+    bookId,
+    ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对'),
+  )
   if (!answer.is_known) {
     showSyncState('syncing')
     // Servers seldom lose anything: nobody waits for this with the first page.
