@@ -15,6 +15,7 @@ import {
   mergeRecord,
   rawNotes,
   recordFields,
+  shortenNotes,
   withRawNotes,
 } from './record-rules'
 
@@ -57,7 +58,8 @@ function update(booking: Booking, payload: TransactionPayload) {
 
   const { source_type, source_ref } = stored
   const patch = recordFields(payload)
-  const row = checkRecord({ ...mergeRecord(stored, patch), source_type, source_ref }, book.currency)
+  const merged = { ...mergeRecord(stored, patch), source_type, source_ref }
+  const row = shortenNotes(checkRecord(merged, book.currency), stored)
   if ((row.type === 'TRANSFER') !== (stored.type === 'TRANSFER')) {
     throw new Rejection('INVALID', '收支与转账不能互相更改')
   }
