@@ -122,6 +122,8 @@ export function createApp(
   checkRequests(app)
   answerOnce(app, database)
 
+  // It has to lie in every backup, or nobody can prove afterwards which ledger is theirs.
+  database.sealingKey()
   const household: Household = {
     database,
     trials: createPasswordTrials(database),

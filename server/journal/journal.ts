@@ -94,7 +94,7 @@ export function openJournal(
   /** The live records that change together: both legs of a transfer, or a record by itself. */
   function legsOf(row: TransactionRow): TransactionRow[] {
     if (!isTransferLeg(row)) return [row]
-    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ?`
+    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? AND type = 'TRANSFER'`
     return readRows(query, row.batch_id!)
   }
 

@@ -56,9 +56,9 @@ function update(booking: Booking, payload: TransactionPayload) {
   assertVersion(payload, stored)
   if (isTransferLeg(stored)) return updateTransfer(booking, payload, stored)
 
-  const { source_type, source_ref } = stored
+  const { source_type, source_ref, batch_id } = stored
   const patch = recordFields(payload)
-  const merged = { ...mergeRecord(stored, patch), source_type, source_ref }
+  const merged = { ...mergeRecord(stored, patch), source_type, source_ref, batch_id }
   const row = shortenNotes(checkRecord(merged, book.currency), stored)
   if ((row.type === 'TRANSFER') !== (stored.type === 'TRANSFER')) {
     throw new Rejection('INVALID', '收支与转账不能互相更改')
