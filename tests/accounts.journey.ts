@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, hear, register, signIn, test, waitForWorker } from './household'
+import { expect, hear, openSyncCenter, record, register, signIn, test, waitForWorker } from './household'
 
 const chip = (page: Page) => page.getByTitle('点击打开数据同步中心')
 const openTab = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -65,10 +65,23 @@ test('accounts are added, money moves between them offline, and a balance is set
     await expect(row(page, '中信银行')).toContainText('0.50')
   }
 
+  // That the phone has to ask about its correction keeps no record back.
+  await openTab(phone, '明细')
+  await record(phone, { amount: '18', category: '交通', notes: '地铁' })
+  await openTab(tablet, '明细')
+  await expect(tablet.getByRole('listitem').filter({ hasText: '地铁' })).toBeVisible({ timeout: 30_000 })
+  await (await openSyncCenter(phone)).getByRole('button', { name: '待核对冲突：1 组' }).click()
+  const review = phone.getByRole('dialog', { name: '核对同步冲突' })
+  await expect(review).toContainText('请采用云端后在账户页面重新明确调账')
+  await review.getByRole('button', { name: /以云端记录为准/ }).click()
+  await review.getByRole('button', { name: '确认采用云端' }).click()
+  await expect(review).toContainText('所有账目已完全对齐')
+  await expect(chip(phone)).toHaveText('已同步')
+
   // The transfer stands in both accounts, and is one record.
   await openTab(tablet, '我的')
   const count = tablet.locator('dl > div').filter({ hasText: '记账总笔数' }).getByRole('definition')
-  await expect(count).toHaveText('1')
+  await expect(count).toHaveText('2')
 })
 
 async function addAccount(page: Page, kind: string, bank: string, balance: string) {

@@ -18,7 +18,13 @@ test('whoever has exported the ledger reads every record of it on another device
   const download = page.waitForEvent('download')
   await centre.getByRole('button', { name: '导出离线恢复包' }).click()
   const file = await (await download).path()
-  await expect(page.getByRole('dialog', { name: '已发起下载' })).toContainText('文件已用密码加密')
+  const started = page.getByRole('dialog', { name: '已发起下载' })
+  await expect(started).toContainText('文件已用密码加密')
+  await started.getByRole('button', { name: '我知道了' }).click()
+  await centre.getByRole('button', { name: '本机备份记录' }).click()
+  await expect(centre).toContainText('尚无已确认保存的备份')
+  await centre.getByRole('button', { name: '我已检查文件并确认保存' }).click()
+  await expect(centre).not.toContainText('尚无已确认保存的备份')
 
   // An automated browser is led to the packages unasked.
   const other = await (await browser.newContext()).newPage()

@@ -4,7 +4,7 @@ const [year, month] = new Date()
   .toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' })
   .split('-')
   .map(Number)
-const lastMonth = new Date(Date.UTC(year!, month! - 2, 15)).toISOString().slice(0, 10)
+const lastMonth = new Date(Date.UTC(year!, month! - 2, 1)).toISOString().slice(0, 10)
 
 test('a budget proposed from the past is reshaped and applied in one go', async ({ page }) => {
   await register(page)

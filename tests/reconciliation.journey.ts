@@ -4,11 +4,16 @@ import { expect, record, register, test } from './household'
 
 const today = new Date().toLocaleDateString('sv-SE', { timeZone: 'Asia/Shanghai' })
 
-const STATEMENT = `交易日期;交易金额;对方户名;流水号
-${today};-68.00;老码头 火锅;A001
-${today};-12.00;地铁;A002
-${today};-68.00;未记的晚饭;A003
-${today};0.00;账户管理费;A004`
+const compact = today.replaceAll('-', '')
+
+const STATEMENT = `某银行交易流水;;;;
+户名：小禾;;;;
+交易日期;收入金额;支出金额;对方户名;流水号
+${compact};;68.00;老码头 火锅;A001
+${compact};;12.00;地铁;A002
+${compact};;68.00;未记的晚饭;A003
+${compact};;0.00;账户管理费;A004
+${compact};;30.00;花店;A005`
 
 test('a statement of the bank is checked against the book, line by line, without a request', async ({
   page,
@@ -16,6 +21,7 @@ test('a statement of the bank is checked against the book, line by line, without
   await register(page)
   await record(page, { amount: '68', category: '餐饮', notes: '老码头火锅' })
   await record(page, { amount: '12', category: '交通', notes: '去上班' })
+  await record(page, { amount: '30', category: '礼物', notes: '一束花' })
   await expect(page.getByTitle('点击打开数据同步中心')).toHaveText('已同步')
 
   await page.getByRole('button', { name: '我的', exact: true }).click()
@@ -26,19 +32,20 @@ test('a statement of the bank is checked against the book, line by line, without
     .getByLabel('CSV 文件')
     .setInputFiles({ name: '五月.csv', mimeType: 'text/csv', buffer: inGb18030(STATEMENT) })
   await tool.getByLabel('分隔符').selectOption('分号')
+  await expect(tool.getByLabel('日期列')).toHaveValue('0')
+  await tool.getByLabel('日期列').selectOption('未选择')
   await tool.getByRole('button', { name: '生成候选匹配' }).click()
   await expect(tool.getByRole('alert')).toHaveText('请明确选择日期和金额列')
-
   await tool.getByLabel('日期列').selectOption('交易日期')
-  await tool.getByLabel('金额列').selectOption('交易金额')
-  await tool.getByLabel('商户/备注列').selectOption('对方户名')
-  await tool.getByLabel('银行流水号列').selectOption('流水号')
   await tool.getByRole('button', { name: '生成候选匹配' }).click()
-  await expect(tool).toContainText('4 行 · 已审核 0 行 · 无效 1 行')
+  await expect(tool).toContainText('5 行 · 已审核 0 行 · 无效 1 行')
+
+  // Two rows could be the supper, so that one waits for a person.
+  await tool.getByRole('button', { name: '一次确认 2 行' }).click()
+  await expect(tool).toContainText('5 行 · 已审核 2 行 · 无效 1 行')
 
   const choices = tool.getByRole('group', { name: '选择审核结果' }).getByRole('button')
   await choices.filter({ hasText: '老码头火锅' }).filter({ hasText: '商户一致' }).click()
-  await choices.filter({ hasText: '去上班' }).click()
   // A record is that of one line. This one is open now.
   await expect(choices.filter({ hasText: '老码头火锅' })).toBeDisabled()
   await choices.filter({ hasText: '本账本未找到对应流水' }).click()
@@ -47,6 +54,7 @@ test('a statement of the bank is checked against the book, line by line, without
     '匹配：去上班',
     '本账本未找到对应流水',
     '零金额不参与核对；不参与匹配',
+    '匹配：一束花',
   ])
 
   const [download] = await Promise.all([
@@ -57,8 +65,8 @@ test('a statement of the bank is checked against the book, line by line, without
   const review = JSON.parse(readFileSync(await download.path(), 'utf8'))
   expect(download.suggestedFilename()).toBe(`人工对账_${review.identity.bookId}.json`)
   expect(review).toMatchObject({ version: 'manual-reconciliation-v1', ledgerWrites: 0, currency: 'CNY' })
-  const [first, second, third, last] = review.rows
+  const [first, second, third, fee] = review.rows
   expect(first.candidateIds).toEqual([first.decision])
   expect(second.candidateIds).toEqual([second.decision])
-  expect([third.decision, last.decision]).toEqual(['NO_MATCH', 'REJECTED'])
+  expect([third.decision, fee.decision]).toEqual(['NO_MATCH', 'REJECTED'])
 })

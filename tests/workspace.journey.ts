@@ -77,7 +77,10 @@ test('whoever can not sign in keeps books on top of their package, and the ledge
   await editor.getByRole('button', { name: '保存工作区修改' }).click()
   await expect(hotpot).toContainText('-86.00')
 
-  const leg = rows.filter({ hasText: '500.00' }).first()
+  const legs = rows.filter({ hasText: '500.00' })
+  await expect(legs.filter({ hasText: '转出' })).toHaveCount(1)
+  await expect(legs.filter({ hasText: '转入' })).toHaveCount(1)
+  const leg = legs.first()
   await leg.getByRole('button').first().click()
   await leg.getByRole('button', { name: '删除此账目' }).click()
   await expect(leg).toContainText('及同批次另一边流水')

@@ -1,7 +1,7 @@
 import { inBatches, type SlicedWork } from '@/base/slices'
 import { sumExact } from '@/ledger/exact-amounts'
 import { formatMinorTotal } from '@/ledger/money'
-import { matchAccountStrict } from '@/ledger/matching/match-account'
+import { matchBillAccount } from '@/ledger/matching/match-account'
 import { findCategory } from '@/ledger/matching/find-category'
 import { catchAllCategory } from '@/ledger/matching/pick-category'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
@@ -12,54 +12,87 @@ import type { Database } from '../database/database'
 import { bookRecords, type Draft } from '../records/book-records'
 import { inPortions } from '../records/portions'
 import { inTurns } from '../requests/in-turns'
+import { findKnown, tellAccountsApart, type PlacedBill } from './match-records'
 import { readBills, type Bill } from './read-bills'
 
-/** Books the bills of a CSV file that the book does not have yet. Whoever repeats it finishes what was cut off. */
-export async function importBills(database: Database, book: Membership, text: string): Promise<ImportResult> {
-  const { bills, leftOut } = await inTurns(readBills(text, book.currency))
+/**
+ * Books the bills of a CSV file that the book does not have yet, or else exactly those whose lines are `chosen`, whatever
+ * they are like. Whoever repeats it finishes what was cut off, and books no line twice.
+ */
+export async function importBills(
+  database: Database,
+  book: Membership,
+  text: string,
+  isChosen?: (line: number) => boolean,
+): Promise<ImportResult> {
   const journal = openJournal(database, book)
-  const { fresh, doubtful } = await inTurns(findNewBills(journal, bills))
+  const file = await inTurns(readBills(text, book.currency))
+  const findAccount = accountFinder(journal.listLive('account'))
+  const bills = file.bills
+    .filter(({ line }) => !isChosen || isChosen(line))
+    .map((bill) => ({
+      ...bill,
+      account_id: findAccount(bill.account)?.id ?? null,
+      app_id: findAccount(bill.app)?.id,
+    }))
+  const { fresh, alike } = isChosen
+    ? { fresh: bills, alike: [] }
+    : await inTurns(findNewBills(journal, bills))
+
   const categories = journal.listLive('category')
-  const accounts = journal.listLive('account')
+  const moved = new Set<AccountRow>()
   let inserted = 0
   await inPortions({ database, book, right: 'add' }, fresh, (bill) => {
     // Somebody may have sent the same file twice at once.
     if (journal.findImported(bill.source_ref)) return
-    bookRecords(database, book, [draftOf(bill, categories, accounts)])
+    const account = findAccount(bill.account)
+    bookRecords(database, book, [draftOf(bill, categories, account)])
     inserted += 1
+    if (account) moved.add(account)
   })
 
   const total = (type: Bill['type']) => {
     const amounts = bills.map((bill) => (bill.type === type ? BigInt(bill.amount_minor) : 0n))
     return formatMinorTotal(sumExact(amounts), book.currency)
   }
+  const { leftOut, foreign } = isChosen ? { leftOut: 0, foreign: 0 } : file
   return {
-    message: tellOutcome(inserted, doubtful, leftOut),
+    message: [
+      inserted ? `导入完成，新增 ${inserted} 笔账单` : '没有新的账单',
+      alike.length && `${alike.length} 笔账本里已有同一天、同样金额的账，没有再记`,
+      leftOut && `另有 ${leftOut} 行不是收入或支出，没有导入`,
+      foreign && `另有 ${foreign} 行不是账本的币种，没有导入`,
+    ]
+      .filter(Boolean)
+      .join('；'),
     total_parsed: bills.length,
     inserted_count: inserted,
     skipped_count: bills.length - inserted,
     total_income: total('INCOME'),
     total_expense: total('EXPENSE'),
+    alike_lines: alike.map(({ line }) => line),
+    moved_accounts: [...moved].map(({ id, name }) => ({ id, name })),
   }
 }
 
-function tellOutcome(booked: number, doubtful: number, leftOut: number): string {
-  return [
-    booked ? `导入完成，新增 ${booked} 笔账单` : '没有新的账单',
-    doubtful && `其中 ${doubtful} 笔与原有的账同一天、同样金额，请核对是否重复`,
-    leftOut && `另有 ${leftOut} 行不是收入或支出，没有导入`,
-  ]
-    .filter(Boolean)
-    .join('；')
+function accountFinder(accounts: AccountRow[]) {
+  const found = new Map<string, AccountRow | undefined>()
+  return (hint: string) => {
+    if (!found.has(hint)) found.set(hint, matchBillAccount(hint, accounts))
+    return found.get(hint)
+  }
 }
 
 /**
  * Each record of the book answers for one bill: first for the line that it came from, whatever became of it since, then for
- * one of its day that says the same. Where only the amount is equal, somebody may have typed in other words what a bank tells.
+ * one of its day that may be the same payment.
  */
-function* findNewBills(journal: Journal, bills: Bill[]): SlicedWork<{ fresh: Bill[]; doubtful: number }> {
+function* findNewBills(
+  journal: Journal,
+  bills: PlacedBill[],
+): SlicedWork<{ fresh: PlacedBill[]; alike: PlacedBill[] }> {
   const answered = new Set<string>()
-  const days = new Map<string, Bill[]>()
+  const days = new Map<string, PlacedBill[]>()
   yield* inBatches(bills, (bill) => {
     const record = journal.findImported(bill.source_ref)
     const ofDay = days.get(bill.trans_date)
@@ -68,45 +101,39 @@ function* findNewBills(journal: Journal, bills: Bill[]): SlicedWork<{ fresh: Bil
     else days.set(bill.trans_date, [bill])
   })
 
-  const fresh: Bill[] = []
-  let doubtful = 0
-  for (const [day, ofDay] of days) {
-    const records = journal.listDays(day, day).filter(({ id }) => !answered.has(id))
-    const unknown = withoutKnown(ofDay, records, wordsOf)
-    doubtful += unknown.length - withoutKnown(ofDay, records, moneyOf).length
-    fresh.push(...unknown)
+  const fresh: PlacedBill[] = []
+  const alike: PlacedBill[] = []
+  const records = new Map<string, TransactionRow[]>()
+  for (const day of days.keys()) {
+    records.set(
+      day,
+      journal.listDays(day, day).filter(({ id }) => !answered.has(id)),
+    )
     yield
   }
-  return { fresh, doubtful }
+  const areAccountsTold = tellAccountsApart([...records.values()].flat())
+  for (const [day, ofDay] of days) {
+    const known = yield* findKnown(ofDay, records.get(day)!, areAccountsTold)
+    for (const bill of ofDay) (known.has(bill) ? alike : fresh).push(bill)
+  }
+  return { fresh, alike }
 }
 
-function withoutKnown(
-  bills: Bill[],
-  records: TransactionRow[],
-  keyOf: (row: Bill | TransactionRow) => string,
-) {
-  const known = new Map<string, number>()
-  for (const record of records) known.set(keyOf(record), (known.get(keyOf(record)) ?? 0) + 1)
-  return bills.filter((bill) => {
-    const left = known.get(keyOf(bill)) ?? 0
-    known.set(keyOf(bill), left - 1)
-    return left <= 0
-  })
-}
-
-const moneyOf = ({ type, amount_minor }: Bill | TransactionRow) => `${type} ${amount_minor}`
-const wordsOf = (row: Bill | TransactionRow) => `${moneyOf(row)} ${row.notes?.trim() ?? ''}`
-
-function draftOf(bill: Bill, categories: CategoryRow[], accounts: AccountRow[]): Draft {
-  const { category: _, account: hint, ...entry } = bill
+function draftOf(bill: PlacedBill, categories: CategoryRow[], account?: AccountRow): Draft {
+  const { type, amount, amount_minor, trans_date, trans_time, notes, account_id, source_ref } = bill
   const category = findBillCategory(bill, categories)
-  const account = accounts.find(({ name }) => name === hint) ?? matchAccountStrict(hint, accounts)
   return {
-    ...entry,
+    type,
+    amount,
+    amount_minor,
+    trans_date,
+    trans_time,
+    notes,
+    account_id,
+    source_ref,
     category_id: category?.id ?? null,
     category_name: category?.name,
     category_icon: category?.icon_key,
-    account_id: account?.id ?? null,
     account_name: account?.name,
     source_type: 'CSV_IMPORT',
   }

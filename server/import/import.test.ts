@@ -6,9 +6,14 @@ import { startHousehold, type Person } from '../testing/household'
 
 const household = await startHousehold()
 
-async function upload({ token, bookId }: Person, content: string | Uint8Array<ArrayBuffer>) {
+async function upload(
+  { token, bookId }: Person,
+  content: string | Uint8Array<ArrayBuffer>,
+  chosen?: number[],
+) {
   const body = new FormData()
   body.set('file', new Blob([content]), '账单.csv')
+  if (chosen) body.set('lines', chosen.join())
   const reply = await fetch(`${household.address()}/api/import/csv-upload?book_id=${bookId}`, {
     method: 'POST',
     headers: { authorization: `Bearer ${token}` },
@@ -27,6 +32,7 @@ async function recordsOf(person: Person): Promise<TransactionRow[]> {
 const EXPORTED = `日期,收支类型,分类,金额,账户,备注
 2026-05-01,支出,餐饮,"¥1,234.50",微信,生日宴
 2026-05-02,收入,工资,8000,招商银行,五月工资
+2026-05-02,支出,社交,60,微信,还款给小王
 2026-05-03,转账,,500,微信,还款`
 
 const PAID = `某支付 账单明细
@@ -42,10 +48,11 @@ test.each([
   [
     'our own export',
     EXPORTED,
-    { total_parsed: 2, inserted_count: 2, total_income: '8000.00', total_expense: '1234.50' },
+    { total_parsed: 3, inserted_count: 3, total_income: '8000.00', total_expense: '1294.50' },
     [
       ['2026-05-01', undefined, '1234.50', '餐饮', '微信', '生日宴'],
       ['2026-05-02', undefined, '8000.00', '工资', undefined, '五月工资'],
+      ['2026-05-02', undefined, '60.00', '社交', '微信', '还款给小王'],
     ],
   ],
   [
@@ -113,6 +120,67 @@ test.each([
       ['2026-05-16', undefined, '99.00', '其他', undefined, '退货 某旗舰店'],
     ],
   ],
+  [
+    'a credit card, whose owner pays it back in many words',
+    `某银行信用卡对账单
+交易日,记账日,交易摘要,人民币金额
+2026/05/14,2026/05/15,支付宝-滴滴出行,18.50
+2026/05/14,2026/05/15,微信转账-张三,20.00
+2026/05/15,2026/05/16,掌上生活还款,-2345.67
+2026/05/15,2026/05/16,跨行转入还款,-100.00
+2026/05/16,2026/05/17,会员立减,-3.00
+人民币合计,,,38.50`,
+    { total_parsed: 3, total_income: '3.00', total_expense: '38.50' },
+    [
+      ['2026-05-14', undefined, '18.50', '交通', undefined, '支付宝-滴滴出行'],
+      ['2026-05-14', undefined, '20.00', '其他', undefined, '微信转账-张三'],
+      ['2026-05-16', undefined, '3.00', '其他', undefined, '会员立减'],
+    ],
+  ],
+  [
+    'a credit card without signs, used abroad',
+    `信用卡账单,2026年5月
+交易日期,入账日期,交易描述,交易币种,交易金额,入账币种,入账金额
+20260514,20260516,BOOKSTORE NEW YORK,USD,20.00,CNY,144.09
+20260515,20260516,自动还款,CNY,3000.00,CNY,3000.00
+20260516,20260517,退款 某旗舰店,CNY,99.00,CNY,99.00
+20260516,20260517,HOTEL,USD,80.00,USD,80.00`,
+    { total_parsed: 2, total_income: '99.00', total_expense: '144.09' },
+    [
+      ['2026-05-14', undefined, '144.09', '其他', undefined, 'BOOKSTORE NEW YORK'],
+      ['2026-05-16', undefined, '99.00', '其他', undefined, '退款 某旗舰店'],
+    ],
+  ],
+  [
+    'a bank that books payments abroad, month by month',
+    `交易日期,摘要,交易金额(支出),记账金额(支出),记账金额(收入),余额,对方户名
+2026-05-03,消费,20.00,144.09,,9.00,COFFEE
+2026-05-04,房贷还款,5200.00,5200.00,,8.00,
+2026-05-05,信用卡还款,300.00,300.00,,8.00,
+2026-05-31,本月合计,,5644.09,0.00,,`,
+    { total_parsed: 2, total_expense: '5344.09' },
+    [
+      ['2026-05-03', undefined, '144.09', '餐饮', undefined, 'COFFEE'],
+      ['2026-05-04', undefined, '5200.00', '住房', undefined, '房贷还款'],
+    ],
+  ],
+  [
+    'a payment app that tells what became of a trade',
+    `交易时间,交易分类,交易对方,商品说明,收/支,金额,收/付款方式,交易状态,交易订单号
+2026-05-06 12:00:00,餐饮美食,面馆,牛肉面,支出,28.00,现金,交易成功,1
+2026-05-07 12:00:00,服饰装扮,鞋店,跑鞋,支出,399.00,现金,交易关闭,2
+2026-05-07 13:00:00,信用借还,某银行,信用卡还款,支出,300.00,现金,还款成功,5
+2026-05-08 12:00:00,退款,书店,退款-词典,不计收支,66.00,现金,退款成功,3_1
+2026-05-09 12:00:00,退款,伞店,退款-雨伞,不计收支,35.00,现金,退款成功,4_1
+2026-05-09 11:00:00,日用百货,伞店,雨伞,不计收支,35.00,现金,交易关闭,4`,
+    { total_parsed: 4, total_income: '101.00', total_expense: '63.00' },
+    [
+      ['2026-05-06', '12:00:00', '28.00', '餐饮', '现金', '面馆 牛肉面'],
+      ['2026-05-08', '12:00:00', '66.00', '其他', '现金', '书店 退款-词典'],
+      ['2026-05-09', '12:00:00', '35.00', '其他', '现金', '伞店 退款-雨伞'],
+      ['2026-05-09', '11:00:00', '35.00', '日用', '现金', '伞店 雨伞'],
+    ],
+  ],
 ])('the bills of %s come into the book, once', async (_, file, result, records) => {
   const person = await household.register()
   expect(await upload(person, file)).toMatchObject({ status: 200, skipped_count: 0, ...result })
@@ -152,18 +220,126 @@ test('each record answers for one line, whatever became of it since', async () =
   expect(await upload(person, lines(COFFEE, COFFEE, COFFEE))).toMatchObject({ inserted_count: 1 })
 })
 
-test('who has typed in other words what a bank tells hears of it', async () => {
+test('what somebody has typed in other words is left out, and added when it was another payment', async () => {
   const person = await household.register()
   const device = await openDevice(person)
-  await device.push(device.event('transaction', 'CREATE', device.record({ notes: '早餐' })))
-  const bills = lines(
-    '2026-05-01,支出,12.50,瑞幸咖啡',
-    '2026-05-01,收入,12.50,退款',
-    '2026-05-02,支出,12.50,午饭',
-  )
-  const { message } = await upload(person, bills)
-  expect(message).toContain('新增 3 笔账单；其中 1 笔与原有的账同一天、同样金额')
-  expect((await upload(person, bills)).message).toBe('没有新的账单')
+  // At home in the evening.
+  await device.push(device.event('transaction', 'CREATE', device.record({ trans_time: '21:40:00' })))
+  const bills = `日期,收/支,金额,交易对方,支付方式
+2026-05-01 08:05:00,支出,12.50,瑞幸咖啡,微信
+2026-05-01 15:30:00,支出,12.50,瑞幸咖啡,微信
+2026-05-01 15:31:00,收入,12.50,退款,微信`
+  const result = await upload(person, bills)
+  expect(result).toMatchObject({ inserted_count: 2, skipped_count: 1, alike_lines: [2] })
+  expect(result.message).toContain('1 笔账本里已有同一天、同样金额的账，没有再记')
+  expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, alike_lines: [2] })
+
+  const chosen = { total_parsed: 1, alike_lines: [] }
+  expect(await upload(person, bills, [2])).toMatchObject({ ...chosen, inserted_count: 1 })
+  expect(await upload(person, bills, [2])).toMatchObject({ ...chosen, inserted_count: 0 })
+  expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, alike_lines: [] })
+  expect(await recordsOf(person)).toHaveLength(4)
+})
+
+/** A coffee an hour, each paid in another way. */
+const ofApp = (...paid: string[]) => `微信支付账单明细
+交易时间,交易对方,收/支,金额,支付方式
+${paid.map((way, hour) => `2026-05-01 1${hour}:30:00,瑞幸咖啡,支出,12.50,${way}`).join('\n')}`
+
+test('two payments of one amount on one day are told apart by their accounts and times', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const [wechat, alipay] = device.accounts
+  const card = device.event('account', 'CREATE', {
+    id: 'card',
+    data: { name: '招商银行', type: 'DEBIT_CARD' },
+  })
+  const typed = device.event('transaction', 'CREATE', device.record({ account_id: alipay!.id }))
+  await device.push(card, typed)
+  expect(await upload(person, ofApp('零钱'))).toMatchObject({ inserted_count: 1 })
+
+  // The bank tells of the first coffee as well, and of one that nobody has noted. The other two were not paid by it.
+  const statement = `招商银行交易流水
+交易日期,交易时间,支出金额,余额,对方户名
+20260501,113004,12.50,7.00,财付通-瑞幸咖啡
+20260501,153000,12.50,7.00,瑞幸咖啡`
+  expect(await upload(person, ofApp('零钱', '招商银行(1234)'))).toMatchObject({ inserted_count: 1 })
+  expect(await upload(person, statement)).toMatchObject({ inserted_count: 1, alike_lines: [3] })
+  const booked = await recordsOf(person)
+  expect(booked.map(({ trans_time, account_id }) => [trans_time, account_id])).toEqual([
+    ['08:30:00', alipay!.id],
+    ['10:30:00', wechat!.id],
+    ['11:30:00', 'card'],
+    ['15:30:00', 'card'],
+  ])
+})
+
+test('an account says nothing where all records were left on the one that is proposed', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const typed = Array.from({ length: 10 }, (_, place) => device.record({ amount_minor: 1000 + place }))
+  await device.push(...typed.map((record) => device.event('transaction', 'CREATE', record)))
+  const payments = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
+  const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${payments.join('\n')}`
+  expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, skipped_count: 10 })
+})
+
+test('whoever pays with a card through an app may have noted either', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const card = device.event('account', 'CREATE', {
+    id: 'card',
+    data: { name: '招商银行', type: 'DEBIT_CARD' },
+  })
+  await device.push(card, device.event('transaction', 'CREATE', device.record()))
+  const statement = `招商银行交易流水
+交易日期,支出金额,余额,对方户名
+20260501,12.50,7.00,财付通-瑞幸咖啡`
+  expect(await upload(person, statement)).toMatchObject({ inserted_count: 0, alike_lines: [3] })
+})
+
+test.each([
+  [
+    'a bank above its lines',
+    `招商银行交易流水,,,
+账号：6214********8888,,,
+交易日期,交易摘要,交易金额,余额
+20260508,消费,-32.00,8.00
+20260509,网上支付,-5.00,3.00`,
+    ['招商银行', '招商银行'],
+  ],
+  [
+    'the bill of a credit card above its lines',
+    `招商银行信用卡账单,,
+交易日,记账日,交易摘要,金额
+20260508,20260509,面馆,32.00`,
+    ['招行信用卡'],
+  ],
+  [
+    'a payment app on each line, and calls its own balance nothing else',
+    `支付宝交易明细,,,,
+交易时间,交易对方,收/支,金额,收/付款方式
+2026-05-08 08:05:00,面馆,支出,32.00,账户余额&红包
+2026-05-08 09:05:00,张三,收入,5.00,
+2026-05-08 10:05:00,书店,支出,5.00,招商银行储蓄卡(8888)
+2026-05-08 11:05:00,书店,支出,6.00,招商银行信用卡(9999)
+2026-05-08 12:05:00,书店,支出,7.00,建设银行(7777)`,
+    ['支付宝', '支付宝', '招商银行', '招行信用卡', undefined],
+  ],
+])('the account that is named by %s', async (_, file, accounts) => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  // Hardly anybody writes down the number of a card.
+  const cards = {
+    debit: { name: '招商银行', type: 'DEBIT_CARD' },
+    credit: { name: '招行信用卡', type: 'CREDIT_CARD' },
+  }
+  const create = ([id, data]: [string, object]) => device.event('account', 'CREATE', { id, data })
+  expect((await device.push(...Object.entries(cards).map(create))).codes).toEqual([])
+  const { moved_accounts } = await upload(person, file)
+  expect((await recordsOf(person)).map(({ account_name }) => account_name)).toEqual(accounts)
+  const named = new Set(accounts.filter(Boolean))
+  expect(moved_accounts.map(({ name }: { name: string }) => name)).toEqual([...named])
 })
 
 test.each([

@@ -1,19 +1,16 @@
 import { createHash } from 'node:crypto'
-import { validateDate } from '@/ledger/calendar'
-import { csvRows, isFilled, type CsvRow } from '@/base/csv'
+import type { CsvRow } from '@/base/csv'
 import { Failure } from '@/base/failure'
 import { inBatches, type SlicedWork } from '@/base/slices'
 import { isOwnMoney } from '@/ledger/matching/own-money'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
-import { isTooLarge } from '../sync/record-rules'
-import { findColumns, textsAt, type Columns } from './columns'
-import { moneyReader, type Money } from './read-money'
-
-const MOST_LINES = 5_000
-
-const DAY = /^(\d{4})[-/.年]?(\d{1,2})[-/.月]?(\d{1,2})日?(?:$|[ T]+)/
-const CLOCK = /^([01]?\d|2[0-3]):?([0-5]\d)(?::?([0-5]\d))?$/
-const SUM = /^(?:合计|总计|小计|共计)/
+import { LONGEST_NOTES } from '@/ledger/records'
+import { findColumns, hasAmounts, textAt, textsAt, type Columns } from '@/ledger/statements/columns'
+import { billedCurrency } from '@/ledger/statements/billed-currency'
+import { moneyReader, type Money } from '@/ledger/statements/read-money'
+import { readMoment } from '@/ledger/statements/read-moment'
+import { allText, MOST_LINES, readTable } from '@/ledger/statements/read-table'
+import { accountAbove, accountIn, appBalanceIn } from './name-account'
 
 /** An expense or an income, as a file tells of it. */
 export interface Bill extends Money {
@@ -24,78 +21,80 @@ export interface Bill extends Money {
   /** As the file names them. */
   category: string
   account: string
+  /** The balance of the payment app that it went through, whoever paid in the end. */
+  app: string
   /** Is the same whenever the same line comes in. */
   source_ref: string
+  /** Where it stands in the file. */
+  line: number
 }
 
-/** Reads all bills of a file, or refuses it. What moves money neither in nor out is only counted. */
-export function* readBills(text: string, currency: string): SlicedWork<{ bills: Bill[]; leftOut: number }> {
-  const lines: CsvRow[] = []
-  let columns: Columns | undefined
-  let incomplete: Columns | undefined
-  yield* inBatches(csvRows(text), (row) => {
-    if (!isFilled(row)) return
-    if (columns) lines.push(row)
-    else {
-      const found = findColumns(row)
-      if (isHeader(found)) columns = found
-      else if (found.date.length || found.amount.length) incomplete ??= found
-    }
-    if (lines.length > MOST_LINES) throw new Failure(`一次最多导入 ${MOST_LINES} 行，请拆分文件`)
-  })
-  if (!columns) throw new Failure(whatIsMissing(incomplete))
-  const read = billReader(columns, lines, currency)
+interface BillsOfFile {
+  bills: Bill[]
+  /** How many lines move money neither in nor out, and how many are in another currency than the book. */
+  leftOut: number
+  foreign: number
+}
+
+/** Reads all bills of a file, or refuses it. */
+export function* readBills(text: string, currency: string): SlicedWork<BillsOfFile> {
+  const { above, header, lines } = yield* readTable(text, `一次最多导入 ${MOST_LINES} 行，请拆分文件`)
+  if (!header) throw new Failure(whatIsMissing(above))
+  const columns = findColumns(header.cells)
+  const own = lines.filter(({ cells }) => (billedCurrency(columns, cells) ?? currency) === currency)
+  const read = billReader(columns, own, allText(above), currency)
   const bills: Bill[] = []
-  yield* inBatches(lines, (row) => {
+  yield* inBatches(own, (row) => {
     const bill = read(row)
     if (bill) bills.push(bill)
   })
-  return { bills, leftOut: lines.length - bills.length }
+  return { bills, leftOut: own.length - bills.length, foreign: lines.length - own.length }
 }
 
-const hasAmounts = ({ amount, income, expense }: Columns) =>
-  [amount, income, expense].some(({ length }) => length)
-const isHeader = (columns: Columns) => columns.date.length > 0 && hasAmounts(columns)
-
-function whatIsMissing(found?: Columns): string {
+function whatIsMissing(rows: CsvRow[]): string {
+  const found = rows.map(({ cells }) => findColumns(cells)).find((row) => row.date.length || hasAmounts(row))
   if (!found) return '没有找到表头：文件里要有日期和金额两列'
   return found.date.length ? '没有找到「金额」一列，也没有「收入」「支出」两列' : '没有找到「日期」一列'
 }
 
-function billReader(columns: Columns, lines: CsvRow[], currency: string) {
-  const readMoney = moneyReader(columns, lines)
+const SUM = /^(?:人民币|本[日月页期年]|收入|支出)*(?:合计|总计|小计|共计)[:：]?$/
+/** What was booked on a day is a payment, whatever its notes say. */
+const SUM_WITHOUT_DAY = /合计|总计|小计|共计|累计|总额/
+
+function billReader(columns: Columns, lines: CsvRow[], above: string, currency: string) {
+  const cellsOfAll = lines.map(({ cells }) => cells)
+  const readMoney = moneyReader(columns, cellsOfAll, above)
+  if (!readMoney) throw new Failure('没有找到「收支类型」一列，金额也没有正负号，分不清收入和支出')
   const digest = createLineDigest()
+  const ofFile = accountAbove(above, columns)
+  // Whoever has named an account as well has told an expense from a transfer. Banks tell only where the money went.
+  const isTold = columns.ownType.length > 0 && columns.account.length > 0
 
   return (row: CsvRow): Bill | undefined => {
-    const textsOf = (column: keyof Columns) => textsAt(columns[column], row)
-    const textOf = (column: keyof Columns) => textsOf(column)[0] ?? ''
-
-    const source_ref = digest(row)
-    const money = readMoney(row)
+    const { cells } = row
+    const textOf = (column: keyof Columns) => textAt(columns[column], cells)
+    const source_ref = digest(cells)
+    const money = readMoney(cells)
     // What a voucher has paid in full costs nothing.
-    if (!money || /^0+(\.0*)?$/.test(money.amount) || row.cells.some((cell) => SUM.test(cell.trim()))) {
-      return undefined
-    }
+    if (!money || /^0*(\.0*)?$/.test(money.amount) || isSum(cells, textOf('date'))) return undefined
     const kind = textOf('kind')
-    const notes = [...new Set(textsOf('notes'))].join(' ') || kind
-    // A sign tells only where the money went, and not whether it was spent.
-    const isTold = /^(?:收入|支出)$/.test(textOf('type'))
+    const notes = [...new Set(textsAt(columns.notes, cells))].join(' ') || kind
     if (!isTold && [kind, notes].some(isOwnMoney)) return undefined
     try {
       const amount_minor = toMinorUnits(money.amount, currency)
-      const bill = {
+      if (notes.length > LONGEST_NOTES) throw new Failure('内容过大')
+      return {
         type: money.type,
         amount: formatMinorUnits(amount_minor, currency),
         amount_minor,
         ...readMoment(textOf('date'), textOf('time')),
         notes,
         category: textOf('category') || kind,
-        // Of what came in, payment apps tell only the state: 已存入零钱.
-        account: textOf('account').replace(/^已存入/, ''),
+        account: accountIn(columns, cells, ofFile),
+        app: appBalanceIn([ofFile, kind, notes].join(' ')),
         source_ref,
+        line: row.number,
       }
-      if (isTooLarge(bill)) throw new Failure('内容过大')
-      return bill
     } catch (error) {
       if (!(error instanceof Failure)) throw error
       throw new Failure(`第 ${row.number} 行：${error.message}。没有导入任何账单。`)
@@ -103,19 +102,13 @@ function billReader(columns: Columns, lines: CsvRow[], currency: string) {
   }
 }
 
-/** Spreadsheets write `2026/5/1 8:05` where an export had `2026-05-01 08:05:00`, and banks `20260501` with the time beside it. */
-function readMoment(moment: string, beside: string) {
-  const [written, year, month = '', day = ''] = DAY.exec(moment) ?? []
-  if (!written) throw new Failure('日期无法识别')
-  const trans_date = validateDate([year, month.padStart(2, '0'), day.padStart(2, '0')].join('-'))
-  const [, hour, minute, second = '00'] = CLOCK.exec(moment.slice(written.length) || beside) ?? []
-  return hour ? { trans_date, trans_time: [hour.padStart(2, '0'), minute, second].join(':') } : { trans_date }
-}
+const isSum = (cells: string[], day: string) =>
+  cells.some((cell) => SUM.test(cell.trim()) || (!/^\d{4}/.test(day) && SUM_WITHOUT_DAY.test(cell)))
 
 /** Equal lines of a file are told apart by how many came before. */
 function createLineDigest() {
   const seen = new Map<string, number>()
-  return ({ cells }: CsvRow) => {
+  return (cells: string[]) => {
     const digest = createHash('sha256').update(JSON.stringify(cells)).digest('hex')
     const before = seen.get(digest) ?? 0
     seen.set(digest, before + 1)

@@ -11,10 +11,13 @@ export function importRoutes(app: App, { database }: Household) {
   serve(app, 'POST /api/import/csv-upload', { needs: 'add', form: BILLS }, ({ book, body }) => {
     const [file] = body.files.file ?? []
     if (!file) throw new Refusal(422, '请选择要导入的 CSV 文件')
-    return importBills(database, book, decodeCsv(file))
+    const { lines } = body.texts
+    const chosen = lines === undefined ? undefined : new Set(lines.split(',').map(Number))
+    return importBills(database, book, decodeCsv(file), chosen && ((line) => chosen.has(line)))
   })
 
   serve(app, 'POST /api/import/workspace-sample', { needs: 'add' }, ({ book }) =>
-    importBills(database, book, SAMPLE),
+    // What is invented is no payment that the book has.
+    importBills(database, book, SAMPLE, () => true),
   )
 }

@@ -1,4 +1,4 @@
-import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { EntryChange, OutboxEvent } from '@/ledger/outbox-event'
 import { entryAmountText } from '@/ledger/money-text'
 import { isDeletedRow } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
@@ -21,7 +21,13 @@ export function entryFace(entry: TransactionRow): RecordFace {
   const kind = type === 'TRANSFER' ? '账户转账' : category_name
   const title = notes || (type === 'TRANSFER' && account_name) || kind || '收支流水'
   const facts = [trans_date, kind, isDeletedRow(entry) && '已删除']
-  return { title, facts: withoutGaps(facts), entry }
+  return { title, mark: legName(entry), facts: withoutGaps(facts), entry }
+}
+
+/** The two records of a transfer differ in little else. */
+function legName({ business_kind }: TransactionRow): string | undefined {
+  if (business_kind?.endsWith('_OUT')) return '转出'
+  return business_kind?.endsWith('_IN') ? '转入' : undefined
 }
 
 /** A change on its way to the server. */
@@ -31,9 +37,10 @@ export function changeFace({ action, entity_type, payload }: OutboxEvent): Recor
     const { title, facts, entry } = entryFace(payload as TransactionRow)
     return { title, facts: [deed, ...facts.slice(0, 1)], entry }
   }
-  const { data, base } = payload as { data?: { name?: string }; base?: { name?: string } }
+  const { data, base, orders } = payload as Partial<EntryChange>
   const kind = KINDS[entity_type] ?? entity_type
-  return { title: data?.name || base?.name || kind, facts: [deed, kind] }
+  const title = orders ? `${kind}排序` : String(data?.name || base?.name || kind)
+  return { title, facts: [deed, kind] }
 }
 
 const SIGNS = { INCOME: '+', EXPENSE: '-', TRANSFER: '' }

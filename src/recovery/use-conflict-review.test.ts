@@ -3,6 +3,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref, type EffectScope } from 'vue'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
+import { syncNow } from '@/link/sync/sync-engine'
 import { emptyDevice, later, signInHere } from '@/link/test-household'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { setActiveBook } from '@/storage/active-book'
@@ -17,6 +18,7 @@ const here = vi.hoisted(() => ({ online: undefined as unknown as { value: boolea
 
 vi.mock('@/link/sync/recovery-requests', () => ({ fetchRecoverySnapshot: vi.fn() }))
 vi.mock('@/link/sync/sync-requests', () => ({ fetchMutationStatus: vi.fn() }))
+vi.mock('@/link/sync/sync-engine', () => ({ syncNow: vi.fn(async () => false) }))
 vi.mock('@/link/sync/sync-status', () => ({ useSyncStatus: () => ({ isOnline: here.online }) }))
 vi.mock('@/storage/delivery', () => ({
   reopenUnverifiedConflictReviews: vi.fn(async () => 0),
@@ -181,6 +183,34 @@ test('offline there is a list but no decision; back online the server is asked',
   here.online.value = true
   await flushPromises()
   expect([review.canAdopt.value, review.canResubmit.value]).toEqual([true, true])
+})
+
+test('a change that still waits is not called unlocked', async () => {
+  const locked = { ...group, can_resolve: false }
+  vi.mocked(loadConflictGroups).mockResolvedValue([locked])
+  await open()
+  const nothing = { acked: [], released: [], cancelled: [], blocked: ['a'] }
+  vi.mocked(reconcileStaleDispatch).mockResolvedValue(nothing)
+  await review.unlock()
+  expect([review.success.value, review.error.value]).toEqual(['', expect.stringContaining('仍不能核对')])
+
+  // It was sent, and the server has refused it.
+  vi.mocked(syncNow).mockImplementation(async () => {
+    vi.mocked(loadConflictGroups).mockResolvedValue([group])
+    return false
+  })
+  await review.unlock()
+  expect([review.success.value, review.error.value]).toEqual(['已完成云端状态核对并刷新。', ''])
+})
+
+test.each([
+  ['a balance', { entity_type: 'account_adjust', action: 'CREATE' }, '请采用云端后在账户页面重新明确调账'],
+  ['a category', { entity_type: 'category', action: 'DELETE' }, '请先采用云端，再重新删除'],
+] as const)('%s can only be taken from the server, and the review says so', async (_, change, words) => {
+  const { entity_type } = change
+  vi.mocked(loadConflictGroups).mockResolvedValue([groupOf([refused(change)], { entity_type })])
+  await open()
+  expect([review.canAdopt.value, review.onlyServer.value]).toEqual([true, words])
 })
 
 test('a list that can not be read is not an empty one', async () => {

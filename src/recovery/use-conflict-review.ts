@@ -3,6 +3,7 @@ import { formatChinaTime } from '@/ledger/calendar'
 import { Failure } from '@/base/failure'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { fetchMutationStatus } from '@/link/sync/sync-requests'
+import { syncNow } from '@/link/sync/sync-engine'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import type { ConflictDecision, ConflictPlan } from '@/storage/conflicts/conflict-plans'
@@ -15,6 +16,8 @@ import { useDeed, type Current } from '@/ui/use-deed'
 import { lastAction, localSide, serverSide } from './conflict-sides'
 import { isSameState } from './same-state'
 import { useCorrections } from './use-corrections'
+
+const DEEDS = { CREATE: '添加', UPDATE: '修改', DELETE: '删除' }
 
 type Activity = 'listing' | 'reading' | 'preparing' | 'applying' | 'checking'
 
@@ -53,6 +56,13 @@ export function useConflictReview(bookId: string, close: () => void) {
   const canResubmit = computed(() => {
     const right = endsInDeletion.value ? 'delete' : 'edit'
     return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
+  })
+  /** Why the version of this device can't be chosen. */
+  const onlyServer = computed(() => {
+    if (!group.value) return ''
+    if (group.value.entity_type === 'account_adjust') return '请采用云端后在账户页面重新明确调账'
+    if (!isEntry.value) return `请先采用云端，再重新${DEEDS[lastAction(group.value, firstId.value)]}`
+    return canAdopt.value && !canResubmit.value ? '您在这个账本里没有这项权限，只能采用云端' : ''
   })
 
   const { corrections, correctedFields, correct, forgetCorrections } = useCorrections(() => {
@@ -162,15 +172,20 @@ export function useConflictReview(bookId: string, close: () => void) {
     return current(applyConflictPlan({ ...plan.value!, snapshot: fresh }))
   }
 
-  /** Frees changes that were sent once and never answered. */
+  /** Finds out what became of changes that were sent once and never answered, and sends those that only wait. */
   const unlock = () =>
     request('checking', async (current) => {
       const { acked, released, cancelled } = await current(askForLostReplies())
-      success.value =
-        acked.length || released.length || cancelled.length
-          ? `云端状态核对完成：已确认 ${acked.length} 笔，释放 ${released.length} 笔，取消 ${cancelled.length} 笔过期发送。`
-          : '已完成云端状态核对并刷新。'
+      await current(syncNow())
+      const key = selectedKey.value
       await list(current)
+      const isSettled = acked.length + released.length + cancelled.length > 0
+      if (!isSettled && key === selectedKey.value && !group.value?.can_resolve) {
+        throw new Failure('云端还没有给出新的结果，这一项仍不能核对。本地修改继续保留，请稍后再试。')
+      }
+      success.value = isSettled
+        ? `云端状态核对完成：已确认 ${acked.length} 笔，释放 ${released.length} 笔，取消 ${cancelled.length} 笔过期发送。`
+        : '已完成云端状态核对并刷新。'
     })
 
   const askForLostReplies = () =>
@@ -201,6 +216,7 @@ export function useConflictReview(bookId: string, close: () => void) {
     success,
     canAdopt,
     canResubmit,
+    onlyServer,
     reload,
     select,
     correct,

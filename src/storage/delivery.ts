@@ -40,6 +40,15 @@ export type StatusQuestion = (
 
 const MOST_QUESTIONS = 100
 
+const NOTHING_WAITS: SyncHealth = {
+  reviewCount: 0,
+  reviewBooks: [],
+  heldUpCount: 0,
+  unknownCount: 0,
+  totalCount: 0,
+  attachmentCount: 0,
+}
+
 /** What goes into the next request, of those books that `mayGo` names: as it lies in memory, so it must be left as it is. */
 export function selectOutboxBatch(
   mostEvents = Infinity,
@@ -135,9 +144,7 @@ export async function reopenUnverifiedConflictReviews(bookId = getActiveBookId()
 }
 
 export async function getSyncHealth(): Promise<SyncHealth> {
-  if (!storedUserId()) {
-    return { reviewCount: 0, reviewBooks: [], unknownCount: 0, totalCount: 0, attachmentCount: 0 }
-  }
+  if (!storedUserId()) return { ...NOTHING_WAITS }
   await readUnannounced()
   return withSessionStore((store) => syncHealth(store, ensureSession().outbox))
 }

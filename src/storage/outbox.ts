@@ -3,7 +3,7 @@ import type { OutboxAction, OutboxEntity, OutboxEvent, OutboxPayloads } from '@/
 import { storedUserId } from '@/platform/app-storage'
 import { getActiveBookId } from './active-book'
 import { mutate, type CaptureMutationGuard } from './changes/mutate'
-import { selectSendableEvents } from './changes/outbox-order'
+import { selectSendableEvents } from './changes/sendable-events'
 import { plainCopy } from './plain-copy'
 import { ensureSession, runInSessionQueue } from './session'
 import { perOutbox } from './session-memory'

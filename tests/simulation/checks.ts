@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { TransactionRow } from '@/ledger/types'
+import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import type { Book } from './book'
 import type { Page } from './device'
 import type { Application } from './load-page'
@@ -149,8 +150,22 @@ function checkAuthors(rows: TransactionRow[], { authors }: Book) {
 /** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */
 export function checkSent({ app, device }: Page) {
   const { unknownCount, pendingCount } = app.useSyncStatus()
-  if (!unknownCount.value && !pendingCount.value) return
-  const left = app.listOutbox().filter(({ state }) => state !== 'REJECTED')
+  const outbox = app.listOutbox()
+  const refused = outbox.filter(({ state }) => state === 'REJECTED')
+  const things = refused.map((event) => sentOf(event).thing)
+  const unknown = things.filter((_, index) => refused[index]!.action === 'CREATE')
+  // A counted balance waits with whatever was refused before it.
+  const isHeldUp = (event: OutboxEvent) => {
+    const { category_id, account_id, transfer }: Partial<TransactionPayload> = event.payload
+    const named = [category_id, account_id, transfer?.account_id]
+    return (
+      event.entity_type === 'account_adjust' ||
+      things.includes(sentOf(event).thing) ||
+      unknown.some((id) => named.includes(id))
+    )
+  }
+  const left = outbox.filter((event) => !refused.includes(event) && !(refused.length && isHeldUp(event)))
+  if (!unknownCount.value && !pendingCount.value && !left.length) return
   throw new Error(`The ${device.name} has not sent everything, or has no answer: ${JSON.stringify(left)}`)
 }
 

@@ -1,5 +1,6 @@
 import { addDays } from '@/ledger/dates'
 import { isOwnMoney } from '@/ledger/matching/own-money'
+import { isUnpaid } from '@/ledger/matching/unpaid'
 import { currencyExponent, toMinorUnits } from '@/ledger/money'
 import { readMoment, withoutMoments, type MomentRead } from '../moments'
 import { heightOf, isAtLevel, joinNeighbours, middleOf, type Piece } from '../pieces'
@@ -20,9 +21,6 @@ const AMOUNT =
 const BESIDE = /余额(?!宝)|支出.*收入|收入.*支出|^共?(?:支出|收入)|统计|合计/
 const MONTH = /^[^\p{L}\d]*(20\d\d)年(\d{1,2})月(?!\d)/u
 const NAME = /\p{L}{2}/u
-/** No money was moved. */
-const UNPAID = /交易关闭|已关闭|已取消|支付失败|付款失败|未支付|待付款|待支付|等待付款/
-
 /** Money that stays one's own. */
 const MOVED = /提现|还款|转入|转出|转账|充值|理财|基金|零钱通|余额宝/
 /** So many amounts without a sign are no accident. */
@@ -118,7 +116,7 @@ function rowsOfAmounts({ amounts, texts, dayOf }: List, figures: Piece[], curren
     const says = (pattern: RegExp) => own.some(({ text }) => pattern.test(text))
     const proven = proveAmount(amount, figures)
     const kind = isOfCard && !says(MOVED) ? 'EXPENSE' : kindOf(proven ?? amount.text)
-    const isNeither = says(UNPAID) || own.some(({ text }) => isOwnMoney(text))
+    const isNeither = own.some(({ text }) => isUnpaid(text) || isOwnMoney(text))
     const payment: PaymentRead = {
       merchant: nameIn(own),
       day: own.find(({ day }) => day)?.day ?? dayOf(amount),

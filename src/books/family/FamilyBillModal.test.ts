@@ -15,6 +15,7 @@ import { changeProfile } from '@/link/people/local-profile'
 import type { SettlementReport } from '@/protocol/settlement'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import FamilyBillModal from './FamilyBillModal.vue'
+import MemberList from './MemberList.vue'
 
 const BOOK = '/api/books/book-1'
 const MEMBERS = `GET ${BOOK}/members`
@@ -91,6 +92,16 @@ afterEach(() => {
   page.unmount()
 })
 
+test('the members wait for what stands above them', async () => {
+  const report = later<SettlementReport>()
+  await open({ [REPORT]: () => report.promise })
+  await shows('正在计算家庭对账差额')
+  const list = page.findComponent(MemberList)
+  expect(list.isVisible()).toBe(false)
+  report.settle(debtOf(1))
+  await until(() => list.isVisible())
+})
+
 test('a month shows its own report only, in the currency of the book', async () => {
   const slow = later<SettlementReport>()
   await open({
@@ -141,6 +152,12 @@ test('a report that can not be read is no settled month', async () => {
   answerRequests({ [REPORT]: debtOf(1.5) })
   window.dispatchEvent(new Event('online'))
   await shows('KWD 1.500')
+})
+
+test('a month to which somebody who has to join again may owe a part is not called settled', async () => {
+  await open({ [REPORT]: { ...debtOf(0), awaited: [{ user_id: 'son', name: '儿子' }] } })
+  await shows('儿子还没有重新加入账本')
+  expect(page.text()).not.toMatch(/已平账|已全部平账结清/)
 })
 
 test('one leaves a book, and is never removed like others, also when the members could not be read', async () => {

@@ -91,3 +91,23 @@ test('nothing is imported while the server lacks records of this device: it woul
   expect(globalDialog.message).toContain('本机还有账目没有同步')
   expect(sent).toEqual([])
 })
+
+test('what the book may have already is added with one tap, exactly those lines', async () => {
+  const { card, choose } = openCard()
+  answerRequests({ [UPLOAD]: { ...DONE, alike_lines: [3, 7] } })
+  await choose()
+  const button = () => card.findAll('button').find((one) => one.text().includes('补记这 2 笔'))
+  const add = async () => {
+    await until(() => Boolean(button()))
+    await button()!.trigger('click')
+  }
+  answerRequests({ [UPLOAD]: refusal(500, {}) })
+  await add()
+  await until(() => globalDialog.visible)
+  cancelDialog()
+
+  const sent = answerRequests({ [UPLOAD]: DONE })
+  await add()
+  await until(() => !card.text().includes('补记'))
+  expect(sent.map(({ body }) => [body.get('file').name, body.get('lines')])).toEqual([['账单.csv', '3,7']])
+})

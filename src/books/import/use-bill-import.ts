@@ -9,8 +9,9 @@ import { useDeed } from '@/ui/use-deed'
 
 /** What an import led to stays until the next one begins, and that waits for this one: also when the dialog closes. */
 export function useBillImport() {
-  const { result, busy, attempt } = outlast('bill import', () => ({
+  const { result, file, busy, attempt } = outlast('bill import', () => ({
     result: shallowRef<ImportResult>(),
+    file: shallowRef<File>(),
     ...useDeed(),
   }))
 
@@ -29,9 +30,21 @@ export function useBillImport() {
   }
 
   async function importChosen(event: Event) {
-    const [file] = takeFiles(event)
-    if (file) await run(() => uploadCsvImport(file))
+    const [chosen] = takeFiles(event)
+    if (!chosen) return
+    await run(() => {
+      file.value = chosen
+      return uploadCsvImport(chosen)
+    })
   }
 
-  return { busy, result, importSample, importChosen }
+  /** What was left out because the book has something like it were other payments. */
+  async function addAlike() {
+    const former = result.value!
+    const isAdded = await run(() => uploadCsvImport(file.value!, former.alike_lines))
+    // They can be added again: what had arrived is not booked twice.
+    if (!isAdded) result.value = former
+  }
+
+  return { busy, result, importSample, importChosen, addAlike }
 }

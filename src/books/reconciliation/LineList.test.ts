@@ -15,6 +15,7 @@ function show(decisions: Map<string, string>, mixin = {}) {
       judged,
       decisions,
       isChosenElsewhere: () => false,
+      pairCount: 0,
       onDecide: (id: string, decision: string) => void decisions.set(id, decision),
     },
     global: { mixins: [mixin] },

@@ -6,14 +6,14 @@ import { buildStatementRows } from './statement'
 const MAPPING = { date: 0, amount: 1, direction: -1, merchant: 2, reference: -1 }
 
 test.each([1, 256, 600])('a judged of %i rows is one indented text', async (count) => {
-  const table = Array.from({ length: count + 1 }, (_, line) => ['2026-05-01', '-8', `“面馆”\n${line}`])
+  const lines = Array.from({ length: count + 1 }, (_, line) => ['2026-05-01', '-8', `“面馆”\n${line}`])
   const judged: Judging = {
     identity: { userId: 'mum', bookId: 'home', token: '', generation: 0, bookGeneration: 0 },
     source: { name: '五月.csv', sha256: 'abc' },
     scope: { currency: 'CNY', dateToleranceDays: 0, accountId: '' },
     mapping: MAPPING,
     ledger: [],
-    rows: finishNow(buildStatementRows(table, MAPPING)),
+    rows: finishNow(buildStatementRows({ above: '', rows: lines }, MAPPING)),
     candidates: new Map(),
   }
   const text = await finishNow(writeJudgedRecord(judged, new Map([['row-2', 'IGNORE']]), 'def')).text()

@@ -10,8 +10,8 @@ vi.mock('@/ui/save-file', () => ({ saveFile: vi.fn(async () => true) }))
 
 let screen: EffectScope
 
-const recordMeal = (id: string) =>
-  enqueueMutation('CREATE', { id, type: 'EXPENSE', amount: '28', trans_date: '2026-05-01', notes: '面馆' })
+const recordMeal = (id: string, trans_date = '2026-05-01') =>
+  enqueueMutation('CREATE', { id, type: 'EXPENSE', amount: '28', trans_date, notes: '面馆' })
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -22,8 +22,9 @@ beforeEach(async () => {
 afterEach(() => screen.stop())
 
 /** Two payments that could be the same record. */
-async function judged() {
-  const table = [['日期', '金额'], ...['2026-05-01', '2026-05-02', '?'].map((day) => [day, '-28'])]
+async function judged(days = ['2026-05-01', '2026-05-02', '?']) {
+  const rows = [['日期', '金额'], ...days.map((day) => [day, '-28'])]
+  const table = { above: '', rows }
   const statement = shallowRef<Statement>({ source: { name: '五月.csv', sha256: 'abc' }, table })
   screen = effectScope()
   const tool = screen.run(() => useJudging(statement))!
@@ -122,4 +123,25 @@ test('whoever chooses other columns or another scope begins anew', async () => {
   await until(() => !tool.listing.value)
   await listing
   expect(tool.judged.value).toBeUndefined()
+})
+
+test('rows and records that can only be each other are confirmed at once', async () => {
+  await recordMeal('late', '2026-05-08')
+  await recordMeal('later', '2026-05-11')
+  // Two rows could be the first meal.
+  const { pairCount, decideAll, decisions, decide } = await judged([
+    '2026-05-01',
+    '2026-05-02',
+    '2026-05-08',
+    '2026-05-11',
+    '2026-05-20',
+  ])
+  decide('row-5', 'IGNORE')
+  expect(pairCount.value).toBe(1)
+  decideAll()
+  expect([...decisions]).toEqual([
+    ['row-5', 'IGNORE'],
+    ['row-4', 'late'],
+  ])
+  expect(pairCount.value).toBe(0)
 })

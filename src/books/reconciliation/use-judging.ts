@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/base/failure'
 import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
@@ -10,7 +10,7 @@ import { useDeed } from '@/ui/use-deed'
 import { findLedgerCandidates, type MatchScope } from './candidates'
 import { digestLedger } from './ledger-digest'
 import { writeJudgedRecord, type Judging } from './judged-record'
-import { buildStatementRows, type ColumnMapping } from './statement'
+import { buildStatementRows, proposeColumns, type ColumnMapping } from './statement'
 import type { Statement } from './use-statement'
 
 const NOT_CHOSEN: ColumnMapping = { date: -1, amount: -1, direction: -1, merchant: -1, reference: -1 }
@@ -30,7 +30,7 @@ export function useJudging(statement: Ref<Statement | undefined>) {
   const listing = useDeed({ inPlace: true })
   const saving = useDeed({ inPlace: true })
 
-  watch(statement, () => Object.assign(columns, NOT_CHOSEN))
+  watch(statement, (read) => Object.assign(columns, read ? proposeColumns(read.table) : NOT_CHOSEN))
   watch([statement, scope, columns], reset)
 
   onScopeDispose(() => listing.giveUp())
@@ -76,6 +76,15 @@ export function useJudging(statement: Ref<Statement | undefined>) {
 
   const isChosenElsewhere = (recordId: string, rowId: string) => (chosenFor.get(recordId) ?? rowId) !== rowId
 
+  const pairs = computed(() => (judged.value ? findPairs(judged.value) : []))
+  /** The pairs that nobody has decided about yet. */
+  const open = computed(() =>
+    pairs.value.filter(([row, record]) => !decisions.has(row) && !chosenFor.has(record)),
+  )
+  const decideAll = () => {
+    for (const pair of open.value) decide(...pair)
+  }
+
   async function save() {
     const made = judged.value
     if (!made || !isIdentityCurrent(made.identity)) return
@@ -103,11 +112,25 @@ export function useJudging(statement: Ref<Statement | undefined>) {
     decisions,
     decide,
     isChosenElsewhere,
+    pairCount: computed(() => open.value.length),
+    decideAll,
     save,
     saving: saving.busy,
     savingFailure: saving.failure,
     saved,
   }
+}
+
+/** The rows and records that can be nothing but each other, as far as the two sides tell. */
+function findPairs({ rows, candidates }: Judging): [row: string, record: string][] {
+  const rivals = new Map<string, number>()
+  for (const found of candidates.values()) {
+    for (const { id } of found) rivals.set(id, (rivals.get(id) ?? 0) + 1)
+  }
+  return rows.flatMap(({ id, duplicate }) => {
+    const [record, other] = candidates.get(id) ?? []
+    return record && !other && !duplicate && rivals.get(record.id) === 1 ? [[id, record.id]] : []
+  })
 }
 
 /** The records of the active book at one moment: when they change while they are read, they are read again. */

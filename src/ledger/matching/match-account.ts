@@ -46,6 +46,20 @@ export function matchAccountStrict(hint: string, accounts: AccountRow[]): Accoun
 }
 
 /**
+ * The account that a line of a bank's or payment app's file names. Few people write down the number of a card: the only one
+ * of its kind at its bank is meant all the same.
+ */
+export function matchBillAccount(hint: string, accounts: AccountRow[]): AccountRow | undefined {
+  const isCredit = /信用卡|贷记卡/.test(hint)
+  const isOpen = !isCredit && !/储蓄卡|借记卡/.test(hint)
+  const fitting = accounts.filter((account) => isOpen || isCreditCard(account) === isCredit)
+  const named = accounts.find(({ name }) => name === hint) ?? matchAccountStrict(hint, fitting)
+  if (named || !detectBankName(hint)) return named
+  const unnumbered = fitting.filter(({ name, card_number = '' }) => !/\d{4}/.test(name + card_number))
+  return matchAccountStrict(hint.replace(/\d+/g, ''), unnumbered)
+}
+
+/**
  * The debit card that a bank's notice such as `建设银行储蓄卡(1234)` is about: the one of that bank with that number, or
  * none.
  */
@@ -131,10 +145,13 @@ function hasTail(account: AccountRow, tail: string): boolean {
   return digits.length < 4 ? endsWith(account, tail) : digits.endsWith(tail)
 }
 
-function isDebitCard({ name, type = '', group_type = '' }: AccountRow): boolean {
+const isCreditCard = ({ name, type = '', group_type = '' }: AccountRow) =>
+  type.toUpperCase() === 'CREDIT_CARD' || group_type.toUpperCase() === 'CREDIT' || /信用卡|贷记卡/.test(name)
+
+function isDebitCard(account: AccountRow): boolean {
+  const { name, type = '' } = account
   const kind = type.toUpperCase()
-  if (kind === 'CREDIT_CARD' || group_type.toUpperCase() === 'CREDIT' || /信用卡|贷记卡/.test(name))
-    return false
+  if (isCreditCard(account)) return false
   return kind ? ['DEBIT_CARD', 'SAVINGS'].includes(kind) : /储蓄|借记/.test(name)
 }
 

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
-import { getAuthToken, hasStoredUser } from './credentials'
+import { rememberPast } from '@/storage/past'
+import { getAuthToken, hasStoredUser, markLoginExpired } from './credentials'
 import { NO_ANSWER } from '../requests/api-errors'
 import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
 import { answerRequests, emptyDevice, refusal } from '../test-household'
@@ -72,10 +73,47 @@ test('a server that is away is named with its address', async () => {
   await expect(fetchAuthConfig()).rejects.toMatchObject({ code: NO_ANSWER })
 })
 
+test('whoever signs in where nothing ever answers reads so within half a minute', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(10))
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: { signal: AbortSignal }) =>
+      new Promise((_answer, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  )
+  await expect(loginByPassword('he', 'secret')).rejects.toMatchObject({ code: NO_ANSWER })
+  expect(Math.max(...patience.mock.calls.flat())).toBeLessThanOrEqual(30_000)
+  patience.mockRestore()
+})
+
 test('on an address without encryption no password is sent', async () => {
   vi.stubGlobal('crypto', { subtle: undefined })
   const sent = answerRequests({ 'POST /api/auth/register': { token: 'token-1', user: USER } })
   await expect(registerAccount({ phone: USER.phone, password: 'secret' })).rejects.toThrow('https')
   expect(sent).toEqual([])
   vi.unstubAllGlobals()
+})
+
+test('whoever registers where their ledger is open without a login shows the server what it holds', async () => {
+  const own = { ...BOOK, role: 'owner', proof: 'proof' }
+  const sent = answerRequests({
+    'POST /api/auth/login': { token: 'token-1', user: USER },
+    'POST /api/auth/register': { token: 'token-2', user: USER },
+    'GET /api/books': [own, { ...own, id: 'never opened' }, { ...own, id: 'of others', role: 'editor' }],
+  })
+  await loginByPassword('he', 'secret')
+  await rememberPast('book-1', 'past')
+  await rememberPast('of others', 'past')
+  markLoginExpired()
+  const form = { phone: USER.phone, password: 'secret' }
+  await registerAccount({ ...form, phone: '13900000000' }, false)
+  await registerAccount(form, true)
+  await registerAccount(form)
+  const registrations = sent.filter(({ path }) => path.endsWith('register'))
+  const { id, name, currency, proof } = own
+  expect(registrations.map(({ body }) => body.held)).toEqual([
+    undefined,
+    undefined,
+    { user_id: 'user-1', books: [{ id, name, currency, proof }] },
+  ])
 })

@@ -29,19 +29,9 @@ export async function readOfflineRecoveryEvidence(
   identity: SessionIdentity,
   furtherIds: string[] = [],
 ): Promise<OfflineRecoveryEvidence> {
-  const current = async <T>(question: Promise<T>): Promise<T> => {
-    const answer = await question
-    assertSameBook(identity, '账号或账本已切换，请重新核验')
-    return answer
-  }
-
+  const current = currentFor(identity)
   const user_id = await current(verifyCloudAccount())
-  const results: MutationResult[] = []
-  for (const { group, withHistory } of statusQuestions(events)) {
-    const reply = await current(fetchMutationStatus(bookId, group.map(toPushedEvent), withHistory))
-    assertResults(group, reply.results)
-    results.push(...reply.results)
-  }
+  const results = await current(readStates(bookId, events, identity))
 
   const ids = recordIds(events, furtherIds)
   const batchIds = transferBatches(events)
@@ -59,6 +49,30 @@ export async function readOfflineRecoveryEvidence(
     snapshot: joinSnapshots(pages, '云端在分页核验期间发生变化，请重新核验'),
   }
 }
+
+/** Asks only what became of packaged changes. */
+export async function readStates(
+  bookId: string,
+  events: OutboxEvent[],
+  identity: SessionIdentity,
+): Promise<MutationResult[]> {
+  const current = currentFor(identity)
+  const results: MutationResult[] = []
+  for (const { group, withHistory } of statusQuestions(events)) {
+    const reply = await current(fetchMutationStatus(bookId, group.map(toPushedEvent), withHistory))
+    assertResults(group, reply.results)
+    results.push(...reply.results)
+  }
+  return results
+}
+
+const currentFor =
+  (identity: SessionIdentity) =>
+  async <T>(question: Promise<T>): Promise<T> => {
+    const answer = await question
+    assertSameBook(identity, '账号或账本已切换，请重新核验')
+    return answer
+  }
 
 /** How a transfer stood before and after a change is worth knowing only where the package does not say how it began. */
 function statusQuestions(events: OutboxEvent[]) {

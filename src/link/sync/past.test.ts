@@ -3,6 +3,7 @@ import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
 import { withSessionStore } from '@/storage/session'
 import { allAttachments, saveAttachments } from '@/storage/store/attachments'
+import { pastKey } from '@/storage/store/meta-keys'
 import { image } from '@/storage/store/test-ledger'
 import { isBookDownloaded, listBookRows } from '@/storage/views'
 import { removeBookHere } from '../books/left-book'
@@ -10,6 +11,7 @@ import { createTransaction, updateTransaction } from '../records/entries'
 import { emptyDevice, refusal, signInHere } from '../test-household'
 import { agreeOnPast } from './past'
 import { runSyncCycle } from './sync-cycle'
+import { useSyncStatus } from './sync-status'
 import { lineCut, startSyncServer } from './test-sync-server'
 
 const LUNCH = { type: 'EXPENSE', amount: '12.50', trans_date: '2024-05-06', notes: '午饭' } as const
@@ -55,6 +57,17 @@ test('only a past that is new to the device is a reason to ask, once', async () 
   expect(await runSyncCycle()).toBe(true)
   expect(asked()).toEqual([{ book_id: 'book-1', known: 'first' }])
   expect(server.feed).toHaveLength(2)
+})
+
+test('a device that was last in step with a server without pasts asks, too', async () => {
+  await withSessionStore((store) =>
+    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => meta.delete(pastKey('book-1'))),
+  )
+  server.past = 'second'
+  answerBringingBack()
+  await runSyncCycle()
+  expect(asked()).toEqual([{ book_id: 'book-1', known: 'none' }])
+  expect(server.paths()).toContain('past/wanted')
 })
 
 test('a reply from before the server went back counts for nothing', async () => {
@@ -105,6 +118,12 @@ test('the changes of a book that the server does not know wait, and the others g
   await runSyncCycle()
   expect(server.feed.map(({ payload }) => payload.notes)).toEqual(['午饭', '别处'])
   expect(listOutbox()).toMatchObject([{ book_id: 'book-1', state: 'PENDING' }])
+  const { refusals } = useSyncStatus()
+  expect(refusals.value).toEqual({ 'book-1': '您不是这个账本的成员' })
+
+  answerAbout(true)
+  await runSyncCycle()
+  expect([refusals.value, listOutbox()]).toEqual([{}, []])
 })
 
 test('whoever had to leave a book, and is in again since the server went back, sends its pictures again', async () => {

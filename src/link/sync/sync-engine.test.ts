@@ -9,7 +9,7 @@ import { logout } from '../login/change-login'
 import { createTransaction, updateTransaction, type EntryInput } from '../records/entries'
 import { runSyncCycle } from './sync-cycle'
 import { startSyncEngine, syncNow } from './sync-engine'
-import { useSyncStatus } from './sync-status'
+import { showLastSynced, useSyncStatus } from './sync-status'
 import { emptyDevice, later, signInHere, until } from '../test-household'
 import { lineCut, startSyncServer } from './test-sync-server'
 
@@ -313,6 +313,10 @@ test('another book starts unknown, and its own time of the last sync comes back 
   server.interrupt = lineCut
   setActiveBook('book-1')
   await until(() => lastSyncedAt.value === time)
+
+  vi.setSystemTime(Date.now() + 4 * 24 * 3_600_000)
+  showLastSynced()
+  expect(lastSyncedAt.value).toMatch(/^\d+月\d+日 \d\d:\d\d$/)
 })
 
 test('two edits of one record arrive in their order', async () => {

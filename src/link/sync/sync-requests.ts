@@ -3,6 +3,7 @@ import type { PushedEvent } from '@/ledger/outbox-event'
 import { getUserKey } from '@/platform/app-storage'
 import { NOT_FOUND } from '../requests/api-errors'
 import { ask } from '../requests/ask'
+import { heedRefusal } from './sync-status'
 
 const MOST_EVENTS = 500
 const UNSENT = '批量同步请求失败'
@@ -26,7 +27,10 @@ function explainOldServer(error: unknown): never {
 
 /** What changed on the server after `sinceSeq`. The page is the reply's `data`. */
 export const fetchDeltaPage = (book_id: string, since_seq = 0, limit = 500) =>
-  ask('GET /api/sync/delta', { book_id, query: { since_seq, limit } }, '拉取增量差量失败', way)
+  heedRefusal(
+    book_id,
+    ask('GET /api/sync/delta', { book_id, query: { since_seq, limit } }, '拉取增量差量失败', way),
+  )
 
 export const fetchBootstrapPage = (book_id: string, cursor?: string, limit = 500) =>
   checkBook(book_id, () => ask('GET /api/sync/bootstrap', { book_id, query: { limit, cursor } }, FAILED, way))
@@ -53,7 +57,7 @@ async function checkBook<Answer extends { book_id: string }>(
   question: () => Promise<Answer>,
 ) {
   if (getUserKey() === 'guest' || !bookId) throw new Failure('请先登录并选择账本')
-  const reply: Answer & { data?: Answer } = await question()
+  const reply: Answer & { data?: Answer } = await heedRefusal(bookId, question())
   const answer = reply.data ?? reply
   if (answer.book_id !== bookId) throw new Failure('同步响应不属于指定账本')
   return answer

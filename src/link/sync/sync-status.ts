@@ -1,5 +1,7 @@
 import { computed, reactive, readonly, toRefs } from 'vue'
-import { deviceTime } from '@/ledger/calendar'
+import { codeOf, sentenceOf } from '@/base/failure'
+import { deviceDate, deviceTime } from '@/ledger/calendar'
+import { dayName } from '@/ledger/date-names'
 import { getUserKey } from '@/platform/app-storage'
 import { getActiveBookId } from '@/storage/active-book'
 import { getSyncHealth } from '@/storage/delivery'
@@ -7,6 +9,7 @@ import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { countSendableEvents } from '@/storage/outbox'
 import { isRemoteAuthRequired } from '../login/credentials'
 import { makingRoom } from '../copies/making-room'
+import { REFUSED } from '../requests/api-errors'
 
 export type SyncState =
   | 'auth-required'
@@ -24,6 +27,7 @@ const NO_COUNTS = {
   pendingCount: 0,
   reviewCount: 0,
   reviewBooks: [] as string[],
+  heldUpCount: 0,
   unknownCount: 0,
   totalCount: 0,
   attachmentCount: 0,
@@ -36,6 +40,8 @@ const status = reactive({
   /** Groups of changes that wait for a decision, in all books, and the books to which they belong. */
   reviewCount: 0,
   reviewBooks: [] as string[],
+  /** Changes that wait for such a decision, too. */
+  heldUpCount: 0,
   /** Changes on their way, or sent without an answer. */
   unknownCount: 0,
   /** Everything that the server lacks, pictures included. */
@@ -43,6 +49,8 @@ const status = reactive({
   attachmentCount: 0,
   lastSyncedAt: NEVER,
   isOnline: navigator.onLine,
+  /** Why the server has nothing to do with this person in a book, by the book's id. */
+  refusals: {} as Record<string, string>,
 })
 
 /** What the engine knows beside the figures. */
@@ -124,17 +132,34 @@ export function invalidateSyncCounts() {
 /** Another user, login or book: nothing is known yet. */
 export function resetSyncStatus() {
   Object.assign(progress, { counted: false, pulled: false, failed: false })
-  Object.assign(status, NO_COUNTS, { lastSyncedAt: NEVER })
+  Object.assign(status, NO_COUNTS, { lastSyncedAt: NEVER, refusals: {} })
   showSyncState()
+}
+
+/** Remembers of a question about a book whether the server refuses to answer it, so that somebody can tell the person. */
+export async function heedRefusal<Answer>(bookId: string, question: Promise<Answer>): Promise<Answer> {
+  try {
+    const answer = await question
+    delete status.refusals[bookId]
+    return answer
+  } catch (error) {
+    if (codeOf(error) === REFUSED) status.refusals[bookId] = sentenceOf(error)
+    throw error
+  }
 }
 
 export function noteSynced() {
   status.lastSyncedAt = deviceTime()
-  makingRoom(() => localStorage.setItem(lastSyncedKey(), status.lastSyncedAt))
+  makingRoom(() => localStorage.setItem(lastSyncedKey(), `${deviceDate()} ${status.lastSyncedAt}`))
 }
 
+/** The day of the last sync stands with its time, unless it was today. */
 export function showLastSynced() {
-  status.lastSyncedAt = localStorage.getItem(lastSyncedKey()) ?? NEVER
+  const kept = localStorage.getItem(lastSyncedKey()) ?? NEVER
+  const [day, time] = kept.split(' ')
+  // Older versions kept no day.
+  if (!day || !time) status.lastSyncedAt = kept
+  else status.lastSyncedAt = day === deviceDate() ? time : `${dayName(day)} ${time.slice(0, 5)}`
 }
 
 const lastSyncedKey = () => `cq_last_synced_at_${getUserKey()}:${getActiveBookId()}`

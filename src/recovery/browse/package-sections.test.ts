@@ -16,6 +16,12 @@ test('each record of a package has a name, and pictures stand without their byte
     ]),
   )
   expect(names.join()).not.toContain('undefined')
+  const order = {
+    action: 'UPDATE',
+    entity_type: 'category',
+    payload: { id: 'food', orders: [{ id: 'food' }] },
+  }
+  expect(faceOf('outbox_events', order).title).toBe('分类排序')
   const [picture] = recordsOf(opened, 'local_attachments')
   expect(recordText('local_attachments', picture!)).not.toContain('data:')
 })

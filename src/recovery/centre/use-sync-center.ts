@@ -75,6 +75,7 @@ export function useSyncCenter(refresh: () => Promise<void>) {
       await reconcileBookSync()
       await refresh()
       outcome.value = '发送结果已核对，当前恢复和待处理状态已刷新。'
+      void syncNow()
     })
 
   const cancel = ({ sync_id, payload }: OutboxEvent) =>
@@ -91,6 +92,7 @@ export function useSyncCenter(refresh: () => Promise<void>) {
       const { acked, cancelled, blocked } = await cancelPendingMutations([sync_id])
       await refresh()
       outcome.value = `已确认完成 ${acked.length} 项，已取消 ${cancelled.length} 项，仍待核对 ${blocked.length} 项。`
+      void syncNow()
     })
 
   void reopenUnverifiedConflictReviews().catch((error) =>

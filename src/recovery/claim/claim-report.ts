@@ -44,6 +44,8 @@ export interface OfflineClaimReport {
   automatic_sources: number
   rows_kept: number
   rows_deleted: number
+  /** How many changes of the book are more than one claim takes, and follow in the next. */
+  later: number
   /** The package has changes of these as well. */
   other_books: OtherBook[]
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { pullDeltaChanges } from '@/link/sync/pull-changes'
 import { pushEventBatch } from '@/link/sync/sync-requests'
 import { adjustAccountBalance } from '@/link/assets/balance-adjustments'
-import { refreshBooks } from '@/link/books/books'
+import { refreshBooks, switchBook } from '@/link/books/books'
 import { removeBookHere } from '@/link/books/left-book'
 import { createAccount, createCategory } from '@/link/metadata/edit-entry-metadata'
 import { refreshFinancialCheckpoint } from '@/link/figures/financial-projection'
@@ -19,6 +19,7 @@ import { emptyDevice, signInHere, until } from '@/link/test-household'
 import { show } from '@/shell/navigation'
 import { mountLayer } from '@/shell/test-layer'
 import { receiptAddress } from '@/ledger/receipt-address'
+import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { Book, TransactionRow } from '@/ledger/types'
 import { acknowledgeEvents } from '@/storage/delivery'
 import { captureIdentity } from '@/storage/identity'
@@ -184,6 +185,35 @@ test('a balance correction, or what somebody else has changed since, stays behin
   expect(await notesOnServer()).toEqual(['三个人的午饭', '猫粮', '面'].sort())
 })
 
+/** As if somebody had recorded and changed 250 further ones. */
+function makeMoreTea({ outbox, transactions }: StoredRecords) {
+  const row = transactions.find(({ notes }) => notes === '奶茶')!
+  const events = outbox as OutboxEvent<'transaction'>[]
+  for (let number = 1; number <= 250; number++) {
+    const id = `tea-${number}`
+    transactions.push({ ...row, id })
+    for (const event of events.slice(0, 2)) {
+      const local_seq = event.local_seq! + 2 * number
+      events.push({ ...event, sync_id: crypto.randomUUID(), local_seq, payload: { ...event.payload, id } })
+    }
+  }
+}
+
+test('more changes than one claim takes go on in rounds, whole records first', async () => {
+  await spend('茶')
+  await updateTransaction(listBookRows().find(({ notes }) => notes === '茶')!.id, { notes: '奶茶' })
+  const { id } = await losePhone(makeMoreTea)
+  const first = await prepareOfflineClaim(id)
+  expect(first).toMatchObject({ ready: 500, later: 2, canResume: true })
+  await applyOfflineClaim(first)
+  const second = await prepareOfflineClaim(id)
+  expect(second).toMatchObject({ ready: 2, later: 0, canResume: true })
+  await applyOfflineClaim(second)
+  expect(await syncNow()).toBe(true)
+  expect((await notesOnServer()).filter((notes) => notes === '奶茶')).toHaveLength(251)
+  expect(await prepareOfflineClaim(id)).toMatchObject({ items: [], later: 0, canResume: false })
+})
+
 test('a record goes on without its photo where another device has taken that', async () => {
   const lunch = await spend('午饭')
   await syncNow()
@@ -263,7 +293,7 @@ test('only its owner claims a package, as they have read it, and while all is as
   expect(notesHere()).toEqual(['刚刚记的', '早餐', '茶'])
 })
 
-test('a package of another book says where its changes belong, also when that book was left', async () => {
+test('a package of another book says where its changes belong, also when that book was left, until they are claimed', async () => {
   const guest = await household.register()
   await join(guest, await invite(owner))
   await takeNewPhone({ ...guest, bookId: owner.bookId })
@@ -277,6 +307,15 @@ test('a package of another book says where its changes belong, also when that bo
 
   await removeBookHere(owner.bookId)
   expect((await prepareOfflineClaim(id)).other_books).toEqual([{ ...elsewhere, is_left: true }])
+
+  // They are in it all the same.
+  await refreshBooks()
+  await switchBook(owner.bookId)
+  await Promise.all([fetchAccounts(), fetchCategories(), syncNow()])
+  await applyOfflineClaim(await prepareOfflineClaim(id))
+  await syncNow()
+  await switchBook(guest.bookId)
+  expect((await prepareOfflineClaim(id)).other_books).toEqual([])
 })
 
 test('what somebody had left behind in a book is named, also when they are in it again', () => {

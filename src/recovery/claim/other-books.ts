@@ -1,5 +1,7 @@
 import type { Book } from '@/ledger/types'
 import type { OutboxEvent } from '@/ledger/outbox-event'
+import type { LocalBookState } from '@/storage/conflicts/book-state'
+import { claimedEventKey } from '@/storage/store/meta-keys'
 import type { RecoveryPackage } from '../package/recovery-package'
 import { listInSidecars } from '../package/sidecars'
 
@@ -12,15 +14,18 @@ export interface OtherBook {
   is_left: boolean
 }
 
-/** `books` are those that this device knows. */
+/** `books` are those that this device knows, and `claimed` the changes that it has taken from a package. */
 export function otherBooks(
   opened: Pick<RecoveryPackage, 'data' | 'sidecars' | 'user_key'>,
   activeId: string,
   books: Book[],
+  claimed = new Set<string>(),
 ): OtherBook[] {
   const { data } = opened
   const isHere = ({ book_id }: OutboxEvent) => books.some(({ id }) => id === book_id)
-  const waiting = data.outbox_events.filter(({ book_id }) => book_id !== activeId)
+  const waiting = data.outbox_events.filter(
+    ({ book_id, sync_id }) => book_id !== activeId && !claimed.has(sync_id),
+  )
   const archived = data.recovery_archive.filter(({ id }) => id.startsWith('left:'))
   const left = [
     ...waiting.filter((event) => !isHere(event)),
@@ -37,4 +42,9 @@ export function otherBooks(
       is_left,
     }))
   return [...countByBook(waiting.filter(isHere), false), ...countByBook(left, true)]
+}
+
+export function claimedHere({ meta }: LocalBookState): Set<string> {
+  const family = claimedEventKey('')
+  return new Set(meta.flatMap(({ key }) => (key.startsWith(family) ? key.slice(family.length) : [])))
 }

@@ -22,16 +22,12 @@ export interface PackagedBook {
   images: PackedAttachment[]
 }
 
-const MOST_EVENTS = 500
 const ENTITIES: unknown[] = ['transaction', 'account_adjust', 'account', 'category']
 const ACTIONS: unknown[] = ['CREATE', 'UPDATE', 'DELETE']
 
-export function packagedBook(data: PackageData, id: string): PackagedBook {
+/** `events` are those of the book's changes that matter now. */
+export function packagedBook(data: PackageData, id: string, events: OutboxEvent[]): PackagedBook {
   const isOfBook = ({ book_id }: { book_id: string }) => book_id === id
-  const events = data.outbox_events.filter(isOfBook)
-  if (events.length > MOST_EVENTS) {
-    throw new Failure(`本批支持核验单个账本最多 ${MOST_EVENTS} 条原始操作，更多操作仍保留在恢复材料中`)
-  }
   if (!events.every(isUnderstood)) throw new Failure('原始操作的账本或类型无效，不能猜测归属')
   const changed = new Set(events.flatMap(eventEntityIds))
   const batches = new Set(events.flatMap(({ payload }) => (payload as TransactionRow).batch_id || []))

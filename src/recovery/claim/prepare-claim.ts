@@ -1,7 +1,7 @@
 import { finishInSlices } from '@/base/slices'
 import { getCachedBooks } from '@/link/books/books'
 import { loadOfflineClaimState } from '@/link/recovery/load-book-state'
-import { readOfflineRecoveryEvidence } from '@/link/recovery/read-evidence'
+import { readOfflineRecoveryEvidence, readStates } from '@/link/recovery/read-evidence'
 import { syncNow } from '@/link/sync/sync-engine'
 import { pushEventBatch } from '@/link/sync/sync-requests'
 import type { OfflineClaimPlan } from '@/storage/claims/resume-offline-claims'
@@ -11,9 +11,10 @@ import { openOwnPackage } from '../package/open-own-package'
 import { PLAN_VALID_MS, reportedPlans } from '../reported-plans'
 import type { OwnPlan } from '../confirm-plan'
 import type { OfflineClaimReport } from './claim-report'
+import { nextRound } from './claim-round'
 import { judgeRecords } from './judge-records'
 import { asIfBooked, newEntryChanges } from './new-entries'
-import { otherBooks } from './other-books'
+import { claimedHere, otherBooks } from './other-books'
 import { packagedBook } from './packaged-book'
 import { reportClaim } from './report-claim'
 
@@ -40,7 +41,12 @@ export async function prepareOfflineClaim(
     switched: SWITCHED,
   })
   const { userId: user_id, bookId: book_id } = identity
-  const packed = packagedBook(opened.data, book_id)
+  const changes = opened.data.outbox_events.filter((event) => event.book_id === book_id)
+  const round = await nextRound(changes, async () => {
+    await current(syncNow())
+    return current(readStates(book_id, changes, identity))
+  })
+  const packed = packagedBook(opened.data, book_id, round.events)
   const askServer = async () => {
     // What waits here goes first, and what others did is here before the two are compared.
     await current(syncNow())
@@ -65,7 +71,8 @@ export async function prepareOfflineClaim(
     book_name: evidence.snapshot.book.name || book_id,
     checked_at: new Date().toISOString(),
     ...report,
-    other_books: otherBooks(opened, book_id, getCachedBooks()),
+    later: round.later,
+    other_books: otherBooks(opened, book_id, getCachedBooks(), claimedHere(state)),
   }
   if (!report.canResume) return prepared
   return preparedClaims.keep(prepared, {
@@ -77,7 +84,7 @@ export async function prepareOfflineClaim(
     ...claim,
     evidence,
     asked: packed.events,
-    leaves_others: leavesOthers && report.held.length > 0,
+    leaves_others: round.later > 0 || (leavesOthers && report.held.length > 0),
     expires_at: Date.now() + PLAN_VALID_MS,
     identity,
   })

@@ -10,8 +10,11 @@ import { isLegacyId } from './legacy-items'
 /** Where old accounts and categories go, as a person has chosen. The empty text stands for none. */
 export interface LegacyMappings {
   accounts: Record<string, string>
-  categories: Record<string, string>
+  /** One old id may have stood for spending and for income. */
+  categories: Record<'EXPENSE' | 'INCOME', Record<string, string>>
 }
+
+export const noMappings = (): LegacyMappings => ({ accounts: {}, categories: { EXPENSE: {}, INCOME: {} } })
 
 /** What no choice can mend. */
 export const invalid = (sentence: string) => new Failure(sentence, { code: 'INVALID' })
@@ -42,7 +45,7 @@ export function normalizeLegacyRow(
     trans_date: readDate(source.trans_date),
     trans_time: readTime(source.trans_time),
     account_id: readEntry(source.account_id, '账户', accounts, mappings.accounts),
-    category_id: readEntry(source.category_id, '分类', fitting, mappings.categories),
+    category_id: readEntry(source.category_id, '分类', fitting, mappings.categories[type]),
     ...mergeTagPatch({ tags: (source.tags as string[] | null) ?? (tag ? [tag] : undefined) }),
     notes: readText(source.notes, '备注', 10_000),
     raw_notes: readText(source.raw_notes, '原始备注', 10_000),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { fetchAccounts, fetchCategories } from '@/link/metadata/entry-metadata'
+import { fetchAccounts, fetchCategories, getCachedCategories } from '@/link/metadata/entry-metadata'
 import { createTransaction } from '@/link/records/entries'
 import { syncNow } from '@/link/sync/sync-engine'
 import { emptyDevice, signInHere } from '@/link/test-household'
@@ -18,6 +18,7 @@ import { invite, join } from '../../../server/testing/join-book'
 import { OLD_ITEMS, oldDataFile, oldDataOf, plantOldData } from '../../../tests/old-data'
 import { applyLegacyRecovery } from './apply-legacy-recovery'
 import { parseLegacyBackup, writeLegacyBackup } from './legacy-backup'
+import { noMappings } from './normalize-legacy-row'
 import {
   prepareLegacyRecovery,
   type LegacyChoices,
@@ -47,7 +48,7 @@ afterEach(() => vi.unstubAllGlobals())
 const choices = (more: Partial<LegacyChoices> = {}): LegacyChoices => ({
   bookId: owner.bookId,
   sourceBook: '',
-  mappings: { accounts: { wallet_02: wallet }, categories: {} },
+  mappings: { ...noMappings(), accounts: { wallet_02: wallet } },
   ...more,
 })
 
@@ -129,7 +130,7 @@ test('old data can go into a book that is not open', async () => {
   )
 
   const copies = [known, { ...known, id: 'new', account_id: 'wallet_02' }]
-  const mappings = { accounts: { wallet_02: account!.id }, categories: {} }
+  const mappings = { ...noMappings(), accounts: { wallet_02: account!.id } }
   const receipt = await applyLegacyRecovery(await preview({ bookId, mappings }, fileOf(copies)))
   expect(receipt.inserted).toBe(1)
   expect(getActiveRow('known', bookId)).toMatchObject({ sync_status: 'synced', amount_minor: 1250 })
@@ -142,6 +143,15 @@ test('old data can go into a book that is not open', async () => {
     store.trackedTransaction(['meta'], 'readonly', ({ meta }) => meta.value(requiredSeqKey(bookId))),
   )
   expect(required).toBe(LATEST)
+})
+
+test('an old category that stood for spending and for income goes two ways', async () => {
+  const used = { ...(OLD_ITEMS[3]!.copies[0] as object), category_id: 'cat_gift' }
+  const copies = (['EXPENSE', 'INCOME'] as const).map((type) => ({ ...used, id: `gift-${type}`, type }))
+  const [spent, earned] = [getCachedCategories('EXPENSE')[0]!.id, getCachedCategories('INCOME')[0]!.id]
+  const categories = { EXPENSE: { cat_gift: spent }, INCOME: { cat_gift: earned } }
+  const found = await preview({ mappings: { accounts: { wallet_02: wallet }, categories } }, fileOf(copies))
+  expect(found.rows.map(({ row }) => row?.category_id)).toEqual([spent, earned])
 })
 
 test('records of several old books wait until one is chosen, and keep one id in their new book', async () => {

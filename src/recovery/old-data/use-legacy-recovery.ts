@@ -5,6 +5,7 @@ import type { RecoveryReceipt } from '@/storage/store/meta-values'
 import { useDeed } from '@/ui/use-deed'
 import { applyLegacyRecovery } from './apply-legacy-recovery'
 import { MAX_LEGACY_BYTES, parseLegacyBackup, writeLegacyBackup } from './legacy-backup'
+import { noMappings } from './normalize-legacy-row'
 import {
   prepareLegacyRecovery,
   type LegacyChoices,
@@ -24,7 +25,7 @@ export function useLegacyRecovery() {
   const choices = reactive<LegacyChoices>({
     bookId: '',
     sourceBook: '',
-    mappings: { accounts: {}, categories: {} },
+    mappings: noMappings(),
   })
 
   const preview = shallowRef<LegacyRecoveryPreview>()
@@ -52,7 +53,7 @@ export function useLegacyRecovery() {
     () => {
       preview.value = undefined
       choices.sourceBook = ''
-      choices.mappings = { accounts: {}, categories: {} }
+      choices.mappings = noMappings()
     },
     { flush: 'sync' },
   )

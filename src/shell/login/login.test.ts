@@ -1,13 +1,16 @@
 import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { mount } from '@vue/test-utils'
+import { effectScope, nextTick } from 'vue'
 import * as link from '@/link/login/sign-in'
-import { NO_ANSWER } from '@/link/requests/api-errors'
+import { LEDGER_UNPROVEN, NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
-import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { toast } from '@/ui/dialogs/toast'
+import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { keepInvitation } from './invitation'
+import AuthModal from './AuthModal.vue'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
 import { useRegistration } from './use-registration'
@@ -164,6 +167,31 @@ test('while one screen waits for the server, no other sends anything', async () 
   expect(sheet.busy.value).toBe(false)
 })
 
+test('whoever waits for their ledger can not leave the login, and leaves it with the answer', async () => {
+  const sheet = mount(AuthModal, { attachTo: document.body, props: { modelValue: true, canClose: true } })
+  await nextTick()
+  let answer!: (reply: LoginResponse) => void
+  server.loginByPassword.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await sheet.get('[name=username]').setValue('xiaohe')
+  await sheet.get('[name=password]').setValue('secret')
+  await sheet.get('form').trigger('submit')
+  pressEscape()
+  await sheet.get('[aria-label=关闭]').trigger('click')
+  expect(sheet.emitted('update:modelValue')).toBeUndefined()
+  answer({ token: 't', user })
+  await until(() => sheet.emitted('update:modelValue') !== undefined)
+  sheet.unmount()
+})
+
+test('an invitation that was opened once opens no registration for those who have signed in since', async () => {
+  keepInvitation('AB12')
+  const { byPassword } = login()
+  byPassword.account.value = 'xiaohe'
+  byPassword.password.value = 'secret'
+  await byPassword.submitAccount()
+  expect(login().sheet.screen.value).toBe('custom_login')
+})
+
 describe('registration', () => {
   test.each([
     ['', '', '', '请输入手机号'],
@@ -193,9 +221,29 @@ describe('registration', () => {
     registration.password.value = 'secret'
     await registration.submit()
     const form = { phone: '13800138000', password: 'secret', invite_code: 'AB12' }
-    expect(server.registerAccount).toHaveBeenCalledWith(form)
+    expect(server.registerAccount).toHaveBeenCalledWith(form, false)
     expect(localStorage.getItem('cq_pending_invite')).toBeNull()
     expect(localStorage.getItem('cq_last_phone')).toBe('13800138000')
+  })
+
+  test('begins anew beside a ledger that the server does not know only for those who want it', async () => {
+    const { registration } = login()
+    registration.phone.value = '13800138000'
+    registration.password.value = registration.code.value = 'secret'
+    server.registerAccount.mockImplementation(async (_, anew) => {
+      if (!anew) throw new Failure('服务器已经不认识它', { code: LEDGER_UNPROVEN })
+      return { token: 't', user }
+    })
+    const register = async (answer: () => void) => {
+      const submitted = registration.submit()
+      await until(() => globalDialog.message === '服务器已经不认识它')
+      answer()
+      await submitted
+    }
+    await register(cancelDialog)
+    expect(signedIn).not.toHaveBeenCalled()
+    await register(confirmDialog)
+    expect(signedIn).toHaveBeenCalledOnce()
   })
 })
 

@@ -7,8 +7,9 @@ import { OUTBOX_SEQ } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
 import { acknowledgeEvents, SETTLING_STORES } from './acknowledge'
-import { selectSendableEvents, withoutDispatch } from './outbox-order'
+import { withoutDispatch } from './outbox-order'
 import { rejectEvent } from './rejections'
+import { selectSendableEvents } from './sendable-events'
 
 /** What the server says became of an event whose reply was lost. */
 export type MutationStatus = Pick<MutationResult, 'sync_id' | 'state' | 'matched_request'>

@@ -99,6 +99,17 @@ test('a refused adjustment is a matter of its account', () => {
   ])
 })
 
+test('nothing has to be decided before something else', () => {
+  const newAccount = refused(change('CREATE', { id: 'new' }, 'account'))
+  const groups = buildConflictGroups(BOOK, queue(newAccount, edit('a', { account_id: 'new' })), [
+    remote(5, 'a', 2),
+  ])
+  expect(groups).toMatchObject([
+    { key: 'book:account:new', can_resolve: true },
+    { key: 'book:transaction:a', can_resolve: true },
+  ])
+})
+
 test('an archived change is known from its review alone', () => {
   const event = refused(edit('a'))
   const review: ConflictReview = {

@@ -4,7 +4,8 @@ import { Failure } from '@/base/failure'
 import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import type { TransactionRow } from '@/ledger/types'
 import type { DeltaChange } from '@/protocol/feed'
-import { compareOutboxEvents, eventEntityIds } from '../changes/outbox-order'
+import { findHeldUp } from '../changes/held-up'
+import { compareOutboxEvents, eventEntityIds, isRefused } from '../changes/outbox-order'
 import { isOpenReview, isStaleDispatch, type ConflictReview } from '../store/conflict-review'
 import type { LocalStore } from '../store/store'
 import type { StoreTransaction } from '../store/store-transaction'
@@ -41,6 +42,13 @@ const UNSETTLED = '尚有发送结果不确定的原操作，请先同步至明�
 interface OpenGroup extends Place {
   events: OutboxEvent[]
   reviews: ConflictReview[]
+}
+
+interface Waiting {
+  /** The events that the outbox holds. */
+  held: Set<string>
+  /** Those of them that wait for a decision. */
+  heldUp: Set<OutboxEvent>
 }
 
 /** What a person has to settle in a book. */
@@ -82,6 +90,7 @@ export function buildConflictGroups(
     groups.set(place.key, group)
     return group
   }
+  const heldUp = findHeldUp(outbox)
   const known = reviews.filter((review) => isKnownHere(review, outbox))
   for (const review of reviews) {
     const place = locate(review.event, review)
@@ -96,7 +105,7 @@ export function buildConflictGroups(
   for (const review of known) groups.get(locate(review.event, review).key)?.reviews.push(review)
   return [...groups.values()]
     .sort((a, b) => compareTexts(a.key, b.key))
-    .map((group) => completeGroup(bookId, group, held, rows))
+    .map((group) => completeGroup(bookId, group, { held, heldUp }, rows))
 }
 
 /** The records that the groups concern, each once. */
@@ -135,7 +144,7 @@ function groupNaming(groups: Map<string, OpenGroup>, { entity_type, entity_id }:
 function completeGroup(
   bookId: string,
   group: OpenGroup,
-  held: Set<string>,
+  waiting: Waiting,
   rows: TransactionRow[],
 ): ConflictGroup {
   const { key, entity_type, entity_id, batch_id } = group
@@ -149,7 +158,7 @@ function completeGroup(
   const local_records = rows
     .filter((row) => entity_ids.includes(row.id) || (batch_id && row.batch_id === batch_id))
     .sort((a, b) => compareTexts(a.id, b.id))
-  const blocked_reason = blockedReason(events, reviews, held)
+  const blocked_reason = blockedReason(events, reviews, waiting)
   return {
     key,
     book_id: bookId,
@@ -162,7 +171,7 @@ function completeGroup(
     latest_remote: latestRemote(reviews),
     local_records,
     revision: canonicalJson({ events, reviews, local: local_records }),
-    active_sync_ids: events.map((event) => event.sync_id).filter((id) => held.has(id)),
+    active_sync_ids: events.map((event) => event.sync_id).filter((id) => waiting.held.has(id)),
     can_resolve: !blocked_reason,
     ...(blocked_reason && { blocked_reason }),
   }
@@ -172,15 +181,19 @@ function completeGroup(
 function blockedReason(
   events: OutboxEvent[],
   reviews: ConflictReview[],
-  held: Set<string>,
+  { held, heldUp }: Waiting,
 ): string | undefined {
   const isInFlight = events.some((event) => !isRefused(event) && event.dispatch && !isStaleDispatch(event))
   if (isInFlight) return IN_FLIGHT
 
   const firstRefused = events.findIndex(isRefused)
   const before = firstRefused < 0 ? events : events.slice(0, firstRefused)
-  const isSettled = !before.some((event) => held.has(event.sync_id))
-  const needsDecision = firstRefused >= 0 || reviews.some(({ state }) => state === 'RECOVERY_REQUIRED')
+  // What waits for another decision does not go before: this one need not wait for that.
+  const isSettled = !before.some((event) => held.has(event.sync_id) && !heldUp.has(event))
+  const needsDecision =
+    firstRefused >= 0 ||
+    before.some((event) => heldUp.has(event)) ||
+    reviews.some(({ state }) => state === 'RECOVERY_REQUIRED')
   if (isSettled && needsDecision) return undefined
   return events.some((event) => event.dispatch) ? STALE_DISPATCH : UNSETTLED
 }
@@ -193,7 +206,5 @@ function latestRemote(reviews: ConflictReview[]): DeltaChange[] {
   }
   return [...byEntity.values()].sort((a, b) => compareTexts(a.entity_id, b.entity_id))
 }
-
-const isRefused = ({ state }: OutboxEvent) => state === 'REJECTED'
 
 const sortedIds = (ids: (string | undefined)[]) => [...new Set(ids.flatMap((id) => id || []))].sort()

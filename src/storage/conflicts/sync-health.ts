@@ -1,5 +1,6 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
-import { compareOutboxEvents } from '../changes/outbox-order'
+import { findHeldUp } from '../changes/held-up'
+import { compareOutboxEvents, isRefused } from '../changes/outbox-order'
 import { isOpenReview } from '../store/conflict-review'
 import type { LocalStore } from '../store/store'
 import { buildConflictGroups } from './conflict-groups'
@@ -10,6 +11,8 @@ export interface SyncHealth {
   reviewCount: number
   /** The books that these belong to. */
   reviewBooks: string[]
+  /** Events that build on a refused one, and stay on this device until somebody has decided about that. */
+  heldUpCount: number
   /** Events on their way, or sent without a reply. */
   unknownCount: number
   /** Events and images that the server lacks. */
@@ -29,7 +32,7 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
         transaction.count('local_attachments', 'status', 'PENDING'),
       ])
       const open = reviews.filter(isOpenReview)
-      const refused = events.filter((event) => event.state === 'REJECTED')
+      const refused = events.filter(isRefused)
       const books = new Set([...open, ...refused].map((item) => item.book_id))
       const ordered = books.size ? [...events].sort(compareOutboxEvents) : []
       const groups = [...books].flatMap((bookId) => {
@@ -40,6 +43,7 @@ export async function syncHealth(store: LocalStore, outbox?: OutboxEvent[]): Pro
       return {
         reviewCount: groups.length,
         reviewBooks: [...new Set(groups.map(({ book_id }) => book_id))],
+        heldUpCount: findHeldUp(ordered).size - refused.length,
         unknownCount: events.filter((event) => event.dispatch).length,
         totalCount: events.length + attachmentCount,
         attachmentCount,

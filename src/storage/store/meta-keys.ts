@@ -26,10 +26,10 @@ const key = <Value>(text: string) => text as MetaKey<Value>
 export const keyWithin = <Value>(family: MetaKey<Value>, name: string) => key<Value>(`${family}${name}`)
 
 /**
- * The families that grow with every record or payment, in the order of their names. They are read only where one of them
+ * The families that grow with every record, payment or repair, in the order of their names. They are read only where one of them
  * is needed: no session holds them in memory, or hears of their changes.
  */
-export const LEFT_IN_STORE = ['capture', 'observed:', 'offline-claim', 'source:']
+export const LEFT_IN_STORE = ['capture', 'observed:', 'offline-claim', 'recovery_receipt:', 'source:']
 
 /** The last `local_seq` given to an event. */
 export const OUTBOX_SEQ = key<number>('outbox_seq')

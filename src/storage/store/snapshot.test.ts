@@ -41,17 +41,18 @@ test('a reader gets only what changed since it last read', async () => {
   expect(keys).toEqual(['entry:book:category', 'later', 'untouched'])
 })
 
-test('what grows with each record and payment stays out of the reader’s way', async () => {
+test('what grows with each record, payment and decision stays out of the reader’s way', async () => {
   const store = openLedger()
   const put = (...keys: string[]) =>
     changeMeta(store, (meta) => keys.forEach((key) => meta.put({ key, value: 1 })))
   const held = ['bootstrap:book', 'entry:book:account', 'seq:book', 'tags']
   await put(...held)
   const token = await tokenOf(store)
-  await put('capture:book:a', 'capture-pending:book:a', 'observed:book:a', 'source:book:SCHEDULED:a')
+  const left = ['capture:book:a', 'capture-pending:book:a', 'observed:book:a', 'recovery_receipt:a']
+  await put(...left, 'source:book:SCHEDULED:a')
   expect(await tokenOf(store)).toBe(token)
   expect((await snapshot(store, true)).meta.map(({ key }) => key)).toEqual(held)
-  expect((await snapshot(store)).meta).toHaveLength(8)
+  expect((await snapshot(store)).meta).toHaveLength(9)
 })
 
 test('too many changes, or changes nobody noted, are read in full', async () => {

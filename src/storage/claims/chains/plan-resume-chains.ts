@@ -64,7 +64,7 @@ export function judgeChains(
 }
 
 /** Together what one record, transfer, category or account went through, in the order of the events. */
-function groupEvents(events: OutboxEvent[]): OutboxEvent[][] {
+export function groupEvents(events: OutboxEvent[]): OutboxEvent[][] {
   const groups = new Map<string, OutboxEvent[]>()
   for (const event of [...events].sort(compareOutboxEvents)) {
     const { type, batch_id, id, account_id }: Partial<TransactionPayload> = event.payload

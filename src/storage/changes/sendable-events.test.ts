@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import { change } from '../store/test-ledger'
-import { compareOutboxEvents, eventEntityIds, selectSendableEvents } from './outbox-order'
+import { compareOutboxEvents, eventEntityIds } from './outbox-order'
+import { selectSendableEvents } from './sendable-events'
 
 /** Queues the events in the order given, named by their place. */
 const queue = (...events: OutboxEvent[]) =>
@@ -43,6 +44,36 @@ test.each<[string, OutboxEvent[], string]>([
   ['a category goes after its records', [spend('a', { category_id: 'c' }), category('DELETE', 'c')], '0'],
   ['an adjustment waits for every earlier record', [spend('a'), adjust('cash')], '0'],
   ['later records wait for the adjustment', [adjust('cash'), spend('a'), adjust('bank')], '0'],
+  [
+    'a refused adjustment waits alone',
+    [refused(adjust('cash')), spend('a'), adjust('bank'), spend('b')],
+    '1 3',
+  ],
+  [
+    'so does one that was counted with what was refused',
+    [refused(spend('a')), adjust('cash'), spend('b', { category_id: 'c' }), category('DELETE', 'c')],
+    '2',
+  ],
+  [
+    'or with a record whose account was refused',
+    [
+      refused(change('CREATE', { id: 'n' }, 'account')),
+      spend('a', { account_id: 'n' }),
+      adjust('cash'),
+      spend('b'),
+    ],
+    '3',
+  ],
+  [
+    'a refused change of a category holds back no record, nor do later ones of the same',
+    [refused(category('UPDATE', 'c')), category('UPDATE', 'c'), spend('a', { category_id: 'c' })],
+    '2',
+  ],
+  [
+    'a category can go that only a refused record names',
+    [refused(spend('a', { category_id: 'c' })), category('DELETE', 'c')],
+    '1',
+  ],
   [
     'a transfer waits for a new account',
     [

@@ -1,0 +1,69 @@
+import type { SlicedWork } from '@/base/slices'
+import type { TransactionRow } from '@/ledger/types'
+import type { Bill } from './read-bills'
+
+/** A bill with the accounts of the book under which it may stand. */
+export interface PlacedBill extends Bill {
+  account_id: string | null
+  /** Whoever pays with a card through an app may note either. */
+  app_id?: string
+}
+
+/** Two clocks tell of one payment within so many minutes. */
+const NEAR = 10
+
+/** Somebody typed the others at any time, and perhaps left the account as it was proposed. */
+const EXACT = ['CSV_IMPORT', 'AUTOMATION_NOTIFICATION', 'AI_SCREENSHOT', 'AI_RECEIPT']
+
+/** So many records show whether somebody tells their accounts apart. */
+const ENOUGH = 10
+
+/** Whoever leaves all that they type on one account, as it was proposed, says nothing by it of how they paid. */
+export function tellAccountsApart(records: TransactionRow[]): boolean {
+  const typed = records.filter((record) => record.type === 'EXPENSE' && !isExact(record))
+  return typed.length < ENOUGH || new Set(typed.map(({ account_id }) => account_id)).size > 1
+}
+
+/**
+ * Finds the bills of one day that the book has already, in whatever words. Each record answers for one of them: those of
+ * which most speaks for the same payment go first.
+ */
+export function* findKnown(
+  bills: PlacedBill[],
+  records: TransactionRow[],
+  areAccountsTold: boolean,
+): SlicedWork<Set<PlacedBill>> {
+  const known = new Set<PlacedBill>()
+  const free = new Set(records)
+  for (let least = 3; least >= 0; least -= 1) {
+    for (const bill of bills) {
+      if (!free.size) return known
+      if (known.has(bill)) continue
+      for (const record of free) {
+        if (likeness(bill, record, areAccountsTold) < least) continue
+        known.add(bill)
+        free.delete(record)
+        break
+      }
+      yield
+    }
+  }
+  return known
+}
+
+/** How much more than the amount speaks for one payment; less than nothing when they are two. */
+function likeness(bill: PlacedBill, record: TransactionRow, areAccountsTold: boolean): number {
+  if (record.type !== bill.type || record.amount_minor !== bill.amount_minor) return -1
+  const isSameAccount = bill.account_id && record.account_id && bill.account_id === record.account_id
+  const isTold = isExact(record) || (areAccountsTold && record.account_id !== bill.app_id)
+  if (isSameAccount === false && isTold) return -1
+  const isNear =
+    bill.trans_time && record.trans_time && minutesBetween(bill.trans_time, record.trans_time) <= NEAR
+  if (isNear === false && isExact(record)) return -1
+  const isSameText = (record.notes ?? '').trim() === bill.notes.trim()
+  return [isNear, isSameText, isSameAccount].filter(Boolean).length
+}
+
+const isExact = ({ source_type }: TransactionRow) => EXACT.includes(source_type ?? '')
+const minutesBetween = (one: string, other: string) => Math.abs(minuteOf(one) - minuteOf(other))
+const minuteOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
