@@ -1,4 +1,8 @@
-import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
+import {
+  metadataBaseFields,
+  sawPresentValues,
+  validateMetadataData,
+} from '@/ledger/category-and-account-fields'
 import type { EntryFields } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { EntryChange, type EntryOrder } from '@/protocol/events'
@@ -46,11 +50,14 @@ export function bookNewEntry(
   kind: MetadataKind,
   id: string,
   data?: EntryFields,
+  sort_order = 1 + lastPlace(journal, kind),
 ) {
-  const sort_order = 1 + Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
   const fields = newFields(kind, data, book.currency)
   journal.write(kind, 'CREATE', { sort_order, ...fields, id, book_id: book.id })
 }
+
+export const lastPlace = (journal: Journal, kind: MetadataKind) =>
+  Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
 
 /** What a device may say of a new entry. */
 function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {
