@@ -69,7 +69,7 @@ export function useConflictReview(bookId: string, close: () => void) {
     if (!group.value) return ''
     if (group.value.entity_type === 'account_adjust') return '请采用云端后在账户页面重新明确调账'
     if (!isEntry.value) return `请先采用云端，再重新${DEEDS[lastAction(group.value, firstId.value)]}`
-    if (isGone.value) return '云端没有这笔账。要保留它，请先采用云端，再重新记一笔'
+    if (isGone.value) return '云端没有这笔账，请先采用云端，再重新记一笔'
     return canAdopt.value && !canResubmit.value ? '您在这个账本里没有这项权限，只能采用云端' : ''
   })
 
