@@ -165,6 +165,29 @@ test.each([
     ],
   ],
   [
+    'a credit card that tells what was settled, and what was owed before',
+    `信用卡对账单
+交易日,银行记账日,卡号后四位,交易描述,交易币种,交易金额,结算币种,结算金额
+,,,上期账单金额,,,,5000.00
+20260514,20260516,1234,TAXI,USD,20.00,CNY,144.09
+20260516,20260517,1234,HOTEL,USD,80.00,USD,80.00`,
+    { total_parsed: 1, total_income: '0.00', total_expense: '144.09' },
+    [['2026-05-14', undefined, '144.09', '交通', undefined, 'TAXI']],
+  ],
+  [
+    'a bank where somebody saves',
+    `摘要,交易日期,交易金额,账户余额,交易地点/附言
+消费,20260514,-45.50,9.00,支付宝-盒马鲜生
+朝朝宝,20260515,-1000.00,8.00,朝朝宝转入
+转存,20260516,-5000.00,7.00,定期存款
+结息,20260517,30.00,6.00,定期存款利息`,
+    { total_parsed: 2, total_income: '30.00', total_expense: '45.50' },
+    [
+      ['2026-05-14', undefined, '45.50', '日用', undefined, '支付宝-盒马鲜生'],
+      ['2026-05-17', undefined, '30.00', '理财', undefined, '定期存款利息'],
+    ],
+  ],
+  [
     'a payment app that tells what became of a trade',
     `交易时间,交易分类,交易对方,商品说明,收/支,金额,收/付款方式,交易状态,交易订单号
 2026-05-06 12:00:00,餐饮美食,面馆,牛肉面,支出,28.00,现金,交易成功,1
@@ -279,8 +302,8 @@ test('an account says nothing where all records were left on the one that is pro
   const device = await openDevice(person)
   const typed = Array.from({ length: 10 }, (_, place) => device.record({ amount_minor: 1000 + place }))
   await device.push(...typed.map((record) => device.event('transaction', 'CREATE', record)))
-  const lines = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
-  const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${lines.join('\n')}`
+  const paid = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
+  const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${paid.join('\n')}`
   expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, skipped_count: 10 })
 })
 
