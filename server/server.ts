@@ -50,8 +50,10 @@ import { answerError, answerErrors } from './requests/errors'
 import { acceptForms } from './requests/forms'
 import { addHeaders, type Neighbours } from './requests/headers'
 import { acceptJson } from './requests/json'
+import { limitMemory } from './requests/memory'
 import { answerOnce } from './requests/once'
 import { endSlowRequests } from './requests/slow-requests'
+import { takeTurns } from './requests/turns'
 import { settlementRoutes } from './settlement/routes'
 import { skinRoutes } from './skins/routes'
 import { openSkinRoutes, skinStudioRoutes } from './skins/studio-routes'
@@ -120,6 +122,8 @@ export function createApp(
   checkRequests(app)
   answerOnce(app, database)
 
+  // It has to lie in every backup, or nobody can prove afterwards which ledger is theirs.
+  database.sealingKey()
   const household: Household = {
     database,
     trials: createPasswordTrials(database),
@@ -143,6 +147,9 @@ export function createApp(
 
   app.register(async (people) => {
     requireLogin(people, database)
+    limitMemory(people)
+    acceptForms(people)
+    takeTurns(people)
     requireBook(people, database)
     profileRoutes(people, household)
     pointsRoutes(people, household)
@@ -158,7 +165,6 @@ export function createApp(
     people.register(async (authors) => skinStudioRoutes(authors, household))
     people.register(async (books) => {
       acceptJson(books, 2 ** 20)
-      acceptForms(books)
       bookRoutes(books, household)
       memberRoutes(books, household)
       skinRoutes(books, household)

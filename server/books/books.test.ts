@@ -15,6 +15,7 @@ test('a new person has a book in CNY with categories and accounts of its own', a
       is_default: 1,
       member_count: 1,
       is_shared: false,
+      proof: expect.any(String),
       role: 'owner',
       rights: expect.objectContaining({ view: true, add: true, clear: true }),
       transaction_count: 0,

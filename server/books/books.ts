@@ -7,6 +7,7 @@ import type { Database } from '../database/database'
 import { listCreators } from './creators'
 import { SHOWN_NAME } from './members'
 import { EVERYDAY_BOOK, FIRST_BOOK } from './new-book'
+import { proveOwnership } from './ownership'
 import { capabilitiesOf } from './rights'
 
 /** To everybody else it is its owner's. */
@@ -65,7 +66,8 @@ export function listBooks(database: Database): KnownBook[] {
   )
 }
 
-export function describeBook(database: Database, book: Membership): Book {
+/** As its member `phone` sees it. */
+export function describeBook(database: Database, book: Membership, phone: string): Book {
   const { id, name, currency, is_default, member_count, role } = book
   const records = sumRecords(database, { book: id, by: COUNTABLE })
   return {
@@ -80,5 +82,6 @@ export function describeBook(database: Database, book: Membership): Book {
     transaction_count: records.reduce((total, { count }) => total + count, 0),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
     creators: listCreators(database, id),
+    ...(role === 'owner' && { proof: proveOwnership(database, phone, book.user_id, id) }),
   }
 }

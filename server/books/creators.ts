@@ -1,14 +1,17 @@
 import type { Creator, TransactionRow } from '@/ledger/types'
 import type { Database } from '../database/database'
+import { listAwaited } from './awaited'
 import { listMembers } from './members'
 
-/** Everybody who is or ever was in a book, as the others see them now. No record keeps it: names change. */
+/** Everybody whom the records of a book name, as the others see them now. No record keeps it: names change. */
 export const listCreators = (database: Database, bookId: string): Creator[] =>
-  listMembers(database, bookId).map(({ user_id, member_alias, avatar_emoji }) => ({
-    creator_id: user_id,
-    creator_name: member_alias,
-    creator_emoji: avatar_emoji,
-  }))
+  [...listMembers(database, bookId), ...listAwaited(database, bookId)].map(
+    ({ user_id, member_alias, avatar_emoji }) => ({
+      creator_id: user_id,
+      creator_name: member_alias,
+      creator_emoji: avatar_emoji,
+    }),
+  )
 
 /** Asks for them once, for a whole page of records. */
 export function readCreators(

@@ -76,6 +76,11 @@ test('each record names whoever made it, as they are called now', async () => {
     avatar_emoji: '👩',
   })
   await ming.put(`/api/books/${ming.bookId}/members/${lin.user.id}`, { member_alias: '奶奶' })
+  const since = await his.latestSeq()
+  for (const nothing of [{}, { member_alias: '奶奶' }]) {
+    await lin.put(`/api/books/${ming.bookId}/members/${lin.user.id}`, nothing)
+  }
+  expect(await his.pull(since)).toEqual([])
   await lin.delete(`/api/books/${ming.bookId}/members/${lin.user.id}`)
 
   const hers_now = { creator_id: lin.user.id, creator_name: '奶奶', creator_emoji: '👩' }

@@ -1,3 +1,4 @@
+import { deepEqual } from '@/base/deep-equal'
 import type { BookMember, MemberPatch, MemberRole } from '@/protocol/members'
 import type { Database } from '../database/database'
 import { takeHoldingsHome } from '../portfolio/portfolio'
@@ -47,7 +48,7 @@ export function changeMember(
   patch: MemberPatch,
 ): Member {
   if (userId !== book.user_id) assertMay(book, 'manage')
-  findMember(database, book.id, userId)
+  const former = findMember(database, book.id, userId)
   database.run(
     `UPDATE members SET
        member_alias = coalesce(nullif(@alias, ''), member_alias),
@@ -62,8 +63,9 @@ export function changeMember(
       participates: patch.is_settlement_participant ?? null,
     },
   )
-  tellOthers(database, book, userId)
-  return findMember(database, book.id, userId)
+  const member = findMember(database, book.id, userId)
+  if (!deepEqual(member, former)) tellOthers(database, book, userId)
+  return member
 }
 
 /** Ends a membership. All that the member recorded stays in the book, under their name. */

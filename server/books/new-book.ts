@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { formatMinorUnits } from '@/ledger/money'
 import { PRESET_ACCOUNTS, PRESET_EXPENSE_CATEGORIES, PRESET_INCOME_CATEGORIES } from '@/ledger/presets'
-import type { AccountRow, CategoryRow } from '@/ledger/types'
+import type { AccountRow, Book, CategoryRow, MetadataKind } from '@/ledger/types'
 import type { Database } from '../database/database'
-import { openJournal } from '../journal/journal'
+import { openJournal, type Journal } from '../journal/journal'
 
 /** Everybody begins with a book of this name. */
 export const FIRST_BOOK = '我的账本'
@@ -14,12 +14,13 @@ interface NewBook {
   name: string
   currency: string
   isDefault?: boolean
+  /** Of a book that the server has lost. Its device brings what was in it. */
+  id?: string
 }
 
-/** Opens a book with its own copies of the preset categories and accounts, and gives its id. */
+/** Opens a book and gives its id. A new one has its own copies of the preset categories and accounts. */
 export function createBook(database: Database, ownerId: string, book: NewBook): string {
-  const { name, currency, isDefault = false } = book
-  const id = randomUUID()
+  const { name, currency, isDefault = false, id = randomUUID() } = book
   const now = new Date().toISOString()
   database.run(
     'INSERT INTO books (id, name, currency, created_at) VALUES (?, ?, ?, ?)',
@@ -36,10 +37,21 @@ export function createBook(database: Database, ownerId: string, book: NewBook): 
     now,
   )
 
-  const journal = openJournal(database, { id, user_id: ownerId })
-  for (const row of presetCategories(id)) journal.write('category', 'CREATE', row)
-  for (const row of presetAccounts(id, currency)) journal.write('account', 'CREATE', row)
+  if (!book.id) {
+    const journal = openJournal(database, { id, user_id: ownerId })
+    addPresets(journal, 'category', { id, currency })
+    addPresets(journal, 'account', { id, currency })
+  }
   return id
+}
+
+export function addPresets(
+  journal: Journal,
+  kind: MetadataKind,
+  { id, currency }: Pick<Book, 'id' | 'currency'>,
+) {
+  const presets = kind === 'category' ? presetCategories(id) : presetAccounts(id, currency)
+  for (const row of presets) journal.write(kind, 'CREATE', row)
 }
 
 function presetCategories(bookId: string): CategoryRow[] {

@@ -10,13 +10,13 @@ import { createBook } from './new-book'
 
 export function bookRoutes(app: App, { database, trials }: Household) {
   serve(app, 'GET /api/books', {}, ({ user }) =>
-    listMemberships(database, user.id).map((book) => describeBook(database, book)),
+    listMemberships(database, user.id).map((book) => describeBook(database, book, user.phone)),
   )
 
   serve(app, 'POST /api/books', { once: true, takes: NewBook }, ({ body, user }) => {
     const { name, currency = 'CNY' } = body
     const id = createBook(database, user.id, { name: name.trim(), currency })
-    return describeBook(database, findMembership(database, user.id, id)!)
+    return describeBook(database, findMembership(database, user.id, id)!, user.phone)
   })
 
   serve(app, 'POST /api/books/join', { takes: JoinRequest }, async ({ body, user, ip }) => {

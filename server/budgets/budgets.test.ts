@@ -69,7 +69,7 @@ test('a budget is set as often as one likes and topped up each time', async () =
   const replies = [
     await person.post(`/api/budgets/set?${query}`, { ...scope, amount: '100.00' }),
     await person.post(`/api/budgets/set?${query}`, { ...scope, amount: '200.00' }),
-    await person.post(`/api/budgets/adjust?${query}`, { ...scope, delta: '10.00' }),
+    await person.post(`/api/budgets/adjust?${query}`, { ...scope, delta: '10.00', reason: '火锅聚会' }),
     await person.post(`/api/budgets/adjust?${query}`, { ...scope, delta: '10.00' }),
   ]
   expect(replies.map(({ body }) => body.observed_seq - since)).toEqual([1, 2, 3, 4])
@@ -81,6 +81,9 @@ test('a budget is set as often as one likes and topped up each time', async () =
   ])
   const [budget] = (await summary()).categories
   expect(budget).toMatchObject({ budget_amount: 200, adjusted_amount: 20, total_budget: 220 })
+  expect(budget.adjustments.map(({ reason }: any) => reason)).toContain('火锅聚会')
+  // Each later change would store it again.
+  expect(JSON.stringify(await device.pull(since))).not.toContain('火锅聚会')
 
   await person.delete(`/api/budgets/adjustments/${budget.adjustments[0].id}?${query}`)
   expect((await summary()).categories[0]).toMatchObject({ adjusted_amount: 10 })

@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { BudgetRow } from '@/ledger/checkpoint'
+import type { BudgetAdjustment, BudgetRow } from '@/ledger/checkpoint'
 import { parseBalanceMinor, toMinorUnits } from '@/ledger/money'
 import type { BudgetAdjustRequest, BudgetScope, BudgetSetRequest } from '@/protocol/budgets'
 import type { Membership } from '../requests/membership'
 import { openJournal, type Journal } from '../journal/journal'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
-import type { Budget } from '../journal/journal'
 import { readPeriod } from './period'
 
 /** The period and category that a budget is for; a book has one of each at most. */
@@ -29,48 +28,46 @@ export function openBudgets(database: Database, book: Membership) {
   function adjust({ delta, reason = '', ...request }: BudgetAdjustRequest) {
     const scope = readScope(journal, request)
     const delta_minor = toMinorUnits(delta, book.currency)
-    write(scope, (budget) => {
-      const added = {
-        id: randomUUID(),
-        budget_id: budget.id,
-        delta_minor,
-        reason: reason.trim(),
-        created_at: new Date().toISOString(),
-      }
-      return withAdjustments(budget, [...budget.adjustments, added])
-    })
+    const { id } = write(scope, (budget) => addTo(budget, delta_minor))
+    database.run(
+      `INSERT INTO budget_adjustments (id, book_id, budget_id, delta_minor, reason, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      randomUUID(),
+      book.id,
+      id,
+      delta_minor,
+      reason.trim(),
+      new Date().toISOString(),
+    )
   }
 
   function remove(id: string) {
     const budget = journal.findLive('budget', id)
-    if (budget) journal.write('budget', 'DELETE', budget)
+    if (!budget) return
+    journal.write('budget', 'DELETE', budget)
+    database.run('DELETE FROM budget_adjustments WHERE book_id = ? AND budget_id = ?', book.id, id)
   }
 
   function removeAdjustment(id: string) {
-    for (const budget of present.values()) {
-      const remaining = budget.adjustments.filter((adjustment) => adjustment.id !== id)
-      if (remaining.length < budget.adjustments.length) {
-        journal.write('budget', 'UPDATE', withAdjustments(budget, remaining))
-      }
-    }
+    const removed = database.get<BudgetAdjustment>(
+      'DELETE FROM budget_adjustments WHERE book_id = ? AND id = ? RETURNING *',
+      book.id,
+      id,
+    )
+    const budget = removed && journal.findLive('budget', removed.budget_id)
+    if (budget) journal.write('budget', 'UPDATE', addTo(budget, -removed.delta_minor))
   }
 
-  function write(scope: Scope, change: (budget: Budget) => Budget) {
+  function write(scope: Scope, change: (budget: BudgetRow) => BudgetRow): BudgetRow {
     const former = present.get(nameOf(scope))
-    const blank = {
-      id: randomUUID(),
-      book_id: book.id,
-      ...scope,
-      amount_minor: 0,
-      adjusted_minor: 0,
-      adjustments: [],
-    }
+    const blank = { id: randomUUID(), book_id: book.id, ...scope, amount_minor: 0, adjusted_minor: 0 }
     const budget = change(former ?? blank)
     if (!Number.isSafeInteger(budget.amount_minor + budget.adjusted_minor)) {
       throw new Refusal(422, '预算合计超出安全范围')
     }
     journal.write('budget', former ? 'UPDATE' : 'CREATE', budget)
     present.set(nameOf(scope), budget)
+    return budget
   }
 
   return { set, adjust, remove, removeAdjustment }
@@ -88,7 +85,7 @@ function readScope(journal: Journal, request: BudgetScope): Scope {
 const nameOf = ({ period_type, year, month, category_id }: Scope) =>
   JSON.stringify([period_type, year, month, category_id])
 
-function withAdjustments(budget: Budget, adjustments: Budget['adjustments']): Budget {
-  const adjusted_minor = adjustments.reduce((total, { delta_minor }) => total + delta_minor, 0)
-  return { ...budget, adjustments, adjusted_minor }
-}
+const addTo = (budget: BudgetRow, delta_minor: number): BudgetRow => ({
+  ...budget,
+  adjusted_minor: budget.adjusted_minor + delta_minor,
+})

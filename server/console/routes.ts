@@ -4,6 +4,7 @@ import { quoteRoutes } from '../quotes/operator-routes'
 import { tokenRoutes } from '../programs/operator-routes'
 import { archiveRoutes } from '../releases/operator-routes'
 import { acceptForms } from '../requests/forms'
+import { limitMemory } from '../requests/memory'
 import type { App } from '../requests/serve'
 import { bookOperatorRoutes } from '../books/operator-routes'
 import { skinLibraryRoutes } from '../skins/library-routes'
@@ -38,6 +39,7 @@ export function consoleRoutes(app: App, household: Household) {
 function operatorRoutes(app: App, household: Household) {
   const unlocks = createUnlocks()
   requireOperator(app, household.database, unlocks)
+  limitMemory(app)
   acceptForms(app)
   unlockRoutes(app, household, unlocks)
   secondFactorRoutes(app, household)

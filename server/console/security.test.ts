@@ -33,6 +33,11 @@ test('the private address opens the ledger until there is a newer one, which end
   const entry = { 'x-coinquill-web-entry': idIn(path) }
   const [atHome, borrowed] = [await signIn(mama.phone), await signIn(mama.phone, entry)]
   expect([await isSignedIn(atHome), await isSignedIn(borrowed)]).toEqual([true, true])
+  const makesToken = async ({ body: { token } }: typeof atHome) => {
+    const headers = { authorization: `Bearer ${token}` }
+    return (await household.call('POST', '/api/v1/pat/generate', { name: '捷径' }, headers)).status === 200
+  }
+  expect([await makesToken(atHome), await makesToken(borrowed)]).toEqual([true, false])
 
   const renewed = (await lin.post(ENTRY)).body.path
   expect([await openPage(path), await openPage(renewed)]).toEqual([404, 200])

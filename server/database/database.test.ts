@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync, truncateSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { builtinSkins } from '@/ledger/skins/catalogue'
 import { openDatabase } from './database'
 import { MIGRATIONS } from './migrations'
+import { seal, unseal } from './sealed'
 
 let folder: string
 beforeEach(() => {
@@ -141,5 +142,42 @@ test('a transaction within another fails alone, and an error undoes all of it', 
   })
   expect(() => database.transaction(() => [add('lost'), fail()])).toThrow('no')
   expect(database.all('SELECT id FROM books')).toEqual([{ id: 'kept' }])
+  database.close()
+})
+
+test('a key that a full disk has left empty is made anew', () => {
+  const database = openDatabase(folder)
+  writeFileSync(join(folder, 'sealing.key'), '')
+  const sealed = seal(database, Buffer.from('secret'))
+  expect(statSync(join(folder, 'sealing.key'))).toMatchObject({ size: 32, mode: 0o100600 })
+  expect(unseal(database, sealed).toString()).toBe('secret')
+  database.close()
+})
+
+test('what was added to budgets stays, and leaves their changes', () => {
+  const file = openFormer(MIGRATIONS.findIndex((migration) => migration.includes('TABLE budget_adjustments')))
+  const adjustments = [1, 2].map((place) => ({
+    id: `${place}`,
+    budget_id: 'food',
+    delta_minor: place,
+    reason: '聚会',
+    created_at: '2026-05-02',
+  }))
+  const budget = { id: 'food', amount_minor: 5, adjusted_minor: 3 }
+  file.exec(`INSERT INTO books (id, name, currency, created_at) VALUES ('b', '家', 'CNY', '')`)
+  const add =
+    file.prepare(`INSERT INTO changes (book_id, seq, entity_type, entity_id, action, payload, replaced_by)
+    VALUES ('b', ?, 'budget', 'food', 'UPDATE', ?, ?)`)
+  add.run(1, JSON.stringify({ ...budget, adjustments: adjustments.slice(1) }), 2)
+  add.run(2, JSON.stringify({ ...budget, adjustments }), null)
+  file.close()
+
+  const database = openDatabase(folder)
+  expect(database.all('SELECT * FROM budget_adjustments')).toEqual(
+    adjustments.map((adjustment) => ({ ...adjustment, book_id: 'b' })),
+  )
+  expect(database.all('SELECT payload FROM changes')).toEqual(
+    [1, 2].map(() => ({ payload: JSON.stringify(budget) })),
+  )
   database.close()
 })

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite, { type Statement } from 'better-sqlite3'
 import { MIGRATIONS } from './migrations'
@@ -78,7 +78,11 @@ export function openDatabase(folder: string): Database {
     },
     sealingKey() {
       const key = join(folder, 'sealing.key')
-      if (!existsSync(key)) writeFileSync(key, randomBytes(32), { mode: 0o600, flag: 'wx', flush: true })
+      // On a full disk an empty file is all that comes of it, and would pass for a key.
+      if (!statSync(key, { throwIfNoEntry: false })?.size) {
+        writeFileSync(`${key}.new`, randomBytes(32), { mode: 0o600, flush: true })
+        renameSync(`${key}.new`, key)
+      }
       return readFileSync(key)
     },
     close,

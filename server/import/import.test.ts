@@ -302,8 +302,8 @@ test('an account says nothing where all records were left on the one that is pro
   const device = await openDevice(person)
   const typed = Array.from({ length: 10 }, (_, place) => device.record({ amount_minor: 1000 + place }))
   await device.push(...typed.map((record) => device.event('transaction', 'CREATE', record)))
-  const paid = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
-  const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${paid.join('\n')}`
+  const payments = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
+  const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${payments.join('\n')}`
   expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, skipped_count: 10 })
 })
 

@@ -1,15 +1,10 @@
-import type { BudgetAdjustment, BudgetRow } from '@/ledger/checkpoint'
+import type { BudgetRow } from '@/ledger/checkpoint'
 import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { AccountRow, CategoryRow, TransactionRow } from '@/ledger/types'
 import type { AdjustmentLog } from '@/protocol/adjustment-logs'
 import type { Database } from '../database/database'
 import type { Membership } from '../requests/membership'
 import { latestSeq, takeSeq } from './sequence'
-
-/** What may be spent in a month or a year, with the amounts that were added to it later. */
-export interface Budget extends BudgetRow {
-  adjustments: BudgetAdjustment[]
-}
 
 /** What a book consists of. */
 interface Entities {
@@ -18,7 +13,7 @@ interface Entities {
   category: CategoryRow
   account: AccountRow
   account_adjust: AdjustmentLog
-  budget: Budget
+  budget: BudgetRow
   /** Says only that something about a member has changed: the list of books tells what. */
   member: { id: string; book_id: string }
 }
@@ -99,7 +94,7 @@ export function openJournal(
   /** The live records that change together: both legs of a transfer, or a record by itself. */
   function legsOf(row: TransactionRow): TransactionRow[] {
     if (!isTransferLeg(row)) return [row]
-    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ?`
+    const query = `SELECT seq, payload FROM live WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? AND type = 'TRANSFER'`
     return readRows(query, row.batch_id!)
   }
 

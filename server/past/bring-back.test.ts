@@ -8,13 +8,14 @@ const household = await startHousehold()
 const { dataFolder } = household
 const backup = `${dataFolder}-backup`
 
+const son = await household.register()
 let mother: Person
 let father: Person
 let phone: Device
 let tablet: Device
 let bookId: string
 
-/** A book of two people, of whose server a backup has just been made. */
+/** A book of mother and father, of whose server a backup has just been made. */
 beforeEach(async () => {
   mother = await household.register()
   father = await household.register()
@@ -98,18 +99,74 @@ test('what a newer version has no longer is gone on every device', async () => {
   expect((await phone.pull(since)).map(({ payload }) => payload)).toMatchObject([{ tag: null, tags: [] }])
 })
 
-test('a record is by whoever it names, if they are or were in the book, else by its sender', async () => {
-  const stranger = await household.register()
-  const by = (creator_id?: string) => ({ ...phone.record({ book_id: stranger.bookId }), creator_id })
-  const records = [by(father.user.id), by(stranger.user.id), by()]
-  await bringBack(mother, records)
+test('a lost record is by whoever it names, else by its sender, and the author of any other never changes', async () => {
+  const by = (creator_id?: string) => ({ ...phone.record({ book_id: 'elsewhere' }), creator_id })
+  const records = [by(father.user.id), by('somebody'), by()]
+  await bringBack(father, [
+    ...records,
+    { ...phone.record({ id: 'old' }), version: 2, creator_id: father.user.id },
+  ])
   const authors = new Map((await rowsNow()).map((row) => [row.id, row.creator_id]))
-  expect(records.map(({ id }) => authors.get(id))).toEqual([father.user.id, mother.user.id, mother.user.id])
+  const [lost, ofAnother, own] = records.map(({ id }) => authors.get(id))
+  expect([lost, ofAnother, own]).toEqual([father.user.id, 'somebody', father.user.id])
+  expect(authors.get('old')).toBe(mother.user.id)
   // It is in the book that was asked for, whatever it says.
   expect((await rowsNow()).map(({ book_id }) => book_id)).toEqual([bookId, bookId, bookId, bookId])
   // No other request may say so.
   await phone.push(create({ ...phone.record({ id: 'sent' }), creator_id: father.user.id }))
   expect((await rowsNow()).find(({ id }) => id === 'sent').creator_id).toBe(mother.user.id)
+})
+
+test('what somebody paid who joined after the backup is theirs all the while, and they are awaited', async () => {
+  await join(son, await invite(mother), { member_alias: '儿子', avatar_emoji: '👦' })
+  const laptop = await openDevice(son, bookId)
+  await laptop.push(
+    laptop.event('transaction', 'CREATE', laptop.record({ amount_minor: 60000 })),
+    laptop.event('transaction', 'CREATE', laptop.record({ amount_minor: 9000, trans_date: '2026-04-02' })),
+  )
+  const report = async (month: string) =>
+    (await mother.get(`/api/books/${bookId}/settlement?month=${month}`)).body
+  const [{ from_user_id, to_user_id, amount }] = (await report('2026-04')).settlement_transfers
+  const payment = { month: '2026-04', from_user_id, to_user_id, amount, notes: '四月' }
+  expect((await mother.post(`/api/books/${bookId}/settle`, payment)).status).toBe(200)
+  const reports = async () => [await report('2026-04'), await report('2026-05')]
+  const [held, before] = [await rowsNow(), await reports()]
+  expect(before).toMatchObject([{ paid_transfers: [{ to_name: '儿子' }] }, { awaited: [] }])
+
+  await goBack()
+  await bringBack(mother, held)
+  const awaited = [{ user_id: son.user.id, name: '儿子' }]
+  expect(await reports()).toEqual(before.map((month) => ({ ...month, awaited })))
+  expect(await rowsNow()).toEqual(held)
+  // They may owe a part of what others have paid since.
+  expect(await report('2026-06')).toMatchObject({ members: [{}, {}], awaited })
+
+  await join(son, await invite(mother), { member_alias: '儿子', avatar_emoji: '👦' })
+  expect(await reports()).toEqual(before)
+})
+
+test('a debt that no month could make out is none', async () => {
+  const people = { from_user_id: mother.user.id, to_user_id: father.user.id }
+  const debts = [
+    { ...people, month: '2026-05', sharers: 5 },
+    { ...people, month: 5 },
+    'nonsense',
+    [],
+    { sharers: [] },
+  ]
+  await bringBack(
+    mother,
+    debts.map((settlement) => ({ ...phone.record(), settlement })),
+  )
+  const { status, body } = await mother.get(`/api/books/${bookId}/settlement?month=2026-05`)
+  expect([status, body.paid_transfers]).toEqual([200, []])
+})
+
+test('a transfer has two records, however many are brought', async () => {
+  const legs = ['1', '2', '3', '4'].map((id) => phone.record({ id, type: 'TRANSFER', batch_id: 'batch' }))
+  await bringBack(mother, legs.slice(0, 3))
+  await bringBack(mother, legs)
+  expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['1', '2', 'old'])
 })
 
 test('categories and accounts come back first, and with a record also a deleted account', async () => {

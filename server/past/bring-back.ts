@@ -1,15 +1,22 @@
-import { deedOf } from '@/ledger/transfer-legs'
-import type { MetadataKind, TransactionRow } from '@/ledger/types'
-import type { HeldEntries, HeldRecords } from '@/protocol/past'
+import { deedOf, isTransferLeg } from '@/ledger/transfer-legs'
+import type { Creator, MetadataKind, TransactionRow } from '@/ledger/types'
+import { SettledDebt } from '@/protocol/events'
+import { HeldCreator, type HeldEntries, type HeldRecords } from '@/protocol/past'
+import { awaitPerson } from '../books/awaited'
 import { listMembers } from '../books/members'
 import type { Database } from '../database/database'
+import { addPresets } from '../books/new-book'
 import { openJournal } from '../journal/journal'
 import { inPortions } from '../records/portions'
+import { isLike } from '../requests/descriptions'
 import type { Membership } from '../requests/membership'
 import { noteSettlement } from '../settlement/settle'
-import { bookNewEntry } from '../sync/book-metadata'
+import { bookNewEntry, lastPlace } from '../sync/book-metadata'
 import { wasDeletedEarly } from '../sync/early-deletions'
 import { bringBackAccount, checkRecord, recordFields } from '../sync/record-rules'
+
+const isCreator = isLike(HeldCreator)
+const isSettledDebt = isLike(SettledDebt)
 
 /** How a record says that it has no longer what an older version had. */
 const NOTHING = {
@@ -23,17 +30,18 @@ const NOTHING = {
 }
 
 /** Takes the categories and accounts that the book never had. The others stay as they are. */
-export function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
+export async function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
   const journal = openJournal(database, book)
-  const take = (kind: MetadataKind) => {
-    for (const { id, data } of held[kind]) {
-      if (!journal.find(kind, id)) bookNewEntry(journal, book, kind, id, data)
-    }
+  async function take(kind: MetadataKind) {
+    let place = lastPlace(journal, kind)
+    await inPortions({ database, book, right: 'edit' }, held[kind], ({ id, data }) => {
+      if (!journal.lastChange(kind, id)) bookNewEntry(journal, book, kind, id, data, ++place)
+    })
+    // The whole book was lost, and the device had not yet read its lists.
+    if (!journal.listLive(kind).length) database.transaction(() => addPresets(journal, kind, book))
   }
-  database.transaction(() => {
-    take('category')
-    take('account')
-  })
+  await take('category')
+  await take('account')
 }
 
 /** The ids of those records that the book never had, or has in a lower version. */
@@ -53,14 +61,17 @@ export function listWanted(
   return records.flatMap((record) => (record.version > (versions.get(record.id) ?? 0) ? record.id : []))
 }
 
-/** Takes such records as they come, each with its version, its source and its author. */
+/**
+ * Takes such records as they come, each with its version and its source. Only of a record that the server has lost does a
+ * device say who made it, and which debt it settled.
+ */
 export async function bringBackRecords(
   database: Database,
   book: Membership,
   records: HeldRecords['records'],
 ) {
   const journal = openJournal(database, book)
-  const people = new Set(listMembers(database, book.id).map(({ user_id }) => user_id))
+  const members = new Set(listMembers(database, book.id).map(({ user_id }) => user_id))
 
   await inPortions({ database, book, right: 'edit' }, deedsAmong(records as TransactionRow[]), (deed) =>
     deed.forEach(take),
@@ -71,9 +82,10 @@ export async function bringBackRecords(
     if (former && former.row.version! >= held.version!) return
     const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
     const record = checkRecord(fields, book.currency)
-    const { settlement, creator_id = '' } = held
+    if (isTransferLeg(record) && hasTwoOthers(database, record)) return
+    const author = !former && knows(held) ? held.creator_id : undefined
+    const settlement = former ? former.row.settlement : readSettlement(held)
     if (settlement) record.settlement = settlement
-    const author = people.has(creator_id) ? creator_id : undefined
 
     const isLive = former && former.action !== 'DELETE'
     // One device may have brought an older version of it before.
@@ -89,7 +101,19 @@ export async function bringBackRecords(
       bringBackAccount(journal, record.account_id)
       journal.write('transaction', isLive ? 'UPDATE' : 'CREATE', record, author)
     }
-    noteSettlement(database, record)
+    if (!former) noteSettlement(database, record)
+  }
+
+  /** Whoever has joined since the backup may come again. */
+  function knows(person: Creator): boolean {
+    return isCreator(person) && (members.has(person.creator_id) || awaitPerson(database, book.id, person))
+  }
+
+  function readSettlement({ settlement }: TransactionRow) {
+    if (!isSettledDebt(settlement) || settlement.from_user_id === settlement.to_user_id) return undefined
+    const sharers = [...new Set(settlement.sharers)]
+    const people = [settlement.from_user_id, settlement.to_user_id, ...sharers]
+    return people.every((creator_id) => knows({ creator_id })) ? { ...settlement, sharers } : undefined
   }
 
   /** Its device may have heard that the account is deleted, and not yet that the record was. */
@@ -98,6 +122,16 @@ export async function bringBackRecords(
     bookNewEntry(journal, book, 'account', id, { name: account_name || '账户' })
   }
 }
+
+/** A transfer has two records, which change together: with thousands of them each change would hold up everybody. */
+const hasTwoOthers = (database: Database, { id, book_id, batch_id }: TransactionRow) =>
+  database.all(
+    `SELECT DISTINCT entity_id FROM changes
+     WHERE book_id = ? AND entity_type = 'transaction' AND batch_id = ? AND entity_id <> ? LIMIT 2`,
+    book_id!,
+    batch_id!,
+    id,
+  ).length === 2
 
 /** An account of another book stays there. */
 const isInAnyBook = (database: Database, accountId: string) =>

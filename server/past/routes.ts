@@ -16,9 +16,9 @@ export function pastRoutes(app: App, { database, pasts }: Household) {
     return { book_id: book.id, past: pasts.present(), is_known, capabilities: capabilitiesOf(book) }
   })
 
-  serve(app, 'POST /api/sync/past/entries', { needs: 'add', takes: HeldEntries }, ({ book, body }) => {
+  serve(app, 'POST /api/sync/past/entries', { needs: 'add', takes: HeldEntries }, async ({ book, body }) => {
     assertMay(book, 'edit')
-    bringBackEntries(database, book, body)
+    await bringBackEntries(database, book, body)
     return { status: 'ok' }
   })
 

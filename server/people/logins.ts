@@ -52,6 +52,9 @@ export function findLogin(
   return found
 }
 
+export const isByWebEntry = (database: Database, id: string) =>
+  database.get('SELECT 1 FROM logins WHERE id = ? AND by_web_entry', id) !== undefined
+
 /** On all devices. */
 export function closeLogins(database: Database, userId: string) {
   database.run('DELETE FROM logins WHERE user_id = ?', userId)

@@ -61,6 +61,8 @@ export const countUsers = (database: Database) =>
   database.get<{ count: number }>('SELECT count(*) AS count FROM people')!.count
 
 export interface NewUser {
+  /** Only for somebody who had it before. */
+  id?: string
   phone: string
   password: string
   nickname?: string
@@ -71,7 +73,7 @@ export interface NewUser {
 
 export function addUser(database: Database, person: NewUser): User {
   const user: User = {
-    id: randomUUID(),
+    id: person.id ?? randomUUID(),
     phone: person.phone,
     password: person.password,
     nickname: person.nickname || null,

@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import type { Worker as Thread } from 'node:worker_threads'
 import { Failure } from '@/base/failure'
 import { MOST_POINTS } from '@/base/picture-type'
+import { createTurns } from '../requests/in-turns'
 import type { App } from '../requests/serve'
 import { tellOrientation } from './orientation'
 import { pictureArea } from './picture-area'
@@ -48,11 +49,12 @@ const WORDS = createRequire(import.meta.url).resolve(
 /** Reads the texts in a picture, or in a part of it. */
 export type Look = (writing: Writing, area?: Area) => Promise<Piece[][]>
 
-/** Reads a picture in as many looks as it takes, for as long as anybody waits for it. */
+/** Reads a picture of its `owner` in as many looks as it takes, for as long as anybody waits for it. */
 export type ReadPicture = <Read>(
   picture: Buffer,
   cancelled: AbortSignal,
   read: (look: Look) => Promise<Read>,
+  owner: string,
 ) => Promise<Read>
 
 /**
@@ -61,7 +63,7 @@ export type ReadPicture = <Read>(
  */
 export function createPictureReader(app: App): ReadPicture {
   let reader: ReturnType<typeof openReader> | undefined
-  let former: Promise<unknown> = Promise.resolve()
+  const inTurn = createTurns()
   let idle: NodeJS.Timeout | undefined
   app.addHook('onClose', close)
 
@@ -72,7 +74,11 @@ export function createPictureReader(app: App): ReadPicture {
     await opened?.then(({ terminate }) => terminate()).catch(() => {})
   }
 
-  const readNext: ReadPicture = async (picture, cancelled, read) => {
+  async function readNext<Read>(
+    picture: Buffer,
+    cancelled: AbortSignal,
+    read: (look: Look) => Promise<Read>,
+  ): Promise<Read> {
     cancelled.throwIfAborted()
     const area = pictureArea(picture)
     if (!area) throw new Failure(UNREADABLE)
@@ -104,11 +110,9 @@ export function createPictureReader(app: App): ReadPicture {
     }
   }
 
-  return (...wanted) => {
-    const reading = former.then(() => readNext(...wanted))
-    former = reading.catch(() => {})
-    return reading
-  }
+  // Of each person one picture waits among those of the others.
+  return (picture, cancelled, read, owner) =>
+    inTurn(owner, () => inTurn('everybody', () => readNext(picture, cancelled, read)))
 }
 
 async function openReader() {

@@ -89,12 +89,15 @@ test('nobody can read what was cleared, but every device learns that it is gone'
   expect(find('求婚戒指')).toEqual([])
 })
 
-test('an answer that is kept for a repeat goes with the record that it tells of', async () => {
-  const said = { text: '生日蛋糕 98', book_id: device.bookId }
-  const { status } = await person.post('/api/v1/quick-record', said, { 'idempotency-key': 'cake' })
-  expect([status, find('生日蛋糕')]).toEqual([200, expect.arrayContaining(['ledger.db-wal'])])
+test.each([
+  ['an answer that is kept for a repeat', '/api/v1/quick-record', '生日蛋糕'],
+  ['a draft', '/api/v1/ai/text-drafts', '跨年烟花'],
+])('%s goes with the records', async (_, path, words) => {
+  const said = { text: `${words} 98`, book_id: device.bookId }
+  const { status } = await person.post(path, said, { 'idempotency-key': path })
+  expect([status, find(words)]).toEqual([200, expect.arrayContaining(['ledger.db-wal'])])
   await clear('correct horse')
-  expect(find('生日蛋糕')).toEqual([])
+  expect(find(words)).toEqual([])
 })
 
 /** A book of several days, and a slow machine: each record takes up a portion of its own. */

@@ -1,10 +1,14 @@
+import type { SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { readCreators } from '../books/creators'
 import { openJournal, type BookOf } from '../journal/journal'
 import { requireMembership } from '../books/require-book'
 import { assertMay } from '../books/rights'
 import type { Right } from '@/ledger/rights'
 import type { Database } from '../database/database'
-import { pause, PORTION_MS } from '../requests/in-turns'
+import { changeInPortions } from '../requests/in-turns'
+
+const PIECE = 100
 
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(
@@ -15,31 +19,6 @@ export const inPortions = <Item>(
   changeInPortions(database, items, change, () =>
     assertMay(requireMembership(database, book.user_id, book.id), right),
   )
-
-/**
- * Does the same to each of many, in transactions so short that the server hears others in between. Whoever repeats it
- * finishes what was cut off.
- */
-export async function changeInPortions<Item>(
-  database: Database,
-  items: Iterable<Item>,
-  change: (item: Item) => void,
-  check = () => {},
-) {
-  const waiting = items[Symbol.iterator]()
-  let next = waiting.next()
-  while (!next.done) {
-    const begun = performance.now()
-    database.transaction(() => {
-      check()
-      while (!next.done && performance.now() - begun < PORTION_MS) {
-        change(next.value)
-        next = waiting.next()
-      }
-    })
-    await pause()
-  }
-}
 
 /**
  * The records of a book, read day by day while one goes through them: all at once would take too long. Opening balances are
@@ -55,6 +34,33 @@ export function* recordsByDay(database: Database, book: BookOf): Iterable<Transa
   for (const { trans_date } of days) {
     yield* journal.listDays(trans_date, trans_date).filter(({ is_initial }) => !is_initial)
   }
+}
+
+/**
+ * Records with whoever made each of them, in the order of their changes. `wanted` is the part of a query that finds these
+ * changes. They are read in pieces, and all as they were at the beginning: what happens then makes new rows.
+ */
+export function* readInPieces(
+  database: Database,
+  { id: bookId }: BookOf,
+  wanted: string,
+  ...values: (string | number)[]
+): SlicedWork<TransactionRow[]> {
+  const places = database.all<{ rowid: number }>(`SELECT rowid ${wanted}`, bookId, ...values)
+  const ids = places.map(({ rowid }) => rowid).sort((a, b) => a - b)
+  const creatorOf = readCreators(database, bookId)
+  const records: TransactionRow[] = []
+  for (let at = 0; at < ids.length; at += PIECE) {
+    yield
+    const rows = database.all<{ payload: string; creator_id: string }>(
+      `SELECT payload, creator_id FROM changes WHERE rowid IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+      JSON.stringify(ids.slice(at, at + PIECE)),
+    )
+    for (const { payload, creator_id } of rows) {
+      records.push(Object.assign(JSON.parse(payload), creatorOf(creator_id)))
+    }
+  }
+  return records
 }
 
 /** The records that a book holds now, read piece by piece, whatever happens to them while one goes through them. */

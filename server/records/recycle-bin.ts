@@ -3,10 +3,11 @@ import { isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import { openJournal, type BookOf } from '../journal/journal'
 import type { Database } from '../database/database'
+import { inTurns } from '../requests/in-turns'
 import { Refusal } from '../requests/refusal'
 import { isSettledAgain } from '../settlement/settled-again'
 import { bringBackAccount } from '../sync/record-rules'
-import { inPortions } from './portions'
+import { inPortions, readInPieces } from './portions'
 
 const KEPT_MS = 30 * DAY_MS
 
@@ -22,7 +23,7 @@ export function openRecycleBin(database: Database, book: BookOf) {
   const journal = openJournal(database, book)
 
   /** Those deleted last come first. */
-  const list = () => read(oldest(), 'ORDER BY seq DESC')
+  const list = async () => (await inTurns(readInPieces(database, book, DELETED, oldest()))).reverse()
 
   function read(since: number, which: string, ...values: string[]): TransactionRow[] {
     const rows = database.all<{ payload: string }>(

@@ -1,17 +1,22 @@
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { PasswordQuestion } from '@/protocol/people'
 import { ExportQuestion, Migration, MonthQuestion, SearchQuestion } from '@/protocol/records'
-import { withCreators } from '../books/creators'
 import { openJournal } from '../journal/journal'
 import type { Household } from '../household'
 import { confirmPassword } from '../people/profile'
+import { inTurns } from '../requests/in-turns'
 import { serve, type App } from '../requests/serve'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
+import { readInPieces } from './portions'
 import { makeReadable } from './readable'
 import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
 import { writeStatement } from './statement'
+
+const OF_DAYS = `FROM changes
+  WHERE book_id = ? AND trans_date BETWEEN ? AND ? AND replaced_by IS NULL AND action <> 'DELETE'
+    AND entity_type = 'transaction'`
 
 export function recordRoutes(app: App, { database, trials }: Household) {
   const searchRecords = openRecordSearch(database)
@@ -20,9 +25,9 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     app,
     'GET /api/transactions/month',
     { needs: 'view', asks: MonthQuestion },
-    ({ book, query: { year_month } }) => {
-      const rows = openJournal(database, book).listDays(year_month, `${year_month}~`)
-      return { year_month, days: groupEntriesByDay(withCreators(database, book, rows)) }
+    async ({ book, query: { year_month } }) => {
+      const rows = await inTurns(readInPieces(database, book, OF_DAYS, year_month, `${year_month}~`))
+      return { year_month, days: groupEntriesByDay(rows) }
     },
   )
 
@@ -44,10 +49,9 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     },
   )
 
-  serve(app, 'GET /api/transactions/deleted', { needs: 'view' }, ({ book }) => {
-    const deleted = makeReadable(openJournal(database, book), openRecycleBin(database, book).list())
-    return { data: withCreators(database, book, deleted) }
-  })
+  serve(app, 'GET /api/transactions/deleted', { needs: 'view' }, async ({ book }) => ({
+    data: makeReadable(openJournal(database, book), await openRecycleBin(database, book).list()),
+  }))
 
   serve(app, 'POST /api/transactions/restore/:record', { needs: 'delete' }, ({ book, params }) => {
     openRecycleBin(database, book).restore(params.record)

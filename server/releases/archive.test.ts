@@ -118,6 +118,7 @@ test('a release for phones goes public with the package that was uploaded for it
   for (const platform of ['web', 'windows', 'mp-weixin']) {
     expect(await add({ platform, is_published: 1 }), platform).toBe(200)
   }
+  expect(await add({ version_code: 1e308 })).toBe(422)
   expect((await change('DELETE', { id: 999 })).status).toBe(404)
 })
 

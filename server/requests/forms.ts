@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import multipart, { type MultipartFields } from '@fastify/multipart'
 import { errorCodes, type FastifyError, type FastifyRequest } from 'fastify'
+import { MOST_AT_ONCE } from './memory'
 import { Refusal } from './refusal'
 import type { App } from './serve'
 
@@ -11,8 +12,6 @@ declare module 'fastify' {
 }
 
 const MOST_PARTS = 20
-/** All files together. Ten pictures of a receipt fit in. */
-const LARGEST_FORM = 100 * 2 ** 20
 /** A browser sends each end of a line as two characters. */
 const LONGEST_TEXT = 2 * 2 ** 20
 
@@ -37,15 +36,12 @@ export interface Form {
 /** Those routes of `scope` that say `form` get one for their body, and nothing else. No other route reads any. */
 export function acceptForms(scope: App) {
   scope.register(multipart, { limits: { parts: MOST_PARTS }, throwFileSizeLimit: false })
-  const shareMemory = createMemory()
   scope.addHook('preValidation', async (request) => {
     const { form } = request.routeOptions.config
     if (request.isMultipart() !== Boolean(form)) throw new errorCodes.FST_ERR_CTP_INVALID_MEDIA_TYPE()
     if (!form) return
     try {
-      request.body = await (form.folder
-        ? saveForm(request, form)
-        : shareMemory(request, () => readForm(request, form)))
+      request.body = await (form.folder ? saveForm(request, form) : readForm(request, form))
     } catch (error) {
       // What is still on its way is thrown away unread.
       request.raw.unpipe().resume()
@@ -55,24 +51,6 @@ export function acceptForms(scope: App) {
       throw fault
     }
   })
-}
-
-/** All that one person is sending lies in the memory until it is complete. It may be no more than one form. */
-function createMemory() {
-  const taken = new Map<string, number>()
-  return async <Read>({ user, headers }: FastifyRequest, read: () => Promise<Read>): Promise<Read> => {
-    const size = Number(headers['content-length'] ?? LARGEST_FORM)
-    const others = taken.get(user.id) ?? 0
-    if (others && others + size > LARGEST_FORM) throw new Refusal(429, '同时上传的文件太多，请稍后再试')
-    taken.set(user.id, others + size)
-    try {
-      return await read()
-    } finally {
-      const left = taken.get(user.id)! - size
-      if (left) taken.set(user.id, left)
-      else taken.delete(user.id)
-    }
-  }
 }
 
 async function readForm(request: FastifyRequest, { largestFile, otherwise }: FormRules): Promise<Form> {
@@ -86,7 +64,7 @@ async function readForm(request: FastifyRequest, { largestFile, otherwise }: For
     const content = await part.toBuffer()
     if (part.file.truncated) throw new Refusal(413, otherwise)
     size += content.length
-    if (size > LARGEST_FORM) throw new errorCodes.FST_ERR_CTP_BODY_TOO_LARGE()
+    if (size > MOST_AT_ONCE) throw new errorCodes.FST_ERR_CTP_BODY_TOO_LARGE()
     ;(form.files[part.fieldname] ??= []).push(content)
   }
   return form

@@ -7,7 +7,7 @@ import type { Transfer } from './transfers'
 
 /** A settlement in the words and figures of a screen. */
 export function reportOf(settlement: Settlement, currency: string): SettlementReport {
-  const { total, participants, shares, transfers, repayments } = settlement
+  const { total, participants, shares, transfers, repayments, awaited } = settlement
   const shown = (minor: bigint) => shownAmount(minor, currency)
   const people = new Map(shares.map(({ member }) => [member.user_id, member]))
 
@@ -50,5 +50,6 @@ export function reportOf(settlement: Settlement, currency: string): SettlementRe
         trans_time,
       }),
     ),
+    awaited: awaited.map(({ user_id, member_alias: name }) => ({ user_id, name })),
   }
 }

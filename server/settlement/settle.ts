@@ -61,15 +61,14 @@ export function settle(database: Database, book: Membership, request: SettleRequ
 
 /**
  * Notes which debt a record has settled, if any. The record carries it along, so that it can be noted again from what a
- * device holds. What concerns people whom the book does not know would never even out.
+ * device holds. The book has to know all whom it names, or the month would never even out.
  */
 export function noteSettlement(database: Database, { id, book_id, settlement }: TransactionRow) {
   if (!settlement) return
   const { month, from_user_id, to_user_id, sharers } = settlement
   database.run(
     `INSERT OR IGNORE INTO settlements (book_id, transaction_id, month, from_user_id, to_user_id, sharers)
-     SELECT @book_id, @id, @month, @from_user_id, @to_user_id, @sharers
-     WHERE 2 = (SELECT count(*) FROM members WHERE book_id = @book_id AND user_id IN (@from_user_id, @to_user_id))`,
+     VALUES (@book_id, @id, @month, @from_user_id, @to_user_id, @sharers)`,
     { book_id, id, month, from_user_id, to_user_id, sharers: JSON.stringify(sharers) },
   )
 }

@@ -1,5 +1,6 @@
 import { sumExact } from '@/ledger/exact-amounts'
 import { daysOf, sumRecords } from '../accounting/record-sums'
+import { listAwaited } from '../books/awaited'
 import { listMembers, type Member } from '../books/members'
 import type { Database } from '../database/database'
 import { evenOut, type Transfer } from './transfers'
@@ -14,6 +15,8 @@ export interface Settlement {
   transfers: Transfer[]
   /** The first ones come first. */
   repayments: Repayment[]
+  /** Whose part may be missing. */
+  awaited: Member[]
 }
 
 interface Share {
@@ -35,7 +38,8 @@ export function settlementOf(database: Database, bookId: string, month: string):
   const repayments = readRepayments(database, bookId, month)
   const settled = sumUp(repayments)
   const sharers: string[] | undefined = repayments[0] && JSON.parse(repayments[0].sharers)
-  const members = listMembers(database, bookId).filter(
+  const awaited = listAwaited(database, bookId)
+  const members = [...listMembers(database, bookId), ...awaited].filter(
     ({ user_id, left_at }) =>
       !left_at || payments.has(user_id) || settled.has(user_id) || sharers?.includes(user_id),
   )
@@ -52,7 +56,15 @@ export function settlementOf(database: Database, bookId: string, month: string):
     return { member, paid, due, balance: paid - due + (settled.get(member.user_id) ?? 0n) }
   })
   const balances = shares.map(({ member, balance }) => ({ id: member.user_id, balance }))
-  return { total, participants, shares, transfers: evenOut(balances), repayments }
+  return {
+    total,
+    participants,
+    shares,
+    transfers: evenOut(balances),
+    repayments,
+    // Before it is settled they may owe a share of it, though nothing in it names them.
+    awaited: awaited.filter((person) => !sharers || members.includes(person)),
+  }
 }
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */

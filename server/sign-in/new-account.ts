@@ -1,3 +1,5 @@
+import type { NewBook } from '@/protocol/books'
+import type { HeldLedger } from '@/protocol/people'
 import { createBook } from '../books/new-book'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
@@ -21,9 +23,14 @@ export async function hashNewPassword(password: string): Promise<string> {
   return hashPassword(password)
 }
 
-/** Makes an account with a book of its own. */
-export function openAccount(database: Database, person: NewUser, book: string): User {
-  const user = addUser(database, person)
-  createBook(database, user.id, { name: book, currency: 'CNY', isDefault: true })
+type BookToOpen = NewBook & { id?: string }
+
+/** Makes an account with a book of its own, or with those that somebody `held` when the server lost them. */
+export function openAccount(database: Database, person: NewUser, book: string, held?: HeldLedger): User {
+  const user = addUser(database, { ...person, id: held?.user_id })
+  const books: BookToOpen[] = held?.books.length ? held.books : [{ name: book }]
+  for (const [index, { id, name, currency = 'CNY' }] of books.entries()) {
+    createBook(database, user.id, { id, name, currency, isDefault: index === 0 })
+  }
   return user
 }

@@ -5,6 +5,7 @@ import {
   PasswordLogin,
   Registration,
   SecondFactorLogin,
+  type HeldLedger,
   type LoginResponse,
 } from '@/protocol/people'
 import { FIRST_BOOK } from '../books/new-book'
@@ -23,6 +24,7 @@ import { issueSmsCode, spendSmsCode } from '../sms/codes'
 import { readGateway } from '../sms/gateway'
 import { sendMessage } from '../sms/send-message'
 import { createHalfLogins } from './half-logins'
+import { readHeldLedger } from './held-ledger'
 
 /** However busy they are: nobody finds a console that was left open yesterday. */
 const OPERATORS_LOGIN = 3600_000
@@ -43,7 +45,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
   serve(app, 'POST /api/auth/register', { takes: Registration }, async (request) => {
     assertTakesNewcomers()
     const { body, ip } = request
-    const { phone, password, code = '', invite_code = '' } = body
+    const { phone, password, code = '', invite_code = '', held } = body
     if (password !== password.trim()) throw new Refusal(422, '登录密码的首尾不能有空格')
     trials.welcome(networkOf(ip))
 
@@ -52,7 +54,8 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
       if (findUserByName(database, phone)) throw new Refusal(400, '该手机号已注册，请直接登录')
       const invitedBy = findInviter(invite_code.trim().toUpperCase())
       if (readGateway(database).enabled && !spendSmsCode(database, phone, code)) return undefined
-      const user = openAccount(database, { phone, password: hash, invitedBy }, FIRST_BOOK)
+      const ledger = readHeldLedger(database, phone, held)
+      const user = openAccount(database, { phone, password: hash, invitedBy }, FIRST_BOOK, ledger)
       return signIn(user, request)
     })
     return signedIn ?? refuseCode()
@@ -118,12 +121,12 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
 
   serve(app, 'POST /api/auth/login-code', { takes: CodeLogin }, async (request) => {
     assertTakesCodes()
-    const { phone, code } = request.body
+    const { phone, code, held } = request.body
     let signedIn: LoginResponse | undefined
     const tryCode = async () => {
       signedIn = database.transaction(() => {
         if (!spendSmsCode(database, phone, code)) return undefined
-        const user = findUserByName(database, phone) ?? welcome(phone)
+        const user = findUserByName(database, phone) ?? welcome(phone, held)
         if (isOperator(user)) throw new Refusal(403, '管理员请使用密码登录')
         assertNotBanned(user)
         return signIn(user, request)
@@ -149,9 +152,10 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
   }
 
   /** Whoever comes by a code alone has no password until an operator sets one. */
-  function welcome(phone: string): User {
+  function welcome(phone: string, held?: HeldLedger): User {
     assertTakesNewcomers()
-    return openAccount(database, { phone, password: NOBODYS_PASSWORD }, FIRST_BOOK)
+    const ledger = readHeldLedger(database, phone, held)
+    return openAccount(database, { phone, password: NOBODYS_PASSWORD }, FIRST_BOOK, ledger)
   }
 
   /** Refuses whoever comes by a private address of old. */

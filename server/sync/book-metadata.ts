@@ -46,11 +46,14 @@ export function bookNewEntry(
   kind: MetadataKind,
   id: string,
   data?: EntryFields,
+  sort_order = 1 + lastPlace(journal, kind),
 ) {
-  const sort_order = 1 + Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
   const fields = newFields(kind, data, book.currency)
   journal.write(kind, 'CREATE', { sort_order, ...fields, id, book_id: book.id })
 }
+
+export const lastPlace = (journal: Journal, kind: MetadataKind) =>
+  Math.max(0, ...journal.listLive(kind).map((entry) => entry.sort_order ?? 0))
 
 /** What a device may say of a new entry. */
 function newFields(kind: MetadataKind, data: EntryFields | undefined, currency: string) {

@@ -15,6 +15,7 @@ import {
   mergeRecord,
   rawNotes,
   recordFields,
+  shortenNotes,
   withRawNotes,
 } from './record-rules'
 
@@ -55,9 +56,10 @@ function update(booking: Booking, payload: TransactionPayload) {
   assertVersion(payload, stored)
   if (isTransferLeg(stored)) return updateTransfer(booking, payload, stored)
 
-  const { source_type, source_ref } = stored
+  const { source_type, source_ref, batch_id } = stored
   const patch = recordFields(payload)
-  const row = checkRecord({ ...mergeRecord(stored, patch), source_type, source_ref }, book.currency)
+  const merged = { ...mergeRecord(stored, patch), source_type, source_ref, batch_id }
+  const row = shortenNotes(checkRecord(merged, book.currency), stored)
   if ((row.type === 'TRANSFER') !== (stored.type === 'TRANSFER')) {
     throw new Rejection('INVALID', '收支与转账不能互相更改')
   }

@@ -7,6 +7,7 @@ import {
   mergeRecord,
   rawNotes,
   recordFields,
+  shortenNotes,
   withRawNotes,
 } from './record-rules'
 
@@ -65,7 +66,8 @@ export function updateTransfer(
 
   for (const leg of journal.legsOf(stored)) {
     const fields = leg.id === stored.id ? [...SHARED, 'images' as const] : SHARED
-    const row = checkRecord(mergeRecord(leg, pick(payload, fields)), book.currency)
+    const merged = mergeRecord(leg, pick(payload, fields))
+    const row = shortenNotes(checkRecord(merged, book.currency), leg)
     if (payload.notes !== undefined || payload.tag !== undefined) row.raw_notes = rawNotes(row)
     journal.write('transaction', 'UPDATE', row)
   }

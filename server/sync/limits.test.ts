@@ -1,6 +1,8 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { LONGEST_NOTES } from '@/ledger/records'
+import { openDatabase } from '../database/database'
 import { openDevice, type Device } from '../testing/device'
 import { startHousehold } from '../testing/household'
 
@@ -11,6 +13,14 @@ beforeEach(async () => {
 })
 
 const create = (fields = {}) => device.event('transaction', 'CREATE', device.record(fields))
+
+/** Gives the records of the book such notes as could once be written. */
+function keepOldNotes(notes: string) {
+  const database = openDatabase(household.dataFolder)
+  const write = `UPDATE changes SET payload = json_set(payload, '$.notes', ?) WHERE book_id = ? AND entity_type = 'transaction'`
+  database.run(write, notes, device.bookId)
+  database.close()
+}
 
 /** Follows a download page by page, and counts what it brings. */
 async function download(path: string) {
@@ -26,11 +36,32 @@ async function download(path: string) {
 }
 
 test('a book full of long notes still reaches every device', async () => {
-  const records = Array.from({ length: 9 }, () => create({ notes: '记'.repeat(100_000) }))
-  expect((await device.push(...records)).codes).toEqual([])
+  await device.push(...Array.from({ length: 9 }, () => create()))
+  keepOldNotes('记'.repeat(100_000))
   expect(await download('bootstrap')).toBe(9)
   expect(await download('financial-checkpoint')).toBe(9)
   expect(await download('delta')).toBeGreaterThan(9)
+})
+
+test('notes from an older device lose what nobody could write today, and what a record has had stays whole', async () => {
+  const since = await device.latestSeq()
+  const notes = async () => (await device.pull(since)).at(-1)!.payload.notes
+  const long = '🍜'.repeat(LONGEST_NOTES)
+  await device.push(create({ id: 'noodles', notes: `x${long}` }))
+  expect(await notes()).toBe(`x${long.slice(0, LONGEST_NOTES - 2)}`)
+
+  keepOldNotes(long)
+  const change = async (version: number, fields: object) => {
+    const { codes } = await device.push(
+      device.event('transaction', 'UPDATE', { id: 'noodles', version, ...fields }),
+    )
+    expect(codes).toEqual([])
+    return notes()
+  }
+  expect(await change(1, { amount: '8.00', amount_minor: 800 })).toBe(long)
+  expect(await change(2, { notes: `${long}🍜` })).toBe(long)
+  expect(await change(3, { notes: long.slice(2) })).toBe(long.slice(2))
+  expect((await device.push(create({ images: 'x'.repeat(50_000) }))).codes).toEqual(['INVALID'])
 })
 
 test('an event too large for the devices is refused for good; whatever was pushed can be asked about', async () => {
@@ -63,20 +94,21 @@ const sizeOnDisk = () =>
     .reduce((sum, size) => sum + size)
 
 test('however often a long record is told anew, it takes the room of one', async () => {
-  const long = { notes: 'x'.repeat(500_000), source_type: 'SCHEDULED', source_ref: 'schedule:rent' }
-  const make = create({ ...long, id: 'long' })
-  await device.push(make)
+  const notes = 'x'.repeat(500_000)
+  const rent = { source_type: 'SCHEDULED', source_ref: 'schedule:rent' }
+  await device.push(create({ ...rent, id: 'long' }))
+  keepOldNotes(notes)
   const [size, since] = [sizeOnDisk(), await device.latestSeq()]
 
   for (let time = 0; time < 20; time++) {
     const events = [device.event('transaction', 'UPDATE', { id: 'long' })]
     await device.person.post('/api/sync/cancel-mutations', { book_id: device.bookId, events })
   }
-  const again = Array.from({ length: 20 }, () => create({ id: 'long', ...long, notes: '' }))
+  const again = Array.from({ length: 20 }, () => create({ id: 'long', ...rent, notes: '' }))
   expect((await device.push(...again)).codes).toEqual([])
   expect((await device.pull(since)).at(-1)).toMatchObject({
     action: 'UPDATE',
-    payload: { notes: long.notes },
+    payload: { notes },
   })
   const remove = () => device.event('transaction', 'DELETE', { id: 'long' })
   await device.push(...Array.from({ length: 20 }, remove))

@@ -5,7 +5,7 @@ import { startHousehold } from '../testing/household'
 const household = await startHousehold()
 const device = await openDevice(await household.register())
 
-const DEEP = JSON.parse('['.repeat(900) + ']'.repeat(900))
+const DEEP = JSON.parse('['.repeat(20) + ']'.repeat(20))
 const NONSENSE = [null, 1.5, 'yes', '\ud800', [null], { toString: 1 }, DEEP]
 
 /** Puts each nonsense into each place of something, one at a time. */

@@ -86,7 +86,10 @@ test('a device that never got an answer learns what became of its events', async
   const [booked, refused, lost] = [create(), create({ trans_date: 'soon' }), create()]
   await device.push(booked!, refused!)
   const changed = { ...booked!, client_timestamp: 5 }
-  const results = await ask('mutation-status', booked!, refused!, lost!, changed)
+  const results = [
+    ...(await ask('mutation-status', booked!, refused!, lost!)),
+    ...(await ask('mutation-status', changed)),
+  ]
   expect(results.map(({ state, matched_request }: any) => [state, matched_request])).toEqual([
     ['COMPLETED', true],
     ['FAILED', true],
@@ -103,7 +106,7 @@ test('a cancelled event is never booked, however late it arrives; a booked one s
   const since = await device.latestSeq()
   const stuck = device.event('transaction', 'UPDATE', { id: record.id, version: 1, amount: '99.00' })
   const results = await ask('cancel-mutations', booked, stuck, stuck)
-  expect(results.map(({ state }: any) => state)).toEqual(['COMPLETED', 'CANCELLED', 'CANCELLED'])
+  expect(results.map(({ state }: any) => state)).toEqual(['COMPLETED', 'CANCELLED'])
   expect(await device.pull(since)).toMatchObject([
     { action: 'UPDATE', payload: { amount: '12.50', version: 1 } },
   ])

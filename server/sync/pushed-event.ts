@@ -3,24 +3,20 @@ import { canonicalJson } from '@/base/canonical-json'
 import { AddressedEvent, SentEvent } from '@/protocol/events'
 import { Id } from '@/protocol/fields'
 import { isLike } from '../requests/descriptions'
-import { hasLevels } from '../requests/levels'
-
-/** No event has any use for more levels than a few. */
-const MOST_LEVELS = 32
+import { isTooLarge } from './record-rules'
 
 export const isSentEvent = isLike(SentEvent)
 export const isId = isLike(Id)
 const isLikeAddressedEvent = isLike(AddressedEvent)
 
-export const isAddressedEvent = (event: SentEvent): event is AddressedEvent =>
-  isLikeAddressedEvent(event) && hasLevels(event, MOST_LEVELS)
+export const isAddressedEvent = (event: SentEvent): event is AddressedEvent => isLikeAddressedEvent(event)
 
 /** Names the content of a request: two events with one id are the same only if their digests are. */
 export function digestOf(event: SentEvent): string {
   const { sync_id, action, entity_type, payload, client_timestamp } = event as AddressedEvent
   const request = { sync_id, action, entity_type, payload, client_timestamp }
-  // Where there is no bottom in sight, the id has to do: the request is refused, whatever it holds.
-  const content = hasLevels(request, MOST_LEVELS) ? request : { sync_id }
+  // To sort what is too large takes long, and it is refused, whatever it holds.
+  const content = isTooLarge(request) ? { sync_id } : request
   return createHash('sha256').update(canonicalJson(content)).digest('hex')
 }
 

@@ -1,4 +1,4 @@
-import { normalizeTransaction } from '@/ledger/records'
+import { LONGEST_NOTES, normalizeTransaction } from '@/ledger/records'
 import { entryTags, mergeTagPatch } from '@/ledger/tags'
 import type { TransactionPayload, TransactionRow } from '@/ledger/types'
 import { RecordRow } from '@/protocol/events'
@@ -19,7 +19,11 @@ const BESIDE = new Set(
 /** Whatever is booked has to reach every device of the book. */
 const MOST_BYTES = 2 ** 20
 
-export const isTooLarge = (content: object) => Buffer.byteLength(JSON.stringify(content)) > MOST_BYTES
+export const isTooLarge = (content: object, most = MOST_BYTES) =>
+  Buffer.byteLength(JSON.stringify(content)) > most
+
+/** Whatever a record holds beside its notes: it is stored again with every change. */
+const MOST_BYTES_BESIDE = 2 ** 15
 
 export function recordFields(payload: TransactionPayload): TransactionRow {
   const fields = Object.entries(payload).filter(([field]) => !BESIDE.has(field))
@@ -31,7 +35,25 @@ export function checkRecord(row: TransactionRow, currency: string): TransactionR
   if (!isRecordRow(row)) throw new Rejection('INVALID', '流水内容无效')
   const { amount_minor } = normalizeTransaction({ currency, ...row })
   if ((row.currency ?? currency) !== currency) throw new Rejection('INVALID', '流水币种与账本不一致')
+  const { notes: _, raw_notes: __, ...beside } = row
+  if (isTooLarge(beside, MOST_BYTES_BESIDE)) throw new Rejection('INVALID', '流水内容过大')
   return { ...row, currency, amount_minor }
+}
+
+/**
+ * Nobody loses a record over its notes. Those of an older device may be longer than anybody can write today, and lose their
+ * end; what the record had before stays whole.
+ */
+export function shortenNotes(row: TransactionRow, stored?: TransactionRow): TransactionRow {
+  const shorten = (field: 'notes' | 'raw_notes') => {
+    const longest = Math.max(LONGEST_NOTES, stored?.[field]?.length ?? 0)
+    const text = row[field]
+    // Half an emoji is none.
+    return text && text.length > longest
+      ? { [field]: text.slice(0, longest).replace(/[\uD800-\uDBFF]$/, '') }
+      : {}
+  }
+  return { ...row, ...shorten('notes'), ...shorten('raw_notes') }
 }
 
 /** The record as a change leaves it. The change may name only some fields. */
@@ -52,8 +74,11 @@ export function rawNotes(row: TransactionRow): string {
   return tag ? `#${tag} ${row.notes ?? ''}`.trim() : (row.notes ?? '')
 }
 
-export const withRawNotes = (row: TransactionRow): TransactionRow =>
-  row.raw_notes === undefined ? { ...row, raw_notes: rawNotes(row) } : row
+/** A new record as it is stored. */
+export function withRawNotes(checked: TransactionRow): TransactionRow {
+  const row = shortenNotes(checked)
+  return row.raw_notes === undefined ? { ...row, raw_notes: rawNotes(row) } : row
+}
 
 /**
  * Makes sure that the account of a record exists. Another device may have deleted it while this record was on its way: it

@@ -57,6 +57,29 @@ test('a transfer moves money in one piece, is changed in one piece and deleted i
   expect((await device.pull(since)).slice(4).map(({ action }) => action)).toEqual(['DELETE', 'DELETE'])
 })
 
+test('however often a device asks about one change, it hears of it once', async () => {
+  const transfer = device.transfer()
+  const { id, related_ids } = transfer
+  await send('CREATE', transfer)
+  const change = device.event('transaction', 'UPDATE', {
+    id,
+    related_ids,
+    type: 'TRANSFER',
+    version: 1,
+    notes: '房租',
+  })
+  await device.push(change)
+  const question = {
+    book_id: device.bookId,
+    events: Array(500).fill(change),
+    include_transfer_history: true,
+  }
+  const { results } = (await device.person.post('/api/sync/mutation-status', question)).body
+  expect(results).toMatchObject([
+    { state: 'COMPLETED', transfer_history: { before: [{}, {}], after: [{}, {}] } },
+  ])
+})
+
 test('half a transfer is never booked', async () => {
   const [wallet, , cash] = device.accounts
   const toCash = { id: 'incoming', account_id: cash!.id }

@@ -27,7 +27,12 @@ export function createAuthenticator(id = randomBytes(16).toString('base64url')) 
   const common = { id, rawId: id, type: 'public-key', clientExtensionResults: {} }
 
   /** Answers the options of a registration. */
-  function register({ challenge_id, publicKey: { challenge } }: Options, origin: string, isVerified = true) {
+  function register(
+    { challenge_id, publicKey: { challenge } }: Options,
+    origin: string,
+    isVerified = true,
+    certificate?: Uint8Array,
+  ) {
     const credentialId = Buffer.from(id, 'base64url')
     const length = Buffer.from([0, credentialId.length])
     const authData = Buffer.concat([
@@ -37,9 +42,9 @@ export function createAuthenticator(id = randomBytes(16).toString('base64url')) 
       credentialId,
       key,
     ])
-    const attestation = new Map<string, string | Uint8Array | Map<string, string>>([
-      ['fmt', 'none'],
-      ['attStmt', new Map()],
+    const attestation = new Map<string, string | Uint8Array | Map<string, Uint8Array[]>>([
+      ['fmt', certificate ? 'apple' : 'none'],
+      ['attStmt', new Map(certificate && [['x5c', [certificate]]])],
       ['authData', new Uint8Array(authData)],
     ])
     const response = {

@@ -142,7 +142,14 @@ function fillBook(database: Database, id: string) {
     year: 2026,
     month: null,
     adjusted_minor: 1,
-    adjustments: [{ id, budget_id: id, delta_minor: 1 }],
+  })
+  insert(database, 'budget_adjustments', {
+    id,
+    book_id: id,
+    budget_id: id,
+    delta_minor: 1,
+    reason: `noodles of ${id}`,
+    created_at: DAY,
   })
   const answer = {
     id,

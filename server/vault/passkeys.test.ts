@@ -98,3 +98,26 @@ test.each([
   expect(answer).toBe(configured ? 200 : 400)
   if (!configured) expect(body.detail).toContain('localhost')
 })
+
+test('a certificate that comes with a passkey makes the server ask nowhere', async () => {
+  const { ask } = await owner()
+  const options = (await ask('registration/options')).body
+  const asked = vi.spyOn(globalThis, 'fetch')
+  const registration = createAuthenticator().register(options, HOME, true, CERTIFICATE)
+  expect((await ask('registration/verify', registration)).status).toBe(400)
+  expect(asked.mock.calls.map(([address]) => String(address))).not.toContain('http://127.0.0.1:9/')
+  asked.mockRestore()
+})
+
+/** It says that its revocations stand at http://127.0.0.1:9/. */
+const CERTIFICATE = new Uint8Array(
+  Buffer.from(
+    'MIIBlDCCATugAwIBAgIUTgzu1DvUSzYEAsGhDHQ2G6zoc4UwCgYIKoZIzj0EAwIwDDEKMAgGA1UEAwwBYTAgFw0yNzAxMDIxNTAw' +
+      'MDlaGA8yMTI2MTIwOTE1MDAwOVowDDEKMAgGA1UEAwwBYTBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABOuIxqcQw0H7zoNOv8mh' +
+      'tfmFj6tddIGJuU8m5maXcGkPnD54yfd2G1JpVCWDnPFnsomixCv4SIsEboAWS+4/CMmjeTB3MB0GA1UdDgQWBBTudZ37gkXWUMM8' +
+      'wMZ/XRFxCuEeCzAfBgNVHSMEGDAWgBTudZ37gkXWUMM8wMZ/XRFxCuEeCzAPBgNVHRMBAf8EBTADAQH/MCQGA1UdHwQdMBswGaAX' +
+      'oBWGE2h0dHA6Ly8xMjcuMC4wLjE6OS8wCgYIKoZIzj0EAwIDRwAwRAIgUi68qD/nngrO6r+zmRQWVk4jxS884q3xKg3IMV7oFPIC' +
+      'ICq7qmE/YG9as0fkrvBQ4rNOub0Qs/f4LHNmVhw6z+3W',
+    'base64',
+  ),
+)

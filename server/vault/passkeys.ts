@@ -19,6 +19,7 @@ const NOT_VERIFIED = '通行密钥没有通过验证，请使用金库 PIN'
 
 /** It is large, and most people never need it. */
 const loadChecks = () => import('@simplewebauthn/server')
+const loadReaders = () => import('@simplewebauthn/server/helpers')
 
 export function passkeyRoutes(app: App, { database, vaults: tokens }: Household) {
   const challenges = createChallenges()
@@ -59,6 +60,7 @@ export function passkeyRoutes(app: App, { database, vaults: tokens }: Household)
         const { origin, host, text } = challenges.take(body.challenge_id, user.id, 'registration')
         const { verifyRegistrationResponse } = await loadChecks()
         const { response } = body.credential
+        if (!(await isWithoutCertificate(response.attestationObject).catch(refuse))) refuse()
         const { registrationInfo } = await verifyRegistrationResponse({
           response: {
             ...body.credential,
@@ -163,6 +165,17 @@ const describePasskey = ({ id, transports }: Passkey) => ({
   id,
   transports: JSON.parse(transports) as AuthenticatorTransportFuture[],
 })
+
+/**
+ * A certificate would say who made the authenticator. Nobody asks for it, and the library would ask wherever it says that its
+ * revocations stand.
+ */
+async function isWithoutCertificate(attestationObject: string): Promise<boolean> {
+  const { decodeAttestationObject } = await loadReaders()
+  const attestation = decodeAttestationObject(new Uint8Array(Buffer.from(attestationObject, 'base64url')))
+  const format = attestation.get('fmt')
+  return format === 'none' || (format === 'packed' && !attestation.get('attStmt').get('x5c'))
+}
 
 /** It says in English what was wrong with a signature. */
 function refuse(): never {

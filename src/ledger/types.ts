@@ -121,6 +121,8 @@ export interface Book {
   total_expense?: number
   /** All who ever wrote into it, as they are called now: what a record says may be older. */
   creators?: Creator[]
+  /** Proves to a server that has lost it whose it was. Only its owner gets this. */
+  proof?: string
 }
 
 export interface DayGroup {

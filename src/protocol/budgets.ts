@@ -29,7 +29,7 @@ export type BudgetAdjustRequest = Static<typeof BudgetAdjustRequest>
 export const BudgetAdjustRequest = Type.Object({
   ...Scope,
   delta: Amount,
-  reason: Type.Optional(Type.String()),
+  reason: Type.Optional(Type.String({ maxLength: 200, otherwise: '追加原因最多 200 个字' })),
 })
 
 /** Asks for a budget made from what the family has spent so far. It writes nothing. */

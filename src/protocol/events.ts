@@ -26,7 +26,8 @@ export const AddressedEvent = Type.Object({
 const Words = Type.Optional(nullable(Type.String()))
 const Count = Type.Optional(Type.Number())
 
-const SettledDebt = Type.Object({
+/** Which debt a record says to be paid. */
+export const SettledDebt = Type.Object({
   month: Type.String(),
   from_user_id: Type.String(),
   to_user_id: Type.String(),

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox'
 import { EntryChange } from './events'
-import { Id } from './fields'
+import { Id, nullable } from './fields'
 import type { Capabilities } from './recovery-snapshot'
 
 // When the server's data came back from an older backup, devices hold what it has lost. They notice, and bring it back.
@@ -32,6 +32,11 @@ const HeldRecord = Type.Object({ id: Id, version: Type.Integer({ minimum: 1, max
 /** Names records that a device holds, or brings them whole. */
 export type HeldRecords = Static<typeof HeldRecords>
 export const HeldRecords = Type.Object({ records: Type.Array(HeldRecord, { maxItems: MOST_RECORDS }) })
+
+const Shown = Type.Optional(nullable(Type.String({ maxLength: 255 })))
+
+/** Whoever made such a record, as the device last heard of them. */
+export const HeldCreator = Type.Object({ creator_id: Id, creator_name: Shown, creator_emoji: Shown })
 
 /** The ids of those that the server lacks, or has in an older version only. */
 export interface WantedRecords {

@@ -1,6 +1,22 @@
 import { Type, type Static } from 'typebox'
+import { NewBook } from './books'
+import { Id } from './fields'
 
 const Phone = Type.String({ pattern: '^\\d{11}$', otherwise: '请输入正确的11位手机号码' })
+
+/**
+ * What a device holds of somebody whom the server may have lost: a backup from before they registered came back. With it they
+ * go on as whom they were.
+ */
+export type HeldLedger = Static<typeof HeldLedger>
+export const HeldLedger = Type.Object({
+  user_id: Id,
+  /** Their own ones. */
+  books: Type.Array(
+    Type.Object({ ...NewBook.properties, id: Id, proof: Type.Optional(Type.String({ maxLength: 64 })) }),
+    { maxItems: 20 },
+  ),
+})
 
 export type Registration = Static<typeof Registration>
 export const Registration = Type.Object({
@@ -8,6 +24,7 @@ export const Registration = Type.Object({
   password: Type.String({ minLength: 6, otherwise: '设置的登录密码至少需要 6 位字符' }),
   code: Type.Optional(Type.String()),
   invite_code: Type.Optional(Type.String()),
+  held: Type.Optional(HeldLedger),
 })
 
 export type PasswordLogin = Static<typeof PasswordLogin>
@@ -21,7 +38,11 @@ export type CodeRequest = Static<typeof CodeRequest>
 export const CodeRequest = Type.Object({ phone: Phone })
 
 export type CodeLogin = Static<typeof CodeLogin>
-export const CodeLogin = Type.Object({ phone: Phone, code: Type.String() })
+export const CodeLogin = Type.Object({
+  phone: Phone,
+  code: Type.String(),
+  held: Type.Optional(HeldLedger),
+})
 
 /** The second step of a login: a code of the moment, or one of those kept for emergencies. */
 export type SecondFactorLogin = Static<typeof SecondFactorLogin>

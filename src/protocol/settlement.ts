@@ -15,6 +15,8 @@ export interface SettlementReport {
   settlement_transfers: SettlementTransfer[]
   /** What has been paid of it, the first payment first. With that one the month stays between those who shared it. */
   paid_transfers: PaidTransfer[]
+  /** Whose part may be missing: they joined after the backup that the server came back from, and have not joined again. */
+  awaited?: Pick<SettlementMember, 'user_id' | 'name'>[]
 }
 
 export interface SettlementMember {

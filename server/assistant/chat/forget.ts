@@ -22,7 +22,7 @@ export function clearConversation(database: Database, conversation: string) {
 export function forgetOldMessages(database: Database) {
   const oldest = new Date(Date.now() - KEPT_MS).toISOString()
   database.run('DELETE FROM chat_questions WHERE asked_at < ?', oldest)
-  database.run(`DELETE FROM ai_drafts WHERE kind = 'text' AND created_at < ?`, oldest)
+  database.run('DELETE FROM ai_drafts WHERE created_at < ?', oldest)
   database.eraseDeleted()
 }
 

@@ -1,5 +1,5 @@
 import type { Database } from '../../database/database'
-import { changeInPortions } from '../../records/portions'
+import { changeInPortions } from '../../requests/in-turns'
 import { forgetAnswers } from '../../requests/once'
 import type { App } from '../../requests/serve'
 import { DELETED } from '../../people/users'

@@ -27,6 +27,7 @@ export function deletePerson(database: Database, { id, phone }: User) {
     new Date().toISOString(),
     id,
   )
+  database.run('UPDATE awaited_people SET name = NULL, emoji = NULL WHERE user_id = ?', id)
   withdrawAll(database, id)
   database.run('DELETE FROM invitations WHERE invited_by = ?', id)
   database.run(`UPDATE encrypted_devices SET name = '' WHERE user_id = ?`, id)

@@ -71,34 +71,40 @@ export function openKeyDatabase(userId: string) {
     addPacket: (packet: StoredPacket) =>
       inDatabase('readwrite', (transaction) => void transaction.objectStore('packets').add(packet)),
 
-    /** Puts a draft in the place of one that still waits. Another page may have done so already. */
+    /** Puts a draft in the place of another, unless another page has changed that meanwhile. */
     replacePacket: (former: StoredPacket, packet: StoredPacket) =>
       inDatabase('readwrite', async (transaction) => {
         const packets = transaction.objectStore('packets')
         const key = [former.book_id, former.mutation_id]
         const found = await answer<StoredPacket | undefined>(packets.get(key))
-        if (!found?.pending) return
+        if (!deepEqual(found, former)) return
         packets.delete(key)
         packets.add(packet)
       }),
 
     /**
      * Takes what the server holds. A packet that is here stays as it is, whatever comes under its id: only when the same
-     * comes back, the server has it.
+     * comes back, the server has it. Gives what came otherwise, each with what is here.
      */
     takePackets: (bookId: string, served: (EncryptedDraftPacket & { seq: number })[]) =>
       inDatabase('readwrite', async (transaction) => {
         const packets = transaction.objectStore('packets')
+        const others: [here: StoredPacket, served: StoredPacket][] = []
         for (const packet of served) {
           const here = await answer<StoredPacket | undefined>(packets.get([bookId, packet.mutation_id]))
-          if (!here) packets.add({ ...packet, book_id: bookId, pending: false })
-          else if (deepEqual(signedPart(here), signedPart(packet))) {
+          const taken = { ...packet, book_id: bookId, pending: false }
+          if (!here) packets.add(taken)
+          else if (isSame(here, taken)) {
             packets.put({ ...here, seq: packet.seq, pending: false })
-          }
+          } else others.push([here, taken])
         }
+        return others
       }),
   }
 }
+
+const isSame = (one: StoredPacket, other: StoredPacket) =>
+  deepEqual([signedPart(one), one.signing_jwk], [signedPart(other), other.signing_jwk])
 
 async function readFirstDevice(transaction: IDBTransaction): Promise<EncryptedDevice | undefined> {
   const [device] = await answer<EncryptedDevice[]>(transaction.objectStore('device').getAll(null, 1))

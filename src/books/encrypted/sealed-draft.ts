@@ -45,15 +45,18 @@ export async function openPacket(
   keys: CryptoKey[],
   devices: HeldState['devices'],
 ): Promise<SharedExpenseDraft> {
-  const { signing_jwk, device_id, book_id } = packet
   if (!keys.length) throw new Failure('此设备没有该历史密钥；需要原已核验设备读取')
-  if (!signing_jwk) throw new Failure('缺少发送设备签名公钥')
-  const sender = devices.find((device) => device.device_id === device_id)
-  const isGenuine =
-    (!sender || deepEqual(sender.signing_jwk, signing_jwk)) &&
-    (await isSigned(signedPart(packet), { op: 'PACKET', book_id }, signing_jwk))
-  if (!isGenuine) throw new Failure('密文设备签名验证失败')
+  if (!packet.signing_jwk) throw new Failure('缺少发送设备签名公钥')
+  if (!(await isGenuine(packet, devices))) throw new Failure('密文设备签名验证失败')
   return decryptDraft(packet, keys)
+}
+
+/** Whether it is as the device that it names has written it. */
+export async function isGenuine(packet: StoredPacket, devices: HeldState['devices']): Promise<boolean> {
+  const { signing_jwk, device_id, book_id } = packet
+  const sender = devices.find((device) => device.device_id === device_id)
+  if (!signing_jwk || (sender && !deepEqual(sender.signing_jwk, signing_jwk))) return false
+  return isSigned(signedPart(packet), { op: 'PACKET', book_id }, signing_jwk)
 }
 
 async function decryptDraft(packet: StoredPacket, keys: CryptoKey[]): Promise<SharedExpenseDraft> {

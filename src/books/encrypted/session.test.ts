@@ -262,6 +262,21 @@ test('nothing takes the place of a draft that is here, and a page that repeats i
   await expect(session.pullDrafts()).rejects.toThrow('加密游标未推进')
 })
 
+test.each(['notes', 'signing_jwk'])(
+  'a draft that arrived with altered %s is read once it comes whole',
+  async (part) => {
+    const { session, phone } = await openFamily()
+    await phone.write(draftOf('高铁票'))
+    const altered = part === 'notes' ? { ciphertext: 'AAAA' } : { signing_jwk: area.devices[0]!.signing_jwk }
+    area.twist.page = (page) => ({ ...page, packets: page.packets.map((one) => ({ ...one, ...altered })) })
+    await session.pullDrafts()
+    expect(await notesOf(session)).toEqual(['密文设备签名验证失败'])
+    area.twist.page = (page) => page
+    await session.pullDrafts()
+    expect(await notesOf(session)).toEqual(['高铁票'])
+  },
+)
+
 test.each(['encrypt', 'sign'] as const)(
   'whoever opens another book at the step %s leaves nothing in it',
   async (step) => {

@@ -5,7 +5,7 @@ import { announce } from '@/platform/events'
 import { EncryptedArea } from './area'
 import { isOpen, isUnderKeyOf, type HeldState } from './held-state'
 import { signedPart, type StoredPacket } from './key-database'
-import { encryptDraft, openPacket } from './sealed-draft'
+import { encryptDraft, isGenuine, openPacket } from './sealed-draft'
 import { checkDraft, type SharedExpenseDraft } from './shared-expense'
 
 /** A draft as it can be shown, or why it can't be. */
@@ -77,7 +77,12 @@ export class EncryptedDraftSession extends EncryptedArea {
     while (hasMore) {
       const page = await this.still(fetchPackets(this.bookId, this.deviceId, since))
       if (page.book_id !== this.bookId || !Array.isArray(page.packets)) throw new Failure('加密分页格式无效')
-      await this.still(this.db.takePackets(this.bookId, page.packets))
+      const others = await this.still(this.db.takePackets(this.bookId, page.packets))
+      // One that arrived altered may come whole now.
+      for (const [here, served] of others) {
+        if (await this.still(isGenuine(here, state.devices))) continue
+        await this.still(this.db.replacePacket(here, served))
+      }
       for (const { mutation_id } of page.packets) lost.delete(mutation_id)
       const last = page.packets.at(-1)?.seq ?? since
       hasMore = page.has_more

@@ -143,6 +143,12 @@ test('a report that can not be read is no settled month', async () => {
   await shows('KWD 1.500')
 })
 
+test('a month to which somebody who has to join again may owe a part is not called settled', async () => {
+  await open({ [REPORT]: { ...debtOf(0), awaited: [{ user_id: 'son', name: '儿子' }] } })
+  await shows('儿子还没有重新加入账本')
+  expect(page.text()).not.toMatch(/已平账|已全部平账结清/)
+})
+
 test('one leaves a book, and is never removed like others, also when the members could not be read', async () => {
   const figures = { ...members[1]!, name: '妈妈', emoji: '👤', net_balance: 0, status: 'SETTLED' }
   await open({ [MEMBERS]: refusal(500), [REPORT]: { ...debtOf(0), members: [figures] } })

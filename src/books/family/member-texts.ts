@@ -30,6 +30,8 @@ export interface FamilyMember extends Pick<SettlementMember, 'user_id' | 'name' 
   is_me: boolean
   /** Not in the book any more, but in the month that is shown. */
   has_left: boolean
+  /** They joined after the backup that the server came back from, and have to join again. */
+  is_awaited: boolean
   /** How they stand in the month, as soon as its report is there. */
   figures?: SettlementMember
 }

@@ -33,11 +33,13 @@ export function useFamily() {
   const people = computed<FamilyMember[]>(() => {
     const here = new Map(members.value?.map((member) => [member.user_id, member]))
     if (report.value) {
-      return report.value.members.map((figures) => ({
+      const { members: all, awaited = [] } = report.value
+      return all.map((figures) => ({
         ...figures,
         figures,
         is_me: figures.user_id === storedUserId(),
         has_left: members.value !== undefined && !here.has(figures.user_id),
+        is_awaited: awaited.some(({ user_id }) => user_id === figures.user_id),
       }))
     }
     return [...here.values()].map(({ member_alias: name, avatar_emoji: emoji, ...member }) => ({
@@ -45,6 +47,7 @@ export function useFamily() {
       name,
       emoji,
       has_left: false,
+      is_awaited: false,
     }))
   })
 

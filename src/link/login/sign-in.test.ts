@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
 import { getActiveBookId } from '@/storage/active-book'
-import { getAuthToken, hasStoredUser } from './credentials'
+import { rememberPast } from '@/storage/past'
+import { getAuthToken, hasStoredUser, markLoginExpired } from './credentials'
 import { NO_ANSWER } from '../requests/api-errors'
 import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
 import { answerRequests, emptyDevice, refusal } from '../test-household'
@@ -78,4 +79,28 @@ test('on an address without encryption no password is sent', async () => {
   await expect(registerAccount({ phone: USER.phone, password: 'secret' })).rejects.toThrow('https')
   expect(sent).toEqual([])
   vi.unstubAllGlobals()
+})
+
+test('whoever registers where their ledger is open without a login shows the server what it holds', async () => {
+  const own = { ...BOOK, role: 'owner', proof: 'proof' }
+  const sent = answerRequests({
+    'POST /api/auth/login': { token: 'token-1', user: USER },
+    'POST /api/auth/register': { token: 'token-2', user: USER },
+    'GET /api/books': [own, { ...own, id: 'never opened' }, { ...own, id: 'of others', role: 'editor' }],
+  })
+  await loginByPassword('he', 'secret')
+  await rememberPast('book-1', 'past')
+  await rememberPast('of others', 'past')
+  markLoginExpired()
+  const form = { phone: USER.phone, password: 'secret' }
+  await registerAccount({ ...form, phone: '13900000000' }, false)
+  await registerAccount(form, true)
+  await registerAccount(form)
+  const registrations = sent.filter(({ path }) => path.endsWith('register'))
+  const { id, name, currency, proof } = own
+  expect(registrations.map(({ body }) => body.held)).toEqual([
+    undefined,
+    undefined,
+    { user_id: 'user-1', books: [{ id, name, currency, proof }] },
+  ])
 })

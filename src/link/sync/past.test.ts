@@ -3,6 +3,7 @@ import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
 import { withSessionStore } from '@/storage/session'
 import { allAttachments, saveAttachments } from '@/storage/store/attachments'
+import { pastKey } from '@/storage/store/meta-keys'
 import { image } from '@/storage/store/test-ledger'
 import { isBookDownloaded, listBookRows } from '@/storage/views'
 import { removeBookHere } from '../books/left-book'
@@ -56,6 +57,17 @@ test('only a past that is new to the device is a reason to ask, once', async () 
   expect(await runSyncCycle()).toBe(true)
   expect(asked()).toEqual([{ book_id: 'book-1', known: 'first' }])
   expect(server.feed).toHaveLength(2)
+})
+
+test('a device that was last in step with a server without pasts asks, too', async () => {
+  await withSessionStore((store) =>
+    store.trackedTransaction(['meta'], 'readwrite', async ({ meta }) => meta.delete(pastKey('book-1'))),
+  )
+  server.past = 'second'
+  answerBringingBack()
+  await runSyncCycle()
+  expect(asked()).toEqual([{ book_id: 'book-1', known: 'none' }])
+  expect(server.paths()).toContain('past/wanted')
 })
 
 test('a reply from before the server went back counts for nothing', async () => {

@@ -3,12 +3,16 @@ import { getUserKey } from '@/platform/app-storage'
 import { withPageLock } from '@/platform/page-lock'
 import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
+import { getSyncCursor } from '@/storage/intake'
 import { readPast, rememberedPast, rememberPast } from '@/storage/past'
 import { ask } from '../requests/ask'
 import { heedRefusal, showSyncState } from './sync-status'
 
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
 // anything of a book is sent or taken in, a device makes sure that it and the server mean the same past.
+
+/** For a device that was last in step when servers had no pasts yet: they may have lost something since. */
+const NO_PAST = 'none'
 
 /** By book, the past under which its changes may go, though its owner has to turn to it before all is agreed. */
 const agreedToSend = new Map<string, string>()
@@ -43,8 +47,8 @@ async function agree(bookId: string, past: string) {
   // Another page was faster.
   if (known === past) return
   // Whoever is new to the book can have seen nothing that is lost.
-  if (!known) return rememberPast(bookId, past)
-  const present = await agreeWithServer(bookId, known)
+  if (!known && !getSyncCursor(bookId)) return rememberPast(bookId, past)
+  const present = await agreeWithServer(bookId, known ?? NO_PAST)
   // The server may have gone back after that reply: what it tells, or has taken, may be lost.
   if (present !== past) throw new Failure('云端刚刚重新启动，请稍后重试')
 }

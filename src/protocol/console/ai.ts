@@ -56,7 +56,11 @@ const Route = Type.Object({
   provider_id: text('请选择关联 Provider'),
   model: text('请输入模型标识'),
   /** The lowest comes first. */
-  priority: Type.Integer({ otherwise: '优先级要是整数' }),
+  priority: Type.Integer({
+    minimum: Number.MIN_SAFE_INTEGER,
+    maximum: Number.MAX_SAFE_INTEGER,
+    otherwise: '优先级要是整数',
+  }),
   timeout_ms: Type.Integer({ minimum: 1, maximum: 600_000, otherwise: '超时要在 1 到 600000 毫秒之间' }),
   max_attempts: Type.Integer({ minimum: 1, maximum: 5, otherwise: '尝试次数要在 1 到 5 之间' }),
 })

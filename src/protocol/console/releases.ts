@@ -3,7 +3,11 @@ import { ZeroOrOne } from '../fields'
 import { Platform } from '../releases'
 
 const INCOMPLETE = { minLength: 1, otherwise: '请完整填写版本号、版本名与下载链接' }
-const VersionCode = Type.Integer({ minimum: 1, otherwise: '版本号必须是大于 0 的整数' })
+const VersionCode = Type.Integer({
+  minimum: 1,
+  maximum: Number.MAX_SAFE_INTEGER,
+  otherwise: '版本号必须是大于 0 的整数',
+})
 
 /** What operators write of a release. */
 export type ReleaseFields = Static<typeof ReleaseFields>

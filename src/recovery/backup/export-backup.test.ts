@@ -30,6 +30,7 @@ test.each([undefined, PASSWORD])(
   async (password) => {
     const plans = `cq_scheduled_plans:u:${userId}:b:trip`
     localStorage.setItem(plans, '[{"id":"rent"}]')
+    localStorage.setItem(`cq_cached_books:u:${userId}`, '[{"id":"home","proof":"Zm9y-bWFt_YQ"}]')
     const { outbox, local_attachments, ...held } = await withSessionStore(recoverySnapshot)
     expect(await exportLocalBackup(password)).toBe(true)
 
@@ -45,7 +46,12 @@ test.each([undefined, PASSWORD])(
     )
     expect(read).toMatchObject({
       user_key: userId,
-      sidecars: [{ key: `cq_active_book_${userId}`, value: 'home' }, { key: plans }],
+      sidecars: [
+        { key: `cq_active_book_${userId}`, value: 'home' },
+        // Without the proof by which a device goes on in its owner's name.
+        { key: `cq_cached_books:u:${userId}`, value: '[{"id":"home"}]' },
+        { key: plans },
+      ],
       manifest: { unavailable_images: [{ book_id: 'home', source: '/old.jpg' }] },
     })
     expect(name).toBe(`禾禾记账_离线恢复包_${read.exported_at.replace(/[:.]/g, '-')}.json`)

@@ -17,7 +17,10 @@ export const captureRecoverySidecars = (userId: string): Sidecar[] =>
   Object.keys(localStorage)
     .filter((key) => isSidecarOf(userId, key))
     .sort(compareTexts)
-    .map((key) => ({ key, value: localStorage.getItem(key)! }))
+    .map((key) => ({ key, value: withoutProofs(localStorage.getItem(key)!) }))
+
+/** Whoever finds the file can't go on in the name of its owner. */
+const withoutProofs = (value: string) => value.replace(/,"proof":"[^"]*"/g, '')
 
 export function isSidecarOf(userId: string, key: string): boolean {
   if (key === `cq_cached_books:u:${userId}` || key === activeBookKey(userId)) return true

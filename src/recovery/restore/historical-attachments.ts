@@ -54,13 +54,14 @@ export async function prepareHistoricalAttachments(packageId: string): Promise<H
   const candidates = inBook(data.transactions, book_id).filter(
     (row) => !isDeletedRow(row) && showsAny(row, files),
   )
-  const { plan: looked, state, open } = await lookUp(candidates.map(({ id }) => id))
+  const { plan: looked, state, waiting, disputed } = await lookUp(candidates.map(({ id }) => id))
   const { book, capabilities, transactions } = looked.evidence.snapshot
 
   const { blockers, judge } = collectBlockers('历史凭证尚需核对')
   await judge(() => assertRights(capabilities))
   const stored = new Map(transactions.map((row) => [row.id, row]))
-  const settled = candidates.filter(({ id }) => !open.has(id))
+  // Another device may have brought a record back that the server had lost, with the change that still waits in the package.
+  const settled = candidates.filter(({ id }) => !disputed.has(id) && (stored.has(id) || !waiting.has(id)))
   const judged: HistoricalAttachmentsPlan['rows'] = []
   for (const row of settled) {
     const images = await judge(() => stillShown(row, stored.get(row.id), files))

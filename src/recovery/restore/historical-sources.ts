@@ -43,9 +43,9 @@ export async function prepareHistoricalSources(packageId: string): Promise<Histo
   const packed = data.meta.filter(({ key }) => key.startsWith(`source:${book_id}:`)) as SourceReceipt[]
   const ids = packed.map(({ value }) => value?.id)
   if (!ids.every((id) => id && typeof id === 'string')) throw new Failure('原来源凭据缺少流水标识')
-  const { plan: looked, state, open } = await lookUp(ids)
+  const { plan: looked, state, waiting, disputed } = await lookUp(ids)
 
-  const settled = packed.filter(({ value }) => !open.has(value.id))
+  const settled = packed.filter(({ value }) => !waiting.has(value.id) && !disputed.has(value.id))
   const receipts = provenReceipts(settled, looked.evidence)
   const plan = { ...looked, receipts }
   const { blockers, judge } = collectBlockers('自动来源尚需核对')

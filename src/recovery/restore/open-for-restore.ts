@@ -46,7 +46,7 @@ export async function openForRestore(packageId: string, refusals: Refusals) {
       expires_at,
       identity,
     }
-    return { plan, state, open: openRecords(data, plan) }
+    return { plan, state, waiting: waitingRecords(plan), disputed: disputedRecords(data, book_id) }
   }
   return { book_id, data, lookUp }
 }
@@ -59,14 +59,18 @@ function changesOf(data: PackageData, bookId: string, ids: string[]): OutboxEven
     .filter((event) => eventEntityIds(event).some((id) => concerned.has(id)))
 }
 
-/** The records of which something in the package is still to be booked or decided. */
-function openRecords(data: PackageData, { book_id, original_events, evidence }: RestorePlan): Set<string> {
+/** The records of which something in the package is still to be booked. */
+function waitingRecords({ original_events, evidence }: RestorePlan): Set<string> {
   const booked = evidence.results.filter(({ state }) => state === 'COMPLETED')
   const done = new Set(booked.map(({ sync_id }) => sync_id))
-  const waiting = original_events.filter(({ sync_id }) => !done.has(sync_id))
-  const events = inBook(data.outbox_events, book_id).sort(compareOutboxEvents)
-  const questions = buildConflictGroups(book_id, events, inBook(data.conflicts, book_id))
-  return new Set([...waiting.flatMap(eventEntityIds), ...questions.flatMap(({ entity_ids }) => entity_ids)])
+  return new Set(original_events.filter(({ sync_id }) => !done.has(sync_id)).flatMap(eventEntityIds))
+}
+
+/** Those about which the person has still to decide. */
+function disputedRecords(data: PackageData, bookId: string): Set<string> {
+  const events = inBook(data.outbox_events, bookId).sort(compareOutboxEvents)
+  const questions = buildConflictGroups(bookId, events, inBook(data.conflicts, bookId))
+  return new Set(questions.flatMap(({ entity_ids }) => entity_ids))
 }
 
 export const inBook = <Packed extends { book_id: string }>(records: Packed[], bookId: string) =>

@@ -86,6 +86,19 @@ test('the pictures come back that records still show, whatever else the package 
   await expect(applyHistoricalAttachments(report)).rejects.toThrow('历史凭证核验已失效，请重新核验')
 })
 
+test('a picture comes back for a record that another device has brought back to the server', async () => {
+  const noodles = await gif('拌面')
+  const dinner = server.record({ images: showing(noodles) })
+  await book(dinner)
+  const id = await keepPackage({
+    transactions: [dinner],
+    // The server took this in a past that it has lost.
+    outbox: [change('CREATE', dinner, 'transaction', { book_id: bookId })],
+    local_attachments: [noodles],
+  })
+  expect(await prepareHistoricalAttachments(id)).toMatchObject({ files: 1, held: 0, canRestore: true })
+})
+
 test('pictures wait until this device is at rest, and only what was read is done', async () => {
   const noodles = await gif('汤面')
   const dinner = server.record({ images: showing(noodles) })

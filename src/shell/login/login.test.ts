@@ -2,10 +2,10 @@ import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as link from '@/link/login/sign-in'
-import { NO_ANSWER } from '@/link/requests/api-errors'
+import { LEDGER_UNPROVEN, NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
-import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
+import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { toast } from '@/ui/dialogs/toast'
 import { keepInvitation } from './invitation'
 import { useLoginSheet } from './use-login-sheet'
@@ -193,9 +193,29 @@ describe('registration', () => {
     registration.password.value = 'secret'
     await registration.submit()
     const form = { phone: '13800138000', password: 'secret', invite_code: 'AB12' }
-    expect(server.registerAccount).toHaveBeenCalledWith(form)
+    expect(server.registerAccount).toHaveBeenCalledWith(form, false)
     expect(localStorage.getItem('cq_pending_invite')).toBeNull()
     expect(localStorage.getItem('cq_last_phone')).toBe('13800138000')
+  })
+
+  test('begins anew beside a ledger that the server does not know only for those who want it', async () => {
+    const { registration } = login()
+    registration.phone.value = '13800138000'
+    registration.password.value = registration.code.value = 'secret'
+    server.registerAccount.mockImplementation(async (_, anew) => {
+      if (!anew) throw new Failure('服务器已经不认识它', { code: LEDGER_UNPROVEN })
+      return { token: 't', user }
+    })
+    const register = async (answer: () => void) => {
+      const submitted = registration.submit()
+      await until(() => globalDialog.message === '服务器已经不认识它')
+      answer()
+      await submitted
+    }
+    await register(cancelDialog)
+    expect(signedIn).not.toHaveBeenCalled()
+    await register(confirmDialog)
+    expect(signedIn).toHaveBeenCalledOnce()
   })
 })
 

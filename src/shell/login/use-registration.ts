@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { registerAccount } from '@/link/login/sign-in'
 import { appStorage } from '@/platform/app-storage'
 import { showToast } from '@/ui/dialogs/toast'
+import { askBeforeAnew } from './begin-anew'
 import { rememberAccount } from './last-account'
 import { forgetInvitation, waitingInvitation } from './invitation'
 import { isPhone, normalizePhone } from './phone-number'
@@ -34,16 +35,18 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     const missing = whatIsMissing(number, withCode)
     if (missing) return tell(...missing)
 
-    const { user, message } = await registerAccount({
+    const form = {
       phone: number,
       password: password.value,
       ...(withCode && { code: code.value.trim() }),
       ...(invite && { invite_code: invite }),
-    })
+    }
+    const reply = await askBeforeAnew((anew) => registerAccount(form, anew))
+    if (!reply) return
     rememberAccount(number)
     if (invite) forgetInvitation()
-    sheet.signedIn(user!)
-    showToast(message || '注册成功并已为您创建独立专属账本！')
+    sheet.signedIn(reply.user!)
+    showToast(reply.message || '注册成功并已为您创建独立专属账本！')
   })
 
   function whatIsMissing(number: string, withCode: boolean): Parameters<typeof tell> | undefined {

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { loginByCode } from '@/link/login/sign-in'
 import { showToast } from '@/ui/dialogs/toast'
 import { isPhone, normalizePhone } from './phone-number'
+import { askBeforeAnew } from './begin-anew'
 import { tell, type LoginSheet } from './use-login-sheet'
 import type { SmsCode } from './use-sms-code'
 
@@ -28,8 +29,9 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
     const number = normalizePhone(phone.value)
     if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
     if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
-    const { user } = await loginByCode(number, code.value.trim())
-    sheet.signedIn(user!)
+    const reply = await askBeforeAnew((anew) => loginByCode(number, code.value.trim(), anew))
+    if (!reply) return
+    sheet.signedIn(reply.user!)
     showToast('登录成功，欢迎使用！')
   })
 

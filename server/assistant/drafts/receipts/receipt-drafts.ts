@@ -27,7 +27,10 @@ export const receiptWorker =
     const told = await readByModel(models, draft, 'receipt', cancelled)
     const proven = told && provenOnly(readAll(told.pictures.map(doubtLines)))
     const receipt =
-      proven ?? readAll(await readEach(database, draft, (picture) => read(picture, cancelled, readPhoto)))
+      proven ??
+      readAll(
+        await readEach(database, draft, (picture) => read(picture, cancelled, readPhoto, draft.user_id)),
+      )
     const amountText = (minor: number | null) => (minor ? formatMinorUnits(minor, currency) : null)
     const result: Receipt = {
       merchant_name: receipt.merchant_name,

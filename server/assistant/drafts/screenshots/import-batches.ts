@@ -34,7 +34,7 @@ export const screenshotWorker =
     // A picture in which it has found nothing would be left out without a word.
     const byModel = lists.every(({ length }) => length) ? mergePayments(lists) : []
     const readOne = (picture: Buffer) =>
-      read(picture, cancelled, (look) => readScreenshot(look, today, currency))
+      read(picture, cancelled, (look) => readScreenshot(look, today, currency), draft.user_id)
     const payments = byModel.length ? byModel : mergePayments(await readEach(database, draft, readOne))
     if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
     return {
