@@ -153,6 +153,12 @@ test('older months follow below, and the list ends where the records begin', asy
   expect(spent()).toBe('68.00')
 })
 
+test('a book without records has no older months', async () => {
+  await open()
+  await until(() => view.text().includes('本月还没有记账哦'))
+  expect(view.text()).not.toContain('及更早账单')
+})
+
 describe('older months', () => {
   beforeEach(async () => {
     await spend('火锅', 68)
