@@ -33,4 +33,11 @@ test('a friend registers through the code of a saved poster, which then counts o
   await page.goto('/?modal=invite')
   await expect(poster.getByText('HEHE_REGISTER=off')).toBeVisible()
   await expect(poster.getByText('HEHE_PUBLIC_URL')).toBeVisible()
+
+  const late = await (await browser.newContext()).newPage()
+  await late.goto(link)
+  await expect(late.getByText('这里不再接受注册')).toBeVisible()
+  await expect(late.getByPlaceholder('请输入手机号')).toHaveCount(0)
+  await late.getByRole('button', { name: '去登录' }).click()
+  await expect(late.getByLabel('手机号或账号')).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { PRESET_IDS } from '@/ledger/presets'
+import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'
 
 const household = await startHousehold()
@@ -55,6 +56,14 @@ test('another book can be opened, in another currency', async () => {
   expect(accounts[0]).toMatchObject({ currency: 'JPY', initial_balance: '0', initial_balance_minor: 0 })
   expect((await lin.post('/api/books', { name: ' ' })).status).toBe(422)
   expect((await lin.post('/api/books', { name: 'x', currency: 'XYZ' })).status).toBe(422)
+})
+
+test('a transfer is one record among those of its book', async () => {
+  const person = await household.register()
+  const { event, push, record, transfer } = await openDevice(person)
+  await push(event('transaction', 'CREATE', record()), event('transaction', 'CREATE', transfer()))
+  const described = async () => (await person.get('/api/books')).body[0]
+  expect(await described()).toMatchObject({ transaction_count: 2, total_expense: 12.5 })
 })
 
 test("another person's book stays closed", async () => {

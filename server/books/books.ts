@@ -17,6 +17,12 @@ const NAME_TO_OTHERS = `iif(name NOT IN ('${FIRST_BOOK}', '${EVERYDAY_BOOK}'), n
 
 const COUNT_MEMBERS = `(SELECT count(*) FROM members AS everyone WHERE everyone.book_id = books.id AND left_at IS NULL)`
 
+/** A transfer stands in both of its accounts, and counts once. */
+const COUNT_SECOND_LEGS = `
+  SELECT count(*) AS legs FROM changes INDEXED BY changes_of_batch
+  WHERE book_id = ? AND entity_type = 'transaction' AND batch_id IS NOT NULL
+    AND replaced_by IS NULL AND action <> 'DELETE' AND business_kind IN ('TRANSFER_IN', 'SETTLEMENT_IN')`
+
 const MEMBERSHIPS = `
   SELECT id, user_id, iif(role = 'owner', name, ${NAME_TO_OTHERS}) AS name, currency, seq, role, can_add, can_edit,
     can_delete, can_export, is_default, ${COUNT_MEMBERS} AS member_count
@@ -70,6 +76,7 @@ export function listBooks(database: Database): KnownBook[] {
 export function describeBook(database: Database, book: Membership, phone: string): Book {
   const { id, name, currency, is_default, member_count, role } = book
   const records = sumRecords(database, { book: id, by: COUNTABLE })
+  const { legs } = database.get<{ legs: number }>(COUNT_SECOND_LEGS, id)!
   return {
     id,
     name,
@@ -79,7 +86,7 @@ export function describeBook(database: Database, book: Membership, phone: string
     is_shared: member_count > 1,
     role,
     rights: capabilitiesOf(book),
-    transaction_count: records.reduce((total, { count }) => total + count, 0),
+    transaction_count: records.reduce((total, { count }) => total + count, -legs),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
     creators: listCreators(database, id),
     ...(role === 'owner' && { proof: proveOwnership(database, phone, book.user_id, id) }),

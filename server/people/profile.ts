@@ -5,7 +5,7 @@ import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
 import { closeLogin } from './logins'
 import type { PasswordTrials } from './password-trials'
-import { isPassword } from './passwords'
+import { isPassword, NOBODYS_PASSWORD } from './passwords'
 import { describeUser } from './users'
 
 export function profileRoutes(app: App, { database, trials, publicUrl }: Household) {
@@ -31,12 +31,16 @@ export function profileRoutes(app: App, { database, trials, publicUrl }: Househo
   })
 }
 
+/** Whoever came by a code alone. */
+const NO_PASSWORD = '这个账号是用短信验证码注册的，还没有登录密码。请联系管理这台服务器的人，在后台设置一个'
+
 /** The login says whose password it must be; the name sent along may be another person's of this device. */
 export async function confirmPassword(
   trials: PasswordTrials,
   { login, user }: Pick<FastifyRequest, 'login' | 'user'>,
   password: string,
 ) {
+  if (user.password === NOBODYS_PASSWORD) throw new Refusal(400, NO_PASSWORD)
   // Strangers who guess at the same account must not keep its owner waiting.
   const right = await trials.attempt({ login }, () => isPassword(password, user.password))
   if (!right) throw new Refusal(400, '密码验证失败，请核对密码')

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { metadataBaseFields, normalizeMetadataValue } from '@/ledger/entry-fields'
+import { metadataBaseFields, normalizeMetadataValue } from '@/ledger/category-and-account-fields'
 import type { TransactionRow } from '@/ledger/types'
 import { openDevice } from '../testing/device'
 import { startHousehold } from '../testing/household'

@@ -65,6 +65,12 @@ test('a code opens an account for an unknown number, and later the same one, but
   })
   expect(books.body).toHaveLength(1)
   expect((await ask('login', { username: phone, password: '' })).status).toBe(400)
+  const question = await ask(
+    'verify-password',
+    { password: 'perhaps' },
+    { authorization: `Bearer ${body.token}` },
+  )
+  expect(question).toMatchObject({ status: 400, body: { detail: expect.stringContaining('还没有登录密码') } })
 
   pass(60)
   await sendCode(phone)

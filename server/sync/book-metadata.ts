@@ -1,4 +1,8 @@
-import { metadataBaseFields, sawPresentValues, validateMetadataData } from '@/ledger/entry-fields'
+import {
+  metadataBaseFields,
+  sawPresentValues,
+  validateMetadataData,
+} from '@/ledger/category-and-account-fields'
 import type { EntryFields } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'
 import { EntryChange, type EntryOrder } from '@/protocol/events'

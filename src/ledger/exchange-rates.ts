@@ -1,4 +1,7 @@
-/** Units of each currency for 1 CNY, as of September 2026: what counts when nobody can be asked. */
+/** The month that the built-in rates are of. */
+export const OFFLINE_RATES_MONTH = '2026-09'
+
+/** Units of each currency for 1 CNY: what counts when nobody can be asked. */
 export const OFFLINE_RATES: Readonly<Record<string, number>> = {
   CNY: 1,
   USD: 0.1388,

@@ -163,7 +163,10 @@ import type { CurrentWeather, WeatherQuestion } from './weather'
  * anything else. It holds types only, so the page carries none of it.
  *
  * `query` and `body` are what is sent beside the values in the address. `once` is for deeds that must not be done twice
- * when a request comes again because its answer was lost; those with a `key` tell so in a way of their own.
+ * when a request comes again because its answer was lost: `ask` makes the key for them, and the server keeps the answer.
+ *
+ * A `key` does none of that. It is sent along as the caller made it, and no answer is kept under it. Only a text draft is
+ * found again by it; the other drafts know by their own state what was done already.
  */
 export interface Requests extends InBooks, ForOperators {
   // For everybody.

@@ -1,4 +1,4 @@
-import { fieldsOfEntry } from '@/ledger/entry-fields'
+import { fieldsOfEntry } from '@/ledger/category-and-account-fields'
 import type { OutboxEvent } from '@/ledger/outbox-event'
 import type { MetadataKind, TransactionRow } from '@/ledger/types'
 import type { HeldEntries } from '@/protocol/past'

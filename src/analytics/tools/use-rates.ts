@@ -1,10 +1,10 @@
 import { ref } from 'vue'
-import { OFFLINE_RATES, readRates } from '@/ledger/exchange-rates'
+import { OFFLINE_RATES, OFFLINE_RATES_MONTH, readRates } from '@/ledger/exchange-rates'
 import { readCopy, writeCopy } from '@/link/copies/local-copies'
 import { ask } from '@/link/requests/ask'
 
 const CACHE = 'cq_exchange_rates'
-const BENCHMARK = '当前为离线基准参考汇率 (更新于2026-09)'
+const BENCHMARK = `当前为离线基准参考汇率 (更新于${OFFLINE_RATES_MONTH})`
 /** Anybody may ask, so the request says nothing of who does. */
 const way = { openly: true, patience: 2_500 }
 

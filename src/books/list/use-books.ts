@@ -1,10 +1,11 @@
 import type { Book } from '@/ledger/types'
-import { createBook, getCachedBooks, loadBookList, switchBook } from '@/link/books/books'
+import { createBook, getCachedBooks, refreshBooks, switchBook } from '@/link/books/books'
 import { joinFamilyBook } from '@/link/books/members'
 import { show } from '@/shell/navigation'
 import { live } from '@/storage/live'
 import { showAppPrompt } from '@/ui/dialogs/dialogs'
 import { showToast } from '@/ui/dialogs/toast'
+import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
 
 /** The books of the person, and the ways from one into another. */
@@ -12,7 +13,8 @@ export function useBooks(close: () => void) {
   const books = live(getCachedBooks)
   const { busy, attempt } = useDeed()
 
-  void loadBookList()
+  // What others record, and what waited here, changes the figures.
+  useAnswer(refreshBooks)
 
   function choose({ id, is_default }: Book) {
     if (is_default) return

@@ -73,6 +73,19 @@ test('a server that is away is named with its address', async () => {
   await expect(fetchAuthConfig()).rejects.toMatchObject({ code: NO_ANSWER })
 })
 
+test('whoever signs in where nothing ever answers reads so within half a minute', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(10))
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: { signal: AbortSignal }) =>
+      new Promise((_answer, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  )
+  await expect(loginByPassword('he', 'secret')).rejects.toMatchObject({ code: NO_ANSWER })
+  expect(Math.max(...patience.mock.calls.flat())).toBeLessThanOrEqual(30_000)
+  patience.mockRestore()
+})
+
 test('on an address without encryption no password is sent', async () => {
   vi.stubGlobal('crypto', { subtle: undefined })
   const sent = answerRequests({ 'POST /api/auth/register': { token: 'token-1', user: USER } })

@@ -6,9 +6,11 @@ import type { RequestName, Sent } from '@/protocol/requests'
 import { apiUrl } from '../requests/addresses'
 import { NO_ANSWER } from '../requests/api-errors'
 import { ask } from '../requests/ask'
-import { LONGEST_WAIT } from '../requests/request'
 import { completeLogin } from './complete-login'
 import { readHeldLedger } from './held-ledger'
+
+/** Passwords take the server a moment on purpose, and a family may come all at once. */
+const PATIENCE = 30_000
 
 const UNENCRYPTED = '这个地址没有加密，不能在这里登录。请改用 https 开头的地址，或在运行服务的电脑上打开。'
 
@@ -99,7 +101,7 @@ const askOpenly = <Name extends RequestName>(
   failure: string,
   { headers, advice = '请检查网络连接' }: OpenWay = {},
 ) =>
-  ask(name, sent, failure, { openly: true, patience: LONGEST_WAIT, headers }).catch((error) => {
+  ask(name, sent, failure, { openly: true, patience: PATIENCE, headers }).catch((error) => {
     // Something may have answered in the server's place, and tells more.
     if (codeOf(error) !== NO_ANSWER || !error.cause) throw error
     const address = new URL(apiUrl(name.split(' ')[1]!), location.href).href

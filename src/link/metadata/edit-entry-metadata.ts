@@ -1,4 +1,8 @@
-import { metadataBaseFields, normalizeMetadataValue, validateMetadataData } from '@/ledger/entry-fields'
+import {
+  metadataBaseFields,
+  normalizeMetadataValue,
+  validateMetadataData,
+} from '@/ledger/category-and-account-fields'
 import { Failure } from '@/base/failure'
 import type { EntryChange, EntryFields, OutboxAction } from '@/ledger/outbox-event'
 import type { AccountRow, CategoryRow, MetadataKind } from '@/ledger/types'

@@ -18,12 +18,11 @@ import {
   setOnline,
   showLastSynced,
 } from './sync-status'
-import { coalesceRuns, createAlarm, nextSyncDelay } from './sync-timing'
+import { coalesceRuns, createAlarm, nextSyncDelay, PULL_EVERY_MS } from './sync-timing'
 
 // Decides when the device and the server talk: soon after a change, now and then without one, later after a failure,
 // and not at all while nobody looks.
 
-const PULL_EVERY_MS = 15_000
 const RECEIPTS_EVERY_MS = 30_000
 const PUSH_AFTER_MS = 3_000
 const MANY_EVENTS = 10

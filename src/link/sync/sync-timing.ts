@@ -1,3 +1,6 @@
+/** How often a device asks for news while nothing of its own waits. */
+export const PULL_EVERY_MS = 15_000
+
 /** When the engine should look again, in milliseconds; nothing while there is no use in it. */
 export function nextSyncDelay(state: {
   online: boolean
@@ -7,7 +10,7 @@ export function nextSyncDelay(state: {
   backoff: number
 }): number | undefined {
   if (!state.online || !state.visible || !state.authenticated) return undefined
-  return state.pending ? Math.max(2_000, state.backoff) : 15_000
+  return state.pending ? Math.max(2_000, state.backoff) : PULL_EVERY_MS
 }
 
 /**

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { finishNow } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { BADGE_ROWS } from './badge-rows'
 import { evaluateLocalBadgeProgress } from './local-progress'
 
 const row = (fields: Partial<TransactionRow> = {}): TransactionRow => ({
@@ -70,8 +71,15 @@ test.each<[string, TransactionRow[], Record<string, number>]>([
   ],
 ])('%s', (_, rows, counts) => {
   const progress = finishNow(evaluateLocalBadgeProgress(rows))
-  expect(progress.size).toBe(43)
   expect(
     Object.fromEntries(Object.keys(counts).map((badge) => [badge, progress.get(badge)?.current])),
   ).toEqual(counts)
+})
+
+test('every badge for records that a device holds is judged', () => {
+  const ids = BADGE_ROWS.flatMap(({ id, badges }) =>
+    ['streak', 'volume', 'food', 'travel', 'lifestyle'].includes(id) ? badges.map(([badge]) => badge) : [],
+  )
+  const progress = finishNow(evaluateLocalBadgeProgress([]))
+  expect(ids.filter((id) => !progress.has(id))).toEqual([])
 })

@@ -4,11 +4,15 @@ import { DAY_MS, isDate } from '@/ledger/dates'
 import { isDeletedRow } from '@/ledger/records'
 import { inBatches, type SlicedWork } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
+import { BADGE_ROWS } from './badge-rows'
 import { badgeKeywordRules } from './badge-words'
 
 const EVIDENCE = '当前设备可核对流水（未完成全量下载时为已知下限）'
-const STREAKS = ['s1', 's3', 's7', 's21', 's100', 's365', 's1000', 's1500']
-const VOLUMES = ['v1', 'v100', 'v500', 'v1000', 'v1024', 'v5000', 'v10000', 'v20000']
+
+const badgesOf = (series: string) =>
+  BADGE_ROWS.filter(({ id }) => id === series).flatMap(({ badges }) => badges.map(([badge]) => badge))
+const STREAKS = badgesOf('streak')
+const VOLUMES = badgesOf('volume')
 
 const EGGS = ['easter_night', 'easter_morning', 'easter_lucky', 'easter_busy', 'easter_retro']
 const COUNTED = [...Object.keys(badgeKeywordRules), 'food_midnight', ...EGGS]

@@ -1,6 +1,5 @@
 import {
   ArrowLeftRight,
-  Bell,
   CalendarDays,
   ChartLine,
   ChartNoAxesColumn,
@@ -22,7 +21,6 @@ import {
   NotebookTabs,
   Paintbrush,
   Palette,
-  PencilLine,
   RotateCcw,
   ScrollText,
   Server,
@@ -79,7 +77,7 @@ export type SettingsScreen =
   | 'templates'
   | 'widgets'
 
-export type SettingsSwitch = 'hideAmount' | 'bookEntry' | 'quickEdit' | 'notificationEntry'
+export type SettingsSwitch = 'hideAmount' | 'bookEntry'
 
 /** What stands at the right of a row that tells how things are. */
 export type SettingsValues = Record<
@@ -243,12 +241,6 @@ export const SETTINGS: SettingsGroup[] = [
         hint: '开启后，可在首页顶部快速切换账本',
         switch: 'bookEntry',
       },
-      {
-        icon: PencilLine,
-        text: '快捷编辑',
-        hint: '开启后，可在首页快捷修改记账明细',
-        switch: 'quickEdit',
-      },
       { icon: Smartphone, text: '桌面小部件', screen: 'widgets' },
       {
         icon: ClipboardList,
@@ -257,7 +249,6 @@ export const SETTINGS: SettingsGroup[] = [
         screen: 'templates',
         section: 'template_widget',
       },
-      { icon: Bell, text: '通知栏快捷入口', switch: 'notificationEntry' },
     ],
   },
   {

@@ -2,15 +2,12 @@ import { computed } from 'vue'
 import { updatePreferences } from '@/link/preferences/preferences'
 import { useSyncStatus } from '@/link/sync/sync-status'
 import { currentTheme } from '@/ui/skins/worn-skin'
-import { bookEntry, storedSwitch, type StoredSwitch } from '@/ui/stored-switch'
+import { bookEntry, type StoredSwitch } from '@/ui/stored-switch'
 import { usePreferences } from '@/ui/use-preferences'
 import { useHiddenAmounts } from '@/ui/money/hidden-amounts'
 import { connectionLabel } from './server-address'
 import type { SettingsSwitch, SettingsValues } from './settings-rows'
 import { syncLightOf } from './sync-light'
-
-const quickEdit = storedSwitch('cq_setting_quick_edit')
-const notificationEntry = storedSwitch('cq_setting_notification_entry')
 
 /** What the rows of the settings show, and what their switches do. */
 export function useSettings() {
@@ -35,8 +32,6 @@ export function useSettings() {
   const switches: Record<SettingsSwitch, Pick<StoredSwitch, 'isOn' | 'toggle'>> = {
     hideAmount: { isOn: () => hidden.value, toggle: toggleHideAmount },
     bookEntry,
-    quickEdit,
-    notificationEntry,
   }
 
   return { preferences, change, values, switches }

@@ -1,7 +1,7 @@
 import { Failure } from '@/base/failure'
 import { isObject } from '@/base/is-object'
 import { inBatches, type SlicedWork } from '@/base/slices'
-import { RECOVERY_FORMAT, SECTION_KEYS, SECTIONS } from './recovery-package'
+import { FIRST_SECTIONS, RECOVERY_FORMAT, SECTION_KEYS, SECTIONS } from './recovery-package'
 import { isSidecarOf } from './sidecars'
 
 /** Refuses what is no package of this version. What stands inside the records is not looked at. */
@@ -23,11 +23,12 @@ export function* checkStructure(content: unknown): SlicedWork<void> {
 }
 
 function* checkSections(data: Record<string, unknown>): SlicedWork<void> {
-  const names = Object.keys(data)
-  if (names.length !== SECTIONS.length || !SECTIONS.every((section) => names.includes(section))) {
+  const sections = SECTIONS.filter((section) => section in data)
+  const isKnown = Object.keys(data).length === sections.length
+  if (!isKnown || !FIRST_SECTIONS.every((section) => section in data)) {
     throw new Failure('恢复包数据范围不完整或不受支持')
   }
-  for (const section of SECTIONS) {
+  for (const section of sections) {
     const records = data[section]
     if (!Array.isArray(records)) throw new Failure(`恢复包缺少 ${section}`)
     const known = new Set<string>()

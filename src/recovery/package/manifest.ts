@@ -1,6 +1,6 @@
 import { sha256 } from '@/base/sha256'
 import { inBatches, type SlicedWork } from '@/base/slices'
-import { SECTIONS, type ImageReference, type PackageData, type PackageManifest } from './recovery-package'
+import { SECTIONS, type ImageReference, type PackageManifest, type Section } from './recovery-package'
 
 /** The sections whose records name pictures. */
 type Records = Record<'transactions' | 'outbox_events' | 'bootstrap_rows' | 'projection_rows', object[]>
@@ -15,8 +15,10 @@ interface Holder {
 
 const KEPT_PICTURE = /^\/api\/v1\/attachments\/by-hash\/([^/?]+)\/content\?(.*)$/s
 
-export const countRecords = (data: Record<keyof PackageData, object[]>) =>
-  Object.fromEntries(SECTIONS.map((section) => [section, data[section].length])) as PackageManifest['counts']
+export const countRecords = (data: { [Name in Section]?: object[] }) =>
+  Object.fromEntries(
+    SECTIONS.flatMap((section) => (data[section] ? [[section, data[section].length]] : [])),
+  ) as PackageManifest['counts']
 
 export async function describePicture(book_id: string, digest: string, content: Uint8Array<ArrayBuffer>) {
   return { book_id, digest, bytes: content.length, sha256: await sha256(content) }

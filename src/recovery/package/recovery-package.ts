@@ -18,6 +18,7 @@ export interface RecoveryPackage extends PackageHead {
 export interface PackageHead {
   format: typeof RECOVERY_FORMAT
   schema_version: 1
+  /** Belongs to the format, and stays when the database gets another version: older packages must be readable for ever. */
   database_version: 7
   app: string
   version: string
@@ -26,8 +27,10 @@ export interface PackageHead {
   user_key: string
 }
 
-/** Each section holds the records of one store, as they lie there. */
-export type PackageData = { [Name in Section]: SectionRecords[Name][] }
+/** Each section holds the records of one store, as they lie there. Older packages lack what was added since. */
+export type PackageData = Sections<FirstSection> & Partial<Sections<Exclude<Section, FirstSection>>>
+
+type Sections<Name extends Section> = { [Each in Name]: SectionRecords[Each][] }
 
 export interface SectionRecords extends Omit<StoreRecords, 'outbox' | 'local_attachments'> {
   outbox_events: StoreRecords['outbox']
@@ -78,3 +81,18 @@ export const SECTION_KEYS: Record<Section, string[]> = {
 }
 
 export const SECTIONS = Object.keys(SECTION_KEYS) as Section[]
+
+/** What every package has, the oldest too. Nothing is ever added here. */
+export const FIRST_SECTIONS = [
+  'transactions',
+  'outbox_events',
+  'meta',
+  'conflicts',
+  'remote_entities',
+  'recovery_archive',
+  'bootstrap_rows',
+  'projection_rows',
+  'local_attachments',
+] as const satisfies Section[]
+
+type FirstSection = (typeof FIRST_SECTIONS)[number]

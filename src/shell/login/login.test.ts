@@ -1,13 +1,16 @@
 import { Failure } from '@/base/failure'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { mount } from '@vue/test-utils'
+import { effectScope, nextTick } from 'vue'
 import * as link from '@/link/login/sign-in'
 import { LEDGER_UNPROVEN, NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
 import type { LoginResponse } from '@/protocol/people'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { toast } from '@/ui/dialogs/toast'
+import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
 import { keepInvitation } from './invitation'
+import AuthModal from './AuthModal.vue'
 import { useLoginSheet } from './use-login-sheet'
 import { usePasswordLogin } from './use-password-login'
 import { useRegistration } from './use-registration'
@@ -162,6 +165,31 @@ test('while one screen waits for the server, no other sends anything', async () 
   expect(server.registerAccount).not.toHaveBeenCalled()
   expect(signedIn).toHaveBeenCalledOnce()
   expect(sheet.busy.value).toBe(false)
+})
+
+test('whoever waits for their ledger can not leave the login, and leaves it with the answer', async () => {
+  const sheet = mount(AuthModal, { attachTo: document.body, props: { modelValue: true, canClose: true } })
+  await nextTick()
+  let answer!: (reply: LoginResponse) => void
+  server.loginByPassword.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  await sheet.get('[name=username]').setValue('xiaohe')
+  await sheet.get('[name=password]').setValue('secret')
+  await sheet.get('form').trigger('submit')
+  pressEscape()
+  await sheet.get('[aria-label=关闭]').trigger('click')
+  expect(sheet.emitted('update:modelValue')).toBeUndefined()
+  answer({ token: 't', user })
+  await until(() => sheet.emitted('update:modelValue') !== undefined)
+  sheet.unmount()
+})
+
+test('an invitation that was opened once opens no registration for those who have signed in since', async () => {
+  keepInvitation('AB12')
+  const { byPassword } = login()
+  byPassword.account.value = 'xiaohe'
+  byPassword.password.value = 'secret'
+  await byPassword.submitAccount()
+  expect(login().sheet.screen.value).toBe('custom_login')
 })
 
 describe('registration', () => {

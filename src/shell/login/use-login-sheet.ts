@@ -6,6 +6,7 @@ import type { AuthConfig, StoredUser } from '@/protocol/people'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
 import { useAnswer } from '@/ui/use-answer'
 import { useDeed } from '@/ui/use-deed'
+import { forgetInvitation } from './invitation'
 import { readLastAccount } from './last-account'
 
 /** `password` asks for the password of the last account only, `custom_login` for account and password. */
@@ -14,7 +15,7 @@ export type LoginScreen = 'password' | 'custom_login' | 'sms' | 'register'
 export type LoginSheet = ReturnType<typeof useLoginSheet>
 
 /** What all screens of the login share. */
-export function useLoginSheet(signedIn: (user: StoredUser) => void) {
+export function useLoginSheet(enter: (user: StoredUser) => void) {
   const lastAccount = ref(readLastAccount())
   const screen = ref<LoginScreen>(firstScreen())
   const agreed = ref(true)
@@ -36,6 +37,12 @@ export function useLoginSheet(signedIn: (user: StoredUser) => void) {
 
   function firstScreen(): LoginScreen {
     return lastAccount.value ? 'password' : 'custom_login'
+  }
+
+  /** Whoever has an account needs no invitation: it would make a registration of their next login. */
+  function signedIn(user: StoredUser) {
+    forgetInvitation()
+    enter(user)
   }
 
   /**

@@ -4,7 +4,7 @@ import { appStorage } from '@/platform/app-storage'
 import { showToast } from '@/ui/dialogs/toast'
 import { askBeforeAnew } from './begin-anew'
 import { rememberAccount } from './last-account'
-import { forgetInvitation, waitingInvitation } from './invitation'
+import { waitingInvitation } from './invitation'
 import { isPhone, normalizePhone } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
 import type { SmsCode } from './use-sms-code'
@@ -44,7 +44,6 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
     const reply = await askBeforeAnew((anew) => registerAccount(form, anew))
     if (!reply) return
     rememberAccount(number)
-    if (invite) forgetInvitation()
     sheet.signedIn(reply.user!)
     showToast(reply.message || '注册成功并已为您创建独立专属账本！')
   })

@@ -4,29 +4,48 @@ import { normalizeTransaction } from '@/ledger/records'
 import type { TransactionRow } from '@/ledger/types'
 import type { RecordEvent } from './outbox-order'
 
-/** What makes two copies of a record the same record in the same state. */
-const COMPARED_FIELDS = [
-  'id',
-  'book_id',
-  'type',
-  'currency',
-  'amount_minor',
-  'trans_date',
-  'trans_time',
-  'account_id',
-  'category_id',
-  'notes',
-  'raw_notes',
-  'tag',
-  'tags',
-  'images',
-  'source_type',
-  'source_ref',
-  'batch_id',
-  'business_kind',
-  'receipt_item_id',
-  'version',
-] as const
+/**
+ * Whether copies of one record in one state agree in a field. What need not agree follows from other fields, or only one
+ * side knows it.
+ */
+const IS_COMPARED: Record<keyof TransactionRow, boolean> = {
+  id: true,
+  book_id: true,
+  type: true,
+  business_kind: true,
+  currency: true,
+  amount: false,
+  amount_minor: true,
+  trans_date: true,
+  trans_time: true,
+  account_id: true,
+  account_name: false,
+  category_id: true,
+  category_name: false,
+  category_icon: false,
+  notes: true,
+  raw_notes: true,
+  tag: true,
+  tags: true,
+  images: true,
+  source_type: true,
+  source_ref: true,
+  batch_id: true,
+  receipt_item_id: true,
+  version: true,
+  is_deleted: false,
+  is_initial: false,
+  created_at: false,
+  sync_status: false,
+  creator_id: false,
+  creator_name: false,
+  creator_emoji: false,
+  settlement: false,
+}
+
+const COMPARED_FIELDS = (Object.keys(IS_COMPARED) as (keyof TransactionRow)[]).filter(
+  (field) => IS_COMPARED[field],
+)
 
 export function transactionFingerprint(row: TransactionRow): string {
   const normalized = normalizeTransaction(row)

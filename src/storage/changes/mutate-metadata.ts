@@ -3,7 +3,7 @@ import {
   normalizeMetadataValue,
   sawPresentValues,
   validateMetadataData,
-} from '@/ledger/entry-fields'
+} from '@/ledger/category-and-account-fields'
 import { Failure } from '@/base/failure'
 import type { EntryFields, OutboxEvent } from '@/ledger/outbox-event'
 import type { AccountRow, MetadataKind, TransactionRow } from '@/ledger/types'

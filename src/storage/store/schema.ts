@@ -95,6 +95,7 @@ export interface MetaChangeHead {
 
 export const META_CHANGES = 'runtime_meta_changes'
 
+/** Rises with each new store or index: devices that have the database already get it only then. */
 export const DATABASE_VERSION = 7
 
 interface LedgerStore extends ObjectStore {

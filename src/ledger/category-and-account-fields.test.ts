@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { validateMetadataData } from './entry-fields'
+import { validateMetadataData } from './category-and-account-fields'
 import type { MetadataKind } from './types'
 
 test.each<[MetadataKind, object, object]>([
