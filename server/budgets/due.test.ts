@@ -34,5 +34,5 @@ test('a plan falls due on its days from tomorrow on, and thousands of them hold 
     { ...plan, cycle: 'DAILY' },
   ])
   expect(amounts).toEqual([8, 7, 2, 33, 1, 230])
-  expect((await sumDue(Array(9_000).fill(plan))).seconds).toBeLessThan(0.5)
+  expect((await sumDue(Array.from({ length: 9_000 }, () => plan))).seconds).toBeLessThan(0.5)
 })

@@ -169,28 +169,27 @@ test('a transfer has two records, however many are brought', async () => {
   expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['1', '2', 'old'])
 })
 
+const many = <Row>(count: number, make: (index: number) => Row) =>
+  Array.from({ length: count }, (_, index) => make(index))
+
+async function timeTransfers() {
+  const begun = performance.now()
+  const batch = (index: number) => ({ type: 'TRANSFER', batch_id: `${begun} ${index >> 1}` }) as const
+  await bringBack(
+    mother,
+    many(200, (index) => phone.record(batch(index))),
+  )
+  return performance.now() - begun
+}
+
 test('transfers come back as fast into a large book as into a small one', async () => {
-  const timeTransfers = async () => {
-    const begun = performance.now()
-    const batch = (index: number) => `${begun} ${index >> 1}`
-    await bringBack(
-      mother,
-      many(200, (index) => phone.record({ type: 'TRANSFER', batch_id: batch(index) })),
-    )
-    return performance.now() - begun
-  }
   const small = await timeTransfers()
   for (let page = 0; page < 8; page += 1) {
-    await bringBack(
-      mother,
-      many(1000, () => phone.record()),
-    )
+    const records = many(1000, () => phone.record())
+    await bringBack(mother, records)
   }
   expect((await timeTransfers()) / small).toBeLessThan(5)
 })
-
-const many = <Row>(count: number, make: (index: number) => Row) =>
-  Array.from({ length: count }, (_, index) => make(index))
 
 test('categories and accounts come back first, and with a record also a deleted account', async () => {
   const body = {
