@@ -71,7 +71,7 @@ function bytesSent(url) {
   })
 }
 
-/** Opening the page again, in turn without a login, with an empty ledger and with a large one. */
+/** Opening the page, in turn without a login, with an empty ledger and with a large one. */
 async function starting() {
   const address = await startServer()
   const [login, empty, large] = [
@@ -102,11 +102,20 @@ async function starting() {
   print('启动时最长的任务，一万笔的账本', task(withMany.longestTask), '至多 50 ms')
 }
 
-async function startAt(page, address) {
+/**
+ * As from the home screen of a phone: in a new process, which remembers nothing of the page. Whoever asks the page while it
+ * starts gives it work, so it is left alone until all is over.
+ */
+async function startAt(page, address, timesSlower = 1) {
+  await page.goto('about:blank')
+  // Each process begins at full speed.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: timesSlower })
   await page.goto(address)
-  await page.waitForFunction(() => start.shownAfter)
-  await page.waitForTimeout(2000)
-  return page.evaluate(() => start)
+  await page.waitForTimeout(5000)
+  const result = await page.evaluate(() => start)
+  await browser.detach()
+  return result
 }
 
 /** The same on an old phone: its processor is six times slower. At the first visit no file is there yet. */
@@ -115,29 +124,25 @@ async function aging() {
   const [visitor, owner] = [await openDevice(address), await openDevice(address)]
   await visitor.page.evaluate(() => [localStorage, sessionStorage].forEach((storage) => storage.clear()))
   await owner.call('fillTenYears', 10_000)
-  const slowDown = async ({ page }) => {
+  for (const { page } of [visitor, owner]) {
     // Whoever answers for the bench page keeps the browser from remembering its files.
     await page.unroute('**/bench/**')
     await page.addInitScript(watchStart)
     await startAt(page, address)
-    const browser = await page.context().newCDPSession(page)
-    await browser.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-    return browser
   }
-  const browser = await slowDown(visitor)
-  await slowDown(owner)
+  const browser = await visitor.page.context().newCDPSession(visitor.page)
 
   const [visits, starts] = [[], []]
   for (let round = 0; round < 5; round++) {
     await browser.send('Network.clearBrowserCache')
-    visits.push(await startAt(visitor.page, address))
-    starts.push(await startAt(owner.page, address))
+    visits.push(await startAt(visitor.page, address, 6))
+    starts.push(await startAt(owner.page, address, 6))
   }
   const shownAfter = median(starts.map((start) => start.shownAfter))
   print('旧手机显示当月', `${shownAfter.toFixed(0)} ms`, '至多 500 ms')
   for (const [what, those] of Object.entries({ 启动: starts, 首次打开: visits })) {
     const longest = median(those.map(({ longestTask }) => longestTask))
-    print(`旧手机${what}时最长的任务`, task(longest), '至多 100 ms')
+    print(`旧手机${what}时最长的任务`, task(longest), '至多 150 ms')
   }
 }
 

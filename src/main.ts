@@ -25,7 +25,8 @@ const LONGEST_WAIT = 500
 
 // The preview of a skin has no login, no ledger and no server: nothing is installed there.
 if (IS_SKIN_PREVIEW) createApp(SkinPreviewDocument).mount('#preview-root')
-else start()
+// An old phone is busy long enough with reading this file: what follows is a task of its own.
+else void nextTurn().then(start)
 
 function start() {
   installRepository()

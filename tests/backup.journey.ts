@@ -26,6 +26,11 @@ test('whoever has exported the ledger reads every record of it on another device
   await centre.getByRole('button', { name: '我已检查文件并确认保存' }).click()
   await expect(centre).not.toContainText('尚无已确认保存的备份')
 
+  // What comes of a question at the end of the page is said where they can see it.
+  await centre.getByRole('button', { name: '本机存储与完整恢复' }).click()
+  await centre.getByRole('button', { name: '查询云端发送结果' }).click()
+  await expect(centre.getByText('发送结果已核对')).toBeInViewport()
+
   // An automated browser is led to the packages unasked.
   const other = await (await browser.newContext()).newPage()
   await other.addInitScript(() => Object.defineProperty(navigator, 'webdriver', { value: false }))

@@ -59,7 +59,7 @@ function whatIsMissing(rows: CsvRow[]): string {
 
 const SUM = /^(?:人民币|本[日月页期年]|收入|支出)*(?:合计|总计|小计|共计)[:：]?$/
 /** What was booked on a day is a payment, whatever its notes say. */
-const SUM_WITHOUT_DAY = /合计|总计|小计|共计|累计|总额/
+const SUM_WITHOUT_DAY = /合计|总计|小计|共计|累计|总额|[上本]期|期[初末]|承前页|过次页/
 
 function billReader(columns: Columns, lines: CsvRow[], above: string, currency: string) {
   const cellsOfAll = lines.map(({ cells }) => cells)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HoldingFields } from '@/protocol/vault'
-import { changeHolding, newHolding, redeem, topUp, type Holding } from './holding'
+import { changeHolding, followQuotes, newHolding, redeem, topUp, type Holding } from './holding'
 import { describeHolding } from './valuation'
 
 const FUND = { symbol: '501206', name: '创新未来', asset_class: 'FUND' } as const
@@ -103,4 +103,33 @@ test('what was redeemed altogether keeps its name and history, and costs nothing
     holding_units: 10,
     total_cost: 30,
   })
+})
+
+test('what was traded, quoted, entered or settled is known of its days, and nothing of the days between', () => {
+  const quotes = [
+    { day: '2026-06-10', value: 15n * 10n ** 7n, told_at: 0, before: 10n ** 8n },
+    { day: '2026-04-01', value: 10n ** 8n, told_at: 0 },
+  ]
+  const fund = bought({ ...FUND, holding_units: 100, cost_price: 2, first_purchase_date: '2026-03-01' })
+  expect(seen(fund, '2026-05-20').known_days).toEqual([
+    { date: '2026-03-01', current_nav: 2, total_pnl_rate: 0 },
+  ])
+  expect(seen(followQuotes(fund, quotes), '2026-06-20').known_days).toEqual([
+    { date: '2026-03-01', current_nav: 2, total_pnl_rate: 0 },
+    { date: '2026-04-01', current_nav: 1, total_pnl_rate: -50 },
+    { date: '2026-06-10', current_nav: 1.5, daily_pnl_rate: 50, total_pnl_rate: -25 },
+  ])
+  // The return of a day before the last trade was that of another position.
+  const more = topUp(changeHolding(fund, { current_nav: 4 }, '2026-05-02'), 400, '2026-05-03')
+  expect(seen(more, '2026-05-03').known_days).toEqual([
+    { date: '2026-03-01', current_nav: 2 },
+    { date: '2026-05-02', current_nav: 4, daily_pnl_rate: 0 },
+    { date: '2026-05-03', current_nav: 4, total_pnl_rate: 33.33 },
+  ])
+
+  const rates = { seven_day_apy: 1.85, daily_yield_10k: 0.5068 }
+  expect(seen(bought(wealth), '2026-05-02').known_days).toEqual([
+    { date: '2026-05-01', ...rates, total_pnl_rate: 0 },
+    { date: '2026-05-02', ...rates, total_pnl_rate: 0.01 },
+  ])
 })

@@ -38,6 +38,8 @@ export interface Holding extends Position {
   nav_time?: number
   /** What the market says, where that is newer. It is looked up with each reading. */
   quote?: Quote
+  /** What the market said before, too, the newest first. */
+  quotes?: Quote[]
   /** `WEALTH` has grown until the midnight with which this day began. */
   grown_until: string
   /** What redemptions brought beyond their cost. */
@@ -57,7 +59,8 @@ interface Position {
 
 const NOT_POSITIVE = '持仓份额与成本单价必须大于 0'
 const MOST_YUAN = 10n ** 12n * ONE
-const YIELDS_KEPT = 366
+/** Of yields and of quotes. */
+export const DAYS_KEPT = 366
 
 export const unitValue = ({ asset_class, quote, current_nav, cost_price }: Holding): Figure =>
   asset_class === 'WEALTH' ? ONE : (quote?.value ?? current_nav ?? cost_price)
@@ -105,14 +108,15 @@ export function changeHolding(former: Holding, fields: HoldingFields, today: str
 }
 
 /** Goes by a quote, unless its owner has entered a value since then. */
-export function followQuote<Kept extends Holding>(holding: Kept, quote: Quote | undefined): Kept {
+export function followQuotes<Kept extends Holding>(holding: Kept, quotes: Quote[]): Kept {
   const { asset_class, current_nav, nav_date, nav_time = 0 } = holding
+  const [quote] = quotes
   const isNewer =
     quote &&
     (current_nav === undefined ||
       quote.day > nav_date ||
       (quote.day === nav_date && quote.told_at > nav_time))
-  return { ...holding, quote: isNewer && asset_class !== 'WEALTH' ? quote : undefined }
+  return { ...holding, quotes, quote: isNewer && asset_class !== 'WEALTH' ? quote : undefined }
 }
 
 export function topUp(former: Holding, sent: string | number, today: string): Holding {
@@ -167,6 +171,7 @@ export function grow(holding: Holding, today: string): Holding {
         type: '每日利息结算',
         amount: toNumber(income),
         apy: seven_day_apy === undefined ? undefined : toNumber(seven_day_apy),
+        per_10k: toNumber(daily_yield_10k),
       })
     }
   }
@@ -175,7 +180,7 @@ export function grow(holding: Holding, today: string): Holding {
     units,
     cost_price: priceOf({ units, total_cost: holding.total_cost }, holding.cost_price),
     grown_until: today,
-    yields: [...yields.reverse(), ...holding.yields].slice(0, YIELDS_KEPT),
+    yields: [...yields.reverse(), ...holding.yields].slice(0, DAYS_KEPT),
   }
 }
 

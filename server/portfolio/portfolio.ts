@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from '../database/database'
 import { Refusal } from '../requests/refusal'
 import { parseFigure, writeFigure, type Figure } from '@/ledger/figures'
-import { followQuote, type Holding } from './holding'
-import { findQuote } from './quotes'
+import { DAYS_KEPT, followQuotes, type Holding } from './holding'
+import { findQuotes } from './quotes'
 import type { NamedHolding } from './valuation'
 
 /** What one member of a book has invested. */
@@ -82,10 +82,10 @@ export const heldSymbols = (database: Database): string[] =>
     .map(({ symbol }) => symbol)
 
 const valued = (database: Database, holding: NamedHolding) =>
-  followQuote(holding, findQuote(database, holding.symbol))
+  followQuotes(holding, findQuotes(database, holding.symbol, DAYS_KEPT))
 
 const writeHolding = (holding: Holding) =>
-  JSON.stringify({ ...holding, quote: undefined }, (_, value) =>
+  JSON.stringify({ ...holding, quote: undefined, quotes: undefined }, (_, value) =>
     typeof value === 'bigint' ? writeFigure(value) : value,
   )
 

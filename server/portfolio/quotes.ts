@@ -17,13 +17,15 @@ export interface QuoteOfDay {
   value: Figure
 }
 
-/** The newest one. */
-export function findQuote(database: Database, symbol: string): Quote | undefined {
-  const [last, before] = database.all<{ day: string; value: string; told_at: number }>(
-    'SELECT day, value, told_at FROM quotes WHERE symbol = ? ORDER BY day DESC LIMIT 2',
+/** The newest first. */
+export function findQuotes(database: Database, symbol: string, count: number): Quote[] {
+  const rows = database.all<{ day: string; value: string; told_at: number }>(
+    'SELECT day, value, told_at FROM quotes WHERE symbol = ? ORDER BY day DESC LIMIT ?',
     symbol,
+    count + 1,
   )
-  return last && { ...last, value: parseFigure(last.value), before: before && parseFigure(before.value) }
+  const quotes = rows.map((row) => ({ ...row, value: parseFigure(row.value) }))
+  return quotes.slice(0, count).map((quote, index) => ({ ...quote, before: quotes[index + 1]?.value }))
 }
 
 /** The last one of each day stays. The same value once more is no news. */

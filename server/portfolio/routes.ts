@@ -6,7 +6,7 @@ import { serve, type App } from '../requests/serve'
 import { requireVault } from '../vault/tokens'
 import { changeHolding, newHolding, redeem, topUp } from './holding'
 import { addHolding, findHolding, listHoldings, removeHolding, saveHolding } from './portfolio'
-import { findQuote } from './quotes'
+import { findQuotes } from './quotes'
 import { describeHolding, describeQuote, summarize } from './valuation'
 
 type Owned = Pick<FastifyRequest, 'user' | 'book'>
@@ -22,7 +22,7 @@ export function portfolioRoutes(people: App, { database, vaults }: Household) {
       app,
       'GET /api/v1/portfolio/quote-preview',
       { needs: 'membership', asks: QuoteQuestion },
-      ({ query }) => describeQuote(findQuote(database, query.symbol.trim())),
+      ({ query }) => describeQuote(findQuotes(database, query.symbol.trim(), 1)[0]),
     )
 
     serve(

@@ -2,8 +2,9 @@ import { roundDivide } from '@/ledger/cents'
 import { addDays, daysBetween } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { AssetClass, PortfolioHolding, PortfolioSummary, QuotePreview } from '@/protocol/vault'
-import { multiply, ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
+import { multiply, numberOf, ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
 import { grow, marketValue, rateOn, unitValue, type Holding } from './holding'
+import { knownDays } from './known-days'
 import { changeOf, type Quote } from './quotes'
 
 export interface NamedHolding extends Holding {
@@ -75,6 +76,7 @@ export function describeHolding(kept: NamedHolding, today: string): PortfolioHol
       holding_annual_rate: days && toNumber(rateOf(result * 365n, total_cost * BigInt(days))),
     }),
     extra_data: { trade_records: holding.trades, yield_records: holding.yields },
+    known_days: knownDays(holding, today),
   }
 }
 
@@ -125,5 +127,3 @@ function distribute(holdings: Holding[], total: Figure): PortfolioSummary['distr
 }
 
 const daysHeld = (since: string, today: string) => Math.max(1, daysBetween(since, today))
-
-const numberOf = (figure?: Figure) => (figure === undefined ? undefined : toNumber(figure))

@@ -71,9 +71,11 @@ const onServer = (notes: string, amount: number, trans_date: string): Transactio
   version: 1,
 })
 
-function open() {
+async function open() {
   view = mount(DetailView, { attachTo: document.body })
-  return nextTurn()
+  // Before the ledger has been read, the list is drawn in the second turn.
+  await nextTurn()
+  await nextTurn()
 }
 
 const shown = () => view.findAll('[role=listitem] .font-bold .truncate').map((title) => title.text())
@@ -151,6 +153,12 @@ test('older months follow below, and the list ends where the records begin', asy
   await loadOlderMonth()
   expect(view.text()).toContain('已到达最早记账月份')
   expect(spent()).toBe('68.00')
+})
+
+test('a book without records has no older months', async () => {
+  await open()
+  await until(() => view.text().includes('本月还没有记账哦'))
+  expect(view.text()).not.toContain('及更早账单')
 })
 
 describe('older months', () => {

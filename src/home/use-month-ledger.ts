@@ -10,6 +10,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { live } from '@/storage/live'
 import { ensureRepositoryReady, getRepositoryRevision, isRepositoryHydrated } from '@/storage/session'
+import { isBookDownloaded } from '@/storage/views'
 import { useAnswer } from '@/ui/use-answer'
 
 /**
@@ -46,9 +47,10 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   /** The month that the list goes on with. */
   const nextOlderMonth = computed(() => monthAfter(oldestMonth.value, -1))
   /** The list ends below its records with an empty month, when the device knows of none before that. */
-  const hasOlderMonths = computed(() => {
+  const hasOlderMonths = live(() => {
     const first = monthsWithRecords.value.at(-1)
-    return !first || first <= oldestMonth.value || oldestMonth.value === selectedYearMonth.value
+    if (!first) return !isBookDownloaded()
+    return first <= oldestMonth.value || oldestMonth.value === selectedYearMonth.value
   })
 
   // A sync brings every record, but not what has become of the book itself, nor who has joined the family.

@@ -40,6 +40,8 @@ export function writeFigure(figure: Figure): string {
 }
 
 export const toNumber = (figure: Figure) => Number(writeFigure(figure))
+/** The same for what may be unknown. */
+export const numberOf = (figure?: Figure) => (figure === undefined ? undefined : toNumber(figure))
 
 export const toCents = (figure: Figure) => roundDivide(figure, 1n, CENT) * CENT
 export const toMillionths = (figure: Figure) => roundDivide(figure, 1n, MILLIONTH) * MILLIONTH

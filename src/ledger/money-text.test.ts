@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { entryAmountText, formatAmount, moneyText, ungrouped } from './money-text'
 
 test.each([
@@ -20,6 +20,30 @@ test('a total has the digits of its currency', () => {
     '1,234',
     '0.00',
   ])
+})
+
+test('what has more digits is rounded as one would by hand', () => {
+  expect([1.005, -2.675, 1234567.891, 0.1 + 0.2, 1e-7].map((mean) => moneyText(mean))).toEqual([
+    '1.01',
+    '-2.68',
+    '1,234,567.89',
+    '0.30',
+    '0.00',
+  ])
+})
+
+// A browser that was just started loads its rules for numbers first, which held up the month on an old phone.
+test('a sum is written without the rules of the browser', async () => {
+  vi.resetModules()
+  const rules = vi.spyOn(Intl, 'NumberFormat')
+  const afresh = await import('./money-text')
+  expect([12345678.9, -0.05, 1e6].map((sum) => afresh.moneyText(sum))).toEqual([
+    '12,345,678.90',
+    '-0.05',
+    '1,000,000.00',
+  ])
+  expect(rules).not.toHaveBeenCalled()
+  rules.mockRestore()
 })
 
 test.each([

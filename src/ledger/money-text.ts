@@ -1,18 +1,23 @@
 import { CURRENCY_EXPONENTS, formatMinorUnits } from './money'
 import type { TransactionRow } from './types'
 
-/** Each is made when it is first needed: it takes an old phone several milliseconds. */
+/** For what must be rounded. Each is made when it is first needed: a browser that was just started first loads its rules. */
 const formats = new Map<number, Intl.NumberFormat>()
 
 /** A sum for the eye: grouped by thousands, with all digits of its currency. */
 export function moneyText(value: number | null | undefined, currency = 'CNY'): string {
+  const sum = value || 0
   const digits = CURRENCY_EXPONENTS[currency] ?? 2
+  const decimal = sum.toFixed(digits)
+  // The month's figures are such sums. They stand first on the screen, and do not wait for those rules.
+  if (Number(decimal) === sum) return grouped(decimal)
+
   let format = formats.get(digits)
   if (!format) {
     format = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: digits, maximumFractionDigits: digits })
     formats.set(digits, format)
   }
-  return format.format(value || 0)
+  return format.format(sum)
 }
 
 /** The same with its currency, for a sentence: ¥68.10, KWD 1.234. */

@@ -106,6 +106,18 @@ export interface PortfolioHolding {
   holding_annual_rate?: number
   /** Oldest trades first, newest yields first. */
   extra_data: { trade_records: HoldingTradeRecord[]; yield_records: HoldingYieldRecord[] }
+  /** Oldest first. */
+  known_days: HoldingDay[]
+}
+
+/** What is known of a holding on a day. */
+export interface HoldingDay extends Partial<
+  Pick<
+    PortfolioHolding,
+    'seven_day_apy' | 'daily_yield_10k' | 'current_nav' | 'daily_pnl_rate' | 'total_pnl_rate'
+  >
+> {
+  date: string
 }
 
 export interface HoldingTradeRecord {
@@ -122,6 +134,8 @@ export interface HoldingYieldRecord {
   type: string
   amount: number
   apy?: number
+  /** What 10,000 units earned. */
+  per_10k?: number
 }
 
 export interface PortfolioSummary {

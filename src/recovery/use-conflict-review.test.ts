@@ -213,6 +213,16 @@ test.each([
   expect([review.canAdopt.value, review.onlyServer.value]).toEqual([true, words])
 })
 
+test.each([
+  ['never took', []],
+  ['has deleted', [dinner({ is_deleted: 1 })]],
+])('a record that the server %s can not be sent again, and the review says so', async (_, transactions) => {
+  vi.mocked(fetchRecoverySnapshot).mockResolvedValue(snapshotOf(transactions))
+  await open()
+  expect([review.canAdopt.value, review.canResubmit.value]).toEqual([true, false])
+  expect(review.onlyServer.value).toContain('再重新记一笔')
+})
+
 test('a list that can not be read is not an empty one', async () => {
   vi.mocked(loadConflictGroups).mockRejectedValueOnce(new Failure('本地账本暂时无法读取'))
   await open()

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { formatChinaTime } from '@/ledger/calendar'
 import { Failure } from '@/base/failure'
+import { isDeletedRow } from '@/ledger/records'
 import { fetchRecoverySnapshot } from '@/link/sync/recovery-requests'
 import { fetchMutationStatus } from '@/link/sync/sync-requests'
 import { syncNow } from '@/link/sync/sync-engine'
@@ -48,6 +49,12 @@ export function useConflictReview(bookId: string, close: () => void) {
     () => group.value !== undefined && lastAction(group.value, firstId.value) === 'DELETE',
   )
   const isEntry = computed(() => group.value?.entity_type === 'transaction')
+  const server = computed(() => group.value && serverSide(group.value, firstId.value, snapshot.value))
+  /** There is nothing that the change could be laid over. */
+  const isGone = computed(
+    () =>
+      snapshot.value !== undefined && !endsInDeletion.value && (!server.value || isDeletedRow(server.value)),
+  )
   /** Whoever changes their mind need not wait. */
   const canPrepare = computed(
     () => Boolean(snapshot.value) && isOnline.value && (!activity.value || activity.value === 'preparing'),
@@ -55,20 +62,20 @@ export function useConflictReview(bookId: string, close: () => void) {
   const canAdopt = computed(() => canPrepare.value && group.value?.can_resolve === true)
   const canResubmit = computed(() => {
     const right = endsInDeletion.value ? 'delete' : 'edit'
-    return canAdopt.value && isEntry.value && snapshot.value?.capabilities[right] === true
+    return canAdopt.value && isEntry.value && !isGone.value && snapshot.value?.capabilities[right] === true
   })
   /** Why the version of this device can't be chosen. */
   const onlyServer = computed(() => {
     if (!group.value) return ''
     if (group.value.entity_type === 'account_adjust') return '请采用云端后在账户页面重新明确调账'
     if (!isEntry.value) return `请先采用云端，再重新${DEEDS[lastAction(group.value, firstId.value)]}`
+    if (isGone.value) return '云端没有这笔账，请先采用云端，再重新记一笔'
     return canAdopt.value && !canResubmit.value ? '您在这个账本里没有这项权限，只能采用云端' : ''
   })
 
-  const { corrections, correctedFields, correct, forgetCorrections } = useCorrections(() => {
-    const server = group.value && serverSide(group.value, firstId.value, snapshot.value)
-    return group.value && localSide(group.value, firstId.value, server)
-  })
+  const { corrections, correctedFields, correct, forgetCorrections } = useCorrections(
+    () => group.value && localSide(group.value, firstId.value, server.value),
+  )
 
   // A decision that is being written is waited for.
   const isApplying = computed(() => activity.value === 'applying')

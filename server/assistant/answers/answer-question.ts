@@ -74,9 +74,9 @@ async function findAnswer(asked: Asked, wish: Wish, topic: Topic): Promise<Answe
 }
 
 /** What is meant where nobody has said of which time. */
-function usualPeriod(details: Detail[], isOfOne: boolean, today: string): Period {
-  // When was the wardrobe bought? That may be long ago.
-  if (details.includes('LATEST') || (isOfOne && details.includes('DAYS'))) return ALL
+function usualPeriod(text: string, details: Detail[], isOfOne: boolean, today: string): Period {
+  // When was the wardrobe bought, and what is the dearest that one ever has? That may be long ago.
+  if (details.includes('LATEST') || /过最/.test(text) || (isOfOne && details.includes('DAYS'))) return ALL
   return details.includes('MONTHS') ? yearPeriod(readMonth(today).year) : monthPeriod(monthOf(today))
 }
 
@@ -84,7 +84,7 @@ function usualPeriod(details: Detail[], isOfOne: boolean, today: string): Period
 async function showPeriod(asked: Asked, wish: Wish, { text, periods, subjects }: Topic): Promise<Answer> {
   const type = readType(text)
   const details = readDetails(text)
-  const period = periods[0] ?? usualPeriod(details, subjects.length > 0, asked.today)
+  const period = periods[0] ?? usualPeriod(text, details, subjects.length > 0, asked.today)
   const month = monthIn(period)
   const isOverview = wish !== 'SUM' || (OVERVIEW.test(text) && !type)
   if (month && !subjects.length && isOverview) {

@@ -23,4 +23,4 @@ export const addAmount = (former: string, { message, today }: Asked) =>
 
 /** 给小王转账 500 and, after the question what for, 过节的红包. How it was paid matters no more. */
 export const addPurpose = (former: string, { message }: Asked) =>
-  `${former.replace(/转账?了?/g, '')} ${message}`
+  `支出 ${former.replace(/转账?了?/g, '')} ${message}`

@@ -29,7 +29,7 @@ const PARTICLE = '[的了吗呢吧啊呀在是有和与跟比于对把从到给�
 const PARTICLES = new RegExp(`^${PARTICLE}|${PARTICLE}$`, 'g')
 /** Records rarely say more than the thing itself: 没交房租 is looked for as 房租. */
 const DEED = /^没?[买交付吃喝点看坐发记玩穿][了过的]?(?=..)/
-const DONE = /(?<=..)(?:[买吃喝点交坐打发上看加充剪跑]|(?<!多)多)$/
+const DONE = /(?<=..)(?:[买吃喝点交坐打发上看加充剪跑转取收]|(?<!多)多)$/
 /** 一杯奶茶 is 奶茶. */
 const PIECES = new RegExp(`^[一两几\\d]+${MEASURE}`)
 /** Most single characters are left over from longer words. */

@@ -72,6 +72,11 @@ test.each([
   // The day that was in doubt.
   ['上周打车20', '周三', { trans_date: addDays(mondayOf(formatLocalDate()), -5), ambiguities: [] }],
   ['打车20', '昨天', undefined],
+  // What it was for was in doubt, too.
+  ['120', '打车', { amount: 120, notes: '打车', category_name: '交通', ambiguities: [] }],
+  ['收到500', '舅舅的红包', { amount: 500, type: 'INCOME', category_name: '红包' }],
+  ['120', '这个月餐饮', undefined],
+  ['午饭35', '打车', undefined],
 ])('after %s, %s says what was meant', async (record, correction, draft) => {
   const person = await household.register()
   await say(person, record)

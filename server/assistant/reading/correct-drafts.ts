@@ -1,6 +1,7 @@
 import { everydayAccounts } from '@/ledger/everyday-accounts'
 import type { CategoryRow } from '@/ledger/types'
 import type { SentenceDraft } from '@/protocol/assistant'
+import { amountsSaid } from './amounts-said'
 import { asks } from './asks'
 import { findAccount } from './find-account'
 import { oneOf } from './one-of'
@@ -26,8 +27,8 @@ export interface Correction {
   kind?: Change
   /** The category that it names, which may be one for expenses and one for incomes. */
   categories?: CategoryRow[]
-  /** Only with the draft right before it this is a correction: 是昨天买的. A mere 昨天 must answer a doubt. */
-  leansOn?: 'DRAFT' | 'DOUBT'
+  /** Only with the draft right before it this is a correction: 是昨天买的. A mere 昨天 or 打车 must answer its doubt. */
+  leansOn?: 'DRAFT' | 'DAY' | 'KIND'
 }
 
 const BEGINS = /^[\s哦噢啊诶又]*(?:不对|[说记打写搞弄听]?错了)+/
@@ -47,7 +48,7 @@ export function readCorrections(asked: Asked, former = ''): Correction[] {
   const text = plainText(time + asked.message)
   const wrong = WRONG.exec(text)?.[1]
   if (asks(text)) return []
-  if (!wrong && !CORRECTING.test(text)) return readAddition(asked, text)
+  if (!wrong && !CORRECTING.test(text)) return readAddition(asked, text) ?? readKind(asked, former)
 
   const right = text.replace(WRONG, ' ').replace(new RegExp(CORRECTING, 'gu'), ' ')
   const surroundings = readSurroundings(asked)
@@ -75,11 +76,22 @@ export function readCorrections(asked: Asked, former = ''): Correction[] {
 const FILLING = /[\s,，。!！是的都了用刷买付花记吃喝打坐在]/g
 
 /** 是昨天买的 and 用信用卡付的 say nothing of a new record. */
-function readAddition(asked: Asked, text: string): Correction[] {
+function readAddition(asked: Asked, text: string): Correction[] | undefined {
   const { change, places } = readWhenAndHow(text, asked.today, readSurroundings(asked))
-  if (!places.length || blankOut(text, places).replace(FILLING, '')) return []
+  if (!places.length || blankOut(text, places).replace(FILLING, '')) return undefined
   const isSaidOfIt = /^\s*[是用刷]|的[。!！\s]*$/.test(text)
-  return [{ thing: '', change, leansOn: isSaidOfIt ? 'DRAFT' : 'DOUBT' }]
+  return [{ thing: '', change, leansOn: isSaidOfIt ? 'DRAFT' : 'DAY' }]
+}
+
+/** After a mere 120, 打车 says what it was for. */
+function readKind(asked: Asked, former: string): Correction[] {
+  if (amountsSaid(asked.message, asked.today).length) return []
+  const { drafts = [] } = readSentence(`${former} ${asked.message}`, readSurroundings(asked))
+  const [draft, another] = drafts
+  if (!draft || another || draft.ambiguities.some(isAboutKind)) return []
+  const { notes, type, category_id, category_name, category_icon } = draft
+  const change = { notes, type, category_id, category_name, category_icon }
+  return [{ thing: '', change, leansOn: 'KIND' }]
 }
 
 /** The day and the account that a text names, and where. */
@@ -100,10 +112,15 @@ export const isMeant =
   ({ notes, amount }: SentenceDraft) =>
     wrong === amount || Boolean(thing && notes && (notes.includes(thing) || thing.includes(notes)))
 
+const KIND_IN_DOUBT = /没有听出分类/
+
+/** Whether a doubt is what money was spent on. */
+export const isAboutKind = (doubt: string) => KIND_IN_DOUBT.test(doubt)
+
 const SETTLED: [field: keyof Change, doubt: RegExp][] = [
   ['trans_date', /日期/],
   ['account_id', /账本里没有找到/],
-  ['category_id', /没有听出分类/],
+  ['category_id', KIND_IN_DOUBT],
   ['amount', /金额是大概的/],
 ]
 

@@ -23,7 +23,7 @@ const LEADING = oneOf`
   ${MARKS} (?:支出|收入)(?=${MARKS}) 花[费销]?了? 用了? 付(?:了|款)? 一共 总共 共(?![享同]) 其中 的 是
   然后 另外 还有 接着`
 const TRAILING = oneOf`
-  ${MARKS} 支出 收入 消费 (?<!${FLOWER})花了? (?<![家日费])用了? (?<![首到赔垫自])我?[实已]?付(?:了|款)? 一共 总共 合计 总计 共
+  ${MARKS} 支出 收入 消费 (?<!${FLOWER})花了? (?<![家日费])用了? (?<![首到赔垫自])我?[实已]?付(?:了|款)? 我出了? 一共 总共 合计 总计 共
   (?<!打)的 是 和`
 const EDGES = new RegExp(`^${LEADING.source}+|${TRAILING.source}+$`, 'gu')
 

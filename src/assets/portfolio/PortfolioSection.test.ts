@@ -27,6 +27,7 @@ const bought: PortfolioHolding = {
   nav_date_label: '2027-01-15 录入净值',
   is_offline: true,
   extra_data: { trade_records: [], yield_records: [] },
+  known_days: [],
 }
 
 const summaryOf = (...holdings: PortfolioHolding[]): PortfolioSummary => ({

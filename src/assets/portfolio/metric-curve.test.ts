@@ -1,49 +1,36 @@
-import { expect, test } from 'vitest'
-import type { PortfolioHolding } from '@/protocol/vault'
-import { drawCurve, metricsOf, type Range } from './metric-curve'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { HoldingDay } from '@/protocol/vault'
+import { drawCurve, fittingRange, metricsOf, type Range } from './metric-curve'
 
-const holding = (fields: Partial<PortfolioHolding>) =>
-  ({
-    asset_class: 'WEALTH',
-    total_pnl_rate: 0,
-    daily_pnl_rate: 0,
-    current_nav: 1,
-    ...fields,
-  }) as PortfolioHolding
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-15T12:00+08:00') }))
 
-function draw(fields: Partial<PortfolioHolding>, key: string, range: Range = '1M') {
-  const held = holding(fields)
-  return drawCurve(
-    metricsOf(held).find((metric) => metric.key === key)!,
-    range,
-    held,
-  )
-}
+const FUND: HoldingDay[] = [
+  { date: '2026-03-02', current_nav: 2.1034, total_pnl_rate: 0 },
+  { date: '2027-01-05', current_nav: 1.8104, total_pnl_rate: -13.93 },
+  { date: '2027-01-15', current_nav: 1.8034, daily_pnl_rate: -0.39, total_pnl_rate: -14.26 },
+]
 
-test.each<[Partial<PortfolioHolding>, string, string]>([
-  [{ seven_day_apy: 2.1 }, 'seven_day', '2.100%'],
-  [{ daily_yield_10k: 0.5068 }, 'per_10k', '0.5068元'],
-  [{}, 'nav_trend', '+0.00%'],
-  [{ total_pnl_rate: -6.54 }, 'nav_trend', '-6.54%'],
-  [{ asset_class: 'GOLD', current_nav: 582 }, 'unit_nav', '582.0000元/g'],
-  [{ asset_class: 'STOCK', current_nav: 1520 }, 'unit_nav', '1520.00元'],
-  [{ asset_class: 'FUND', daily_pnl_rate: 0.45 }, 'daily_rate', '+0.45%'],
-])('of %o the curve of %s ends at %s', (fields, key, last) => {
-  const { points } = draw(fields, key)!
-  expect(points.at(-1)!.displayValue).toBe(last)
-  expect(Math.min(...points.map(({ y }) => y))).toBeGreaterThanOrEqual(15)
-  expect(Math.max(...points.map(({ y }) => y))).toBeLessThanOrEqual(95)
+const metric = (name: string, asset_class: 'FUND' | 'GOLD' | 'STOCK' = 'FUND') =>
+  metricsOf({ asset_class }).find(({ tab }) => tab === name)!
+
+const draw = (name: string, range: Range) => drawCurve(metric(name), range, FUND)
+
+test('a curve goes through what is known, and lies where the days lie', () => {
+  const { points, dates } = draw('单位净值', 'ALL')!
+  expect(points.map(({ date, displayValue }) => [date, displayValue])).toEqual([
+    ['2026/03/02', '2.1034元'],
+    ['2027/01/05', '1.8104元'],
+    ['2027/01/15', '1.8034元'],
+  ])
+  expect(points.map(({ x }) => x)).toEqual([36, 301.4, 310])
+  expect(points[0]!.y).toBeLessThan(points[1]!.y)
+  expect(dates).toEqual(['03/02', '08/08', '01/15'])
 })
 
-test('what nobody knows has no curve', () => {
-  expect(draw({}, 'seven_day')).toBeUndefined()
-})
-
-test.each<[number | undefined, number, string]>([
-  [undefined, 30, '2026/12/15'],
-  [10, 30, '2026/12/15'],
-  [1000, 36, '2024/04/19'],
-])('held for %s days, all of the time has %i points since %s', (holding_days, count, since) => {
-  const { points } = draw({ holding_days, last_yield_date: '2027-01-14' }, 'nav_trend', 'ALL')!
-  expect([points.length, points[0]!.date, points.at(-1)!.date]).toEqual([count, since, '2027/01/14'])
+test('where fewer than two days are known there is no curve', () => {
+  expect(draw('单位净值', '1M')!.points).toHaveLength(2)
+  expect(draw('日涨跌幅', 'ALL')).toBeUndefined()
+  const bought = [FUND[0]!, FUND[2]!]
+  expect(drawCurve(metric('累计收益率'), '3M', bought)).toBeUndefined()
+  expect(fittingRange(metric('累计收益率'), bought)).toBe('1Y')
 })

@@ -15,6 +15,7 @@ import { changeProfile } from '@/link/people/local-profile'
 import type { SettlementReport } from '@/protocol/settlement'
 import { cancelDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import FamilyBillModal from './FamilyBillModal.vue'
+import MemberList from './MemberList.vue'
 
 const BOOK = '/api/books/book-1'
 const MEMBERS = `GET ${BOOK}/members`
@@ -89,6 +90,16 @@ afterEach(() => {
   vi.restoreAllMocks()
   cancelDialog()
   page.unmount()
+})
+
+test('the members wait for what stands above them', async () => {
+  const report = later<SettlementReport>()
+  await open({ [REPORT]: () => report.promise })
+  await shows('正在计算家庭对账差额')
+  const list = page.findComponent(MemberList)
+  expect(list.isVisible()).toBe(false)
+  report.settle(debtOf(1))
+  await until(() => list.isVisible())
 })
 
 test('a month shows its own report only, in the currency of the book', async () => {

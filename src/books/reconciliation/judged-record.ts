@@ -22,6 +22,10 @@ export interface Judging {
 export const NO_MATCH = 'NO_MATCH'
 export const IGNORE = 'IGNORE'
 
+export type Decision = [row: string, decision: string]
+
+export const namesRecord = (decision: string) => decision !== NO_MATCH && decision !== IGNORE
+
 interface ReconciliationRecord {
   version: 'manual-reconciliation-v1'
   createdAt: string
@@ -44,7 +48,7 @@ export function* writeJudgedRecord(
   decisions: ReadonlyMap<string, string>,
   ledgerSha256: string,
 ): SlicedWork<Blob> {
-  const matched = [...decisions.values()].filter((decision) => decision !== NO_MATCH && decision !== IGNORE)
+  const matched = [...decisions.values()].filter(namesRecord)
   if (new Set(matched).size < matched.length) throw new Failure('同一流水不能重复匹配')
   const { identity, source, scope, mapping } = judged
   const record: ReconciliationRecord = {

@@ -125,23 +125,30 @@ test('whoever chooses other columns or another scope begins anew', async () => {
   expect(tool.judged.value).toBeUndefined()
 })
 
-test('rows and records that can only be each other are confirmed at once', async () => {
+test('what is certain of many rows is decided at once', async () => {
   await recordMeal('late', '2026-05-08')
   await recordMeal('later', '2026-05-11')
   // Two rows could be the first meal.
-  const { pairCount, decideAll, decisions, decide } = await judged([
+  const { pairs, missing, decideAll, decisions, decide } = await judged([
     '2026-05-01',
     '2026-05-02',
     '2026-05-08',
     '2026-05-11',
     '2026-05-20',
+    '2026-05-21',
+    '2026-05-22',
+    '?',
   ])
   decide('row-5', 'IGNORE')
-  expect(pairCount.value).toBe(1)
-  decideAll()
+  decide('row-6', 'NO_MATCH')
+  decideAll(pairs.value)
+  decideAll(missing.value)
   expect([...decisions]).toEqual([
     ['row-5', 'IGNORE'],
+    ['row-6', 'NO_MATCH'],
     ['row-4', 'late'],
+    ['row-7', 'NO_MATCH'],
+    ['row-8', 'NO_MATCH'],
   ])
-  expect(pairCount.value).toBe(0)
+  expect([pairs.value, missing.value]).toEqual([[], []])
 })

@@ -9,7 +9,7 @@ import { saveFile } from '@/ui/save-file'
 import { useDeed } from '@/ui/use-deed'
 import { findLedgerCandidates, type MatchScope } from './candidates'
 import { digestLedger } from './ledger-digest'
-import { writeJudgedRecord, type Judging } from './judged-record'
+import { namesRecord, NO_MATCH, writeJudgedRecord, type Decision, type Judging } from './judged-record'
 import { buildStatementRows, proposeColumns, type ColumnMapping } from './statement'
 import type { Statement } from './use-statement'
 
@@ -71,18 +71,16 @@ export function useJudging(statement: Ref<Statement | undefined>) {
     decisions.delete(rowId)
     if (!decision) return
     decisions.set(rowId, decision)
-    chosenFor.set(decision, rowId)
+    if (namesRecord(decision)) chosenFor.set(decision, rowId)
   }
 
   const isChosenElsewhere = (recordId: string, rowId: string) => (chosenFor.get(recordId) ?? rowId) !== rowId
 
   const pairs = computed(() => (judged.value ? findPairs(judged.value) : []))
-  /** The pairs that nobody has decided about yet. */
-  const open = computed(() =>
-    pairs.value.filter(([row, record]) => !decisions.has(row) && !chosenFor.has(record)),
-  )
-  const decideAll = () => {
-    for (const pair of open.value) decide(...pair)
+  const missing = computed(() => (judged.value ? findMissing(judged.value) : []))
+  const isOpen = ([row, decision]: Decision) => !decisions.has(row) && !chosenFor.has(decision)
+  const decideAll = (made: Decision[]) => {
+    for (const decision of made) decide(...decision)
   }
 
   async function save() {
@@ -112,7 +110,9 @@ export function useJudging(statement: Ref<Statement | undefined>) {
     decisions,
     decide,
     isChosenElsewhere,
-    pairCount: computed(() => open.value.length),
+    /** What a person can say of many rows at once, as far as they have not decided about them yet. */
+    pairs: computed(() => pairs.value.filter(isOpen)),
+    missing: computed(() => missing.value.filter(isOpen)),
     decideAll,
     save,
     saving: saving.busy,
@@ -122,7 +122,7 @@ export function useJudging(statement: Ref<Statement | undefined>) {
 }
 
 /** The rows and records that can be nothing but each other, as far as the two sides tell. */
-function findPairs({ rows, candidates }: Judging): [row: string, record: string][] {
+function findPairs({ rows, candidates }: Judging): Decision[] {
   const rivals = new Map<string, number>()
   for (const found of candidates.values()) {
     for (const { id } of found) rivals.set(id, (rivals.get(id) ?? 0) + 1)
@@ -132,6 +132,10 @@ function findPairs({ rows, candidates }: Judging): [row: string, record: string]
     return record && !other && !duplicate && rivals.get(record.id) === 1 ? [[id, record.id]] : []
   })
 }
+
+/** The rows that no record could be. */
+const findMissing = ({ rows, candidates }: Judging) =>
+  rows.flatMap(({ id }): Decision[] => (candidates.get(id)?.length === 0 ? [[id, NO_MATCH]] : []))
 
 /** The records of the active book at one moment: when they change while they are read, they are read again. */
 async function readLedger(turn?: () => unknown): Promise<TransactionRow[]> {

@@ -18,7 +18,7 @@ export type ReadMoney = (cells: string[]) => Money | undefined
  * are about.
  */
 export function moneyReader(columns: Columns, lines: string[][], above = ''): ReadMoney | undefined {
-  const read = byWord(columns) ?? byColumn(columns) ?? bySign(columns, lines, above)
+  const read = byWord(columns) ?? byColumn(columns, lines) ?? bySign(columns, lines, above)
   if (!read || !columns.state.length) return read
   const isPaid = tradeJudge(columns, lines)
   return (cells) => (isPaid(cells) ? read(cells) : undefined)
@@ -45,12 +45,28 @@ function tradeJudge({ state, reference }: Columns, lines: string[][]) {
   return (cells: string[]) => !isUnpaid(textAt(state, cells)) || refunded.has(numberOf(cells))
 }
 
-function byColumn({ income, expense }: Columns): ReadMoney | undefined {
+function byColumn({ income, expense }: Columns, lines: string[][]): ReadMoney | undefined {
   if (!income.length && !expense.length) return undefined
+  const readSpent = columnReader(expense, lines, 'EXPENSE', 'INCOME')
+  const readEarned = columnReader(income, lines, 'INCOME', 'EXPENSE')
+  return (cells) => readSpent(cells) ?? readEarned(cells)
+}
+
+/** Where most amounts have no sign, one with a minus takes back: what was spent comes in again. */
+function columnReader(
+  places: number[],
+  lines: string[][],
+  type: Money['type'],
+  takenBack: Money['type'],
+): ReadMoney {
+  const all = lines.map((cells) => amountAt(places, cells))
+  const marked = all.filter((written) => written.startsWith('-')).length
+  const isPlain = all.filter((written) => HAS_NO_SIGN.test(written)).length > marked
   return (cells) => {
-    const [earned = '', spent = ''] = [income, expense].map((places) => withoutSign(amountAt(places, cells)))
-    if (!isNothing(spent)) return { type: 'EXPENSE', amount: spent }
-    return isNothing(earned) ? undefined : { type: 'INCOME', amount: earned }
+    const written = amountAt(places, cells)
+    const amount = withoutSign(written)
+    if (isNothing(amount)) return undefined
+    return { type: isPlain && written.startsWith('-') ? takenBack : type, amount }
   }
 }
 
@@ -80,7 +96,7 @@ function isSpentWithoutSign({ amount, balance }: Columns, lines: string[][], abo
   for (const cells of lines) {
     const written = amountAt(amount, cells)
     if (written.startsWith('-')) marked += isPaidBack(cells) ? 0 : 1
-    else if (/^[\d.]*[1-9]/.test(written)) {
+    else if (HAS_NO_SIGN.test(written)) {
       others += 1
       bought += isEarned(cells) || isPaidBack(cells) ? 0 : 1
     }
@@ -92,6 +108,9 @@ function isSpentWithoutSign({ amount, balance }: Columns, lines: string[][], abo
 /** Only the bill of a credit card needs no signs at all. It names itself, or tells both when one paid and when that was booked. */
 const isBillOfCard = ({ date, posted, balance }: Columns, above: string) =>
   !balance.length && (NAMES_CARD.test(above) || (posted.length > 0 && !posted.includes(date[0]!)))
+
+/** And it is more than nothing. */
+const HAS_NO_SIGN = /^[\d.]*[1-9]/
 
 const isNothing = (amount: string) => /^[0.]*$/.test(amount)
 

@@ -22,6 +22,22 @@ describe('the first list after a login', () => {
   test.each([
     ['opens the default book', [HOME, TRIP], 'trip'],
     ['opens the first book when none is the default', [HOME, { ...TRIP, is_default: 0 }], 'home'],
+    [
+      "opens the family's book for whoever never used their own",
+      [
+        { ...HOME, is_shared: true },
+        { ...TRIP, transaction_count: 0 },
+      ],
+      'home',
+    ],
+    [
+      'opens the own book of whoever uses it',
+      [
+        { ...HOME, is_shared: true },
+        { ...TRIP, transaction_count: 1 },
+      ],
+      'trip',
+    ],
   ])('%s', async (_, books, opened) => {
     await signInHere({ bookId: '' })
     answerRequests({ 'GET /api/books': books })

@@ -19,3 +19,12 @@ test('a browser is offered the application for phones, whatever else has been re
   expect(dialog.text()).toContain('Android 通用版')
   dialog.unmount()
 })
+
+test('where there is none, the page itself goes to the home screen', async () => {
+  emptyDevice()
+  answerRequests({ 'GET /api/system/version/check': { has_update: false } })
+  const dialog = mount(AppUpdateModal, { attachTo: document.body, props: { modelValue: true } })
+  await vi.waitFor(() => expect(dialog.text()).toContain('当前网页端已是最新'))
+  expect(dialog.text()).toContain('添加到主屏幕')
+  dialog.unmount()
+})

@@ -1,5 +1,5 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
-import { eventEntityIds, isMetadataEvent, isRefused, namedEntries, sendingUnit } from './outbox-order'
+import { changedEntries, isMetadataEvent, isRefused, namedEntries, sendingUnit } from './outbox-order'
 
 /** What nobody has decided about in a book. Categories and accounts are named `kind:id`. */
 interface Undecided {
@@ -24,7 +24,7 @@ export function findHeldUp(ordered: OutboxEvent[]): Set<OutboxEvent> {
     books.set(event.book_id, undecided)
     if (!isMetadataEvent(event)) undecided.records.add(sendingUnit(event))
     else {
-      for (const name of namesOf(event)) {
+      for (const name of changedEntries(event)) {
         undecided.entries.add(name)
         if (event.action === 'CREATE') undecided.newEntries.add(name)
       }
@@ -34,11 +34,9 @@ export function findHeldUp(ordered: OutboxEvent[]): Set<OutboxEvent> {
 }
 
 function buildsOn({ records, entries, newEntries }: Undecided, event: OutboxEvent): boolean {
-  if (isMetadataEvent(event)) return namesOf(event).some((name) => entries.has(name))
+  if (isMetadataEvent(event)) return changedEntries(event).some((name) => entries.has(name))
   // A balance was counted with all that had been recorded before.
   const isCounted = event.entity_type === 'account_adjust' && records.size > 0
   if (isCounted || records.has(sendingUnit(event))) return true
   return newEntries.size > 0 && namedEntries(event).some(({ kind, id }) => newEntries.has(`${kind}:${id}`))
 }
-
-const namesOf = (event: OutboxEvent) => eventEntityIds(event).map((id) => `${event.entity_type}:${id}`)

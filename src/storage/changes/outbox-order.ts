@@ -29,6 +29,10 @@ export function eventEntityIds({ entity_type, payload }: OutboxEvent): string[] 
   }
 }
 
+/** The categories or accounts that an event changes, as `kind:id`. */
+export const changedEntries = (event: OutboxEvent): string[] =>
+  eventEntityIds(event).map((id) => `${event.entity_type}:${id}`)
+
 /** Of each record, transfer, category or account only the first change can be on its way. */
 export function sendingUnit({ payload }: OutboxEvent): string {
   const { batch_id, id, account_id }: Partial<TransactionPayload> = payload

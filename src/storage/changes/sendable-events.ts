@@ -1,8 +1,8 @@
 import type { OutboxEntity, OutboxEvent } from '@/ledger/outbox-event'
 import { findHeldUp } from './held-up'
 import {
+  changedEntries,
   compareOutboxEvents,
-  eventEntityIds,
   isFinancialEvent,
   isMetadataEvent,
   isRefused,
@@ -32,7 +32,7 @@ export function selectSendableEvents(events: OutboxEvent[], onlyIds?: Iterable<s
 }
 
 /** Tells which events must wait for others, given all events in outbox order. */
-export function buildDependencyGate(ordered: OutboxEvent[]): (event: OutboxEvent) => boolean {
+function buildDependencyGate(ordered: OutboxEvent[]): (event: OutboxEvent) => boolean {
   const heldUp = findHeldUp(ordered)
   const books = new Map<string, BookQueue>()
   for (const event of ordered) {
@@ -67,8 +67,7 @@ const emptyQueue = (): BookQueue => ({ leaving: [], changes: new Map(), unsettle
 
 function noteEvent(queue: BookQueue, event: OutboxEvent, isHeldUp: boolean) {
   if (isMetadataEvent(event)) {
-    for (const id of eventEntityIds(event)) {
-      const name = `${event.entity_type}:${id}`
+    for (const name of changedEntries(event)) {
       if (!queue.changes.has(name)) queue.changes.set(name, event)
       const isRenamed = event.action === 'UPDATE' && !event.payload.orders && !isHeldUp
       if (event.action === 'CREATE' || isRenamed) queue.unsettled.add(name)
@@ -86,7 +85,7 @@ function mustWait(queue: BookQueue, event: OutboxEvent): boolean {
     other !== undefined && compareOutboxEvents(other, event) < 0
 
   if (isMetadataEvent(event)) {
-    const names = eventEntityIds(event).map((id) => `${event.entity_type}:${id}`)
+    const names = changedEntries(event)
     const isUsed = ({ kind, id }: NamedEntry) => names.includes(`${kind}:${id}`)
     return (
       names.some((name) => isLaterThan(queue.changes.get(name))) ||

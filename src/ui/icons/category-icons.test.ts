@@ -5,7 +5,8 @@ import { CATEGORY_ICON_CATALOG, describeCategoryStyle, resolveCategoryIcon } fro
 test.each<[iconKey: string | undefined, name: string | undefined, glyph: GlyphName, tone: string]>([
   ['tobacco', '任意名称', 'socialdinner', 'slate'],
   ['travel', '旅行', 'travel', 'blue'],
-  ['', '旅行', 'flight', 'blue'],
+  ['', '旅行', 'travel', 'blue'],
+  ['', '日用', 'daily', 'pink'],
   ['', '如家酒店', 'drinks', 'amber'],
   ['', '微信转账', 'daily', 'pink'],
   ['', '周末K歌', 'ktv', 'violet'],

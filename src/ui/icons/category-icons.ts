@@ -1,4 +1,5 @@
 import type { LucideIcon } from '@lucide/vue'
+import { PRESET_EXPENSE_CATEGORIES, PRESET_INCOME_CATEGORIES } from '@/ledger/presets'
 import { CATEGORY_GLYPHS, type CategoryTone, type GlyphName } from './category-glyphs'
 import { ICON_GROUPS } from './category-icon-groups'
 import { CHARACTER_RULES, KEYWORDS, STYLE_PHRASES } from './category-words'
@@ -37,13 +38,18 @@ const keywordStyles = KEYWORDS.flatMap(([words, glyph, tone]) =>
     .map((word) => ({ word, style: style(glyph, tone) })),
 )
 
+/** Where only a name is at hand, our own categories look as they do everywhere else. */
+const presetKeys = new Map(
+  [...PRESET_EXPENSE_CATEGORIES, ...PRESET_INCOME_CATEGORIES].map(({ name, icon_key }) => [name, icon_key]),
+)
+
 const TONES = Object.keys(categoryToneClasses) as CategoryTone[]
 
 /** The icon key decides if it says anything, then the name, then the characters of the name. */
 export function resolveCategoryIcon(iconKey?: string | null, name?: string | null): CategoryStyle {
   const key = plain(iconKey)
   const label = plain(name)
-  return lookUp(key) ?? lookUp(label) ?? guess(label || key)
+  return lookUp(key) ?? lookUp(plain(presetKeys.get(label))) ?? lookUp(label) ?? guess(label || key)
 }
 
 export function describeCategoryStyle(name?: string | null, iconKey?: string | null): string {

@@ -21,7 +21,7 @@ const PIECES = new RegExp(`(?:\\d+|[一两二三四五六七八九十每/])? ?${
 const GETS = /[买要来点称做住吃喝拿]了?/g
 /** 早饭和午饭各 10; of people each pays for himself. */
 const OF_EACH = /(?<![人们])各(?:[花买用]了?)? ?$/
-const TIMES = /^ ?[元块]? ?[x×*] ?\d/
+const TIMES = /^ ?[元块]? ?(?:[x×*]|乘以?) ?\d/
 
 /** The amounts without the prices of single pieces, as far as what all of them cost is said, too. */
 export function dropPrices(amounts: Amount[], text: string): Amount[] {

@@ -2,7 +2,7 @@ import { ONE, readFigure } from '@/ledger/figures'
 import { SEPARATOR } from './clauses'
 import type { Amount } from './find-amounts'
 
-const TIMES = /^ ?[元块]? ?[x×*] ?(\d+(?:\.\d+)?)(?![\d.]) ?[元块]?/
+const TIMES = /^ ?[元块]? ?(?:[x×*]|乘以?) ?(\d+(?:\.\d+)?)(?![\d.]) ?[元块]?/
 const MINUS = /^ ?立?减[去掉了]? ?$/
 /** Of a coupon these are the terms: 满 100 减 20. */
 const TERMS = /满 ?$/

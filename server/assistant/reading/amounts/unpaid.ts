@@ -38,7 +38,8 @@ export function dropReplaced(amounts: Amount[], all: Amount[], text: string): Am
 }
 
 const BOUGHT_FOR = /[花付]了? ?$/
-const REDUCED = /^ ?(?:[,，] ?(?:又|还|再)?减了?\s*\d|[,，]? ?打了?[\d.一二三四五六七八九]+折)/
+const REDUCED =
+  /^ ?(?:[,，] ?(?:又|还|再)?减了?\s*\d|[,，]? ?(?:优惠|便宜)了?\s*\d|[,，]? ?打了?[\d.一二三四五六七八九]+折)/
 
 /** Whether a price was lowered, and nobody says what was paid in the end: 299 打 8 折. */
 export const isReduced = (amounts: Amount[], text: string) =>
