@@ -95,6 +95,15 @@ test('a link to a page of the console leads there from the ledger, too', async (
   await expect(sidebar.locator('[aria-current=page]')).toHaveText('财务流水')
   await sidebar.getByRole('button', { name: '用户管理' }).click()
   await expect(page).toHaveURL(/#backyard\?tab=users&sub=users$/)
+
+  await page.setViewportSize({ width: 900, height: 800 })
+  const people = page.getByRole('table', { name: '用户' })
+  await expect(people.getByRole('row')).toHaveCount(2)
+  const scrolls = await people.locator('..').evaluate((around) => ({
+    sideways: around.scrollWidth > around.clientWidth,
+    down: around.scrollHeight > around.clientHeight,
+  }))
+  expect(scrolls).toEqual({ sideways: true, down: false })
 })
 
 test('an operator reads the month of a person, from the list and by its link', async ({

@@ -14,10 +14,10 @@ const EVERYBODY = {
 }
 
 /** With the page from which somebody's month was opened: one returns to it. */
-export const useFilters = kept(() => reactive({ ...EVERYBODY, leftAt: 1 }))
+const useFilters = kept(() => reactive({ ...EVERYBODY, leftAt: 1 }))
 
 /** What the server is asked by them. */
-export const questionOf = ({ keyword, role, status }: typeof EVERYBODY): PeopleQuestion => ({
+const questionOf = ({ keyword, role, status }: typeof EVERYBODY): PeopleQuestion => ({
   keyword: keyword.trim() || undefined,
   role: role === 'all' ? undefined : role,
   status: status || undefined,
