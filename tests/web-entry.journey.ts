@@ -69,10 +69,11 @@ test('a web login dies with its address, and the plain address opened after it s
     return tab
   }
 
-  /** After the first sync the page finds out that nothing is unsent. */
+  /** After the first sync the page finds out that nothing is unsent, for which it loads one more file. */
   async function leave(tab: Page) {
     await sendEverything(tab)
     await sendEverything(tab)
+    await tab.waitForLoadState('networkidle')
     await tab.close()
   }
 
