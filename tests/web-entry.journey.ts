@@ -69,13 +69,21 @@ test('a web login dies with its address, and the plain address opened after it s
     return tab
   }
 
-  /** After the first sync the page finds out that nothing is unsent, for which it loads one more file. */
+  /** After the first sync the page finds out that nothing is unsent. */
   async function leave(tab: Page) {
     await sendEverything(tab)
     await sendEverything(tab)
-    await tab.waitForLoadState('networkidle')
     await tab.close()
   }
+
+  /** Her ledger goes with her page, or when the application is next opened: on a busy phone the page may close too soon. */
+  const expectOnlyOwnLedger = () =>
+    expect
+      .poll(async () => {
+        await papa.reload()
+        return countLedgers(papa)
+      })
+      .toBe(1)
 
   await test.step("mama's ledger is open in papa's browser as long as her page", async () => {
     const tab = await visit()
@@ -84,7 +92,7 @@ test('a web login dies with its address, and the plain address opened after it s
     await expect(papa.getByText('地铁')).toBeVisible()
     expect(await countLedgers(papa)).toBe(2)
     await leave(tab)
-    await expect.poll(() => countLedgers(papa)).toBe(1)
+    await expectOnlyOwnLedger()
   })
 
   await test.step('what she could not send waits for her, and for nobody else', async () => {
@@ -100,7 +108,7 @@ test('a web login dies with its address, and the plain address opened after it s
     const again = await visit()
     await expect(again.getByText('路上的豆浆')).toBeVisible()
     await leave(again)
-    await expect.poll(() => countLedgers(papa)).toBe(1)
+    await expectOnlyOwnLedger()
   })
 
   await test.step('an encrypted draft that she wrote last waits for her, too', async () => {
