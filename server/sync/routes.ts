@@ -12,7 +12,7 @@ import { pushEvents } from './push'
 import { readRecoverySnapshot } from './recovery-snapshot'
 
 const MOST_ROWS = 500
-const LARGEST_PUSH = 16 * 2 ** 20
+const LARGEST_PUSH = 8 * 2 ** 20
 /** Whatever was pushed can be asked about, with the book's id beside it. */
 const ASKS_ABOUT_PUSH = { needs: 'view', takes: MutationQuestion, bodyLimit: LARGEST_PUSH + 2 ** 10 } as const
 
