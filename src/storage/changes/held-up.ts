@@ -1,5 +1,5 @@
 import type { OutboxEvent } from '@/ledger/outbox-event'
-import { changedEntries, isMetadataEvent, isRefused, namedEntries, sendingUnit } from './outbox-order'
+import { changedEntries, isMetadataEvent, isRefused, sendingUnit, usedEntries } from './outbox-order'
 
 /** What nobody has decided about in a book. Categories and accounts are named `kind:id`. */
 interface Undecided {
@@ -38,5 +38,5 @@ function buildsOn({ records, entries, newEntries }: Undecided, event: OutboxEven
   // A balance was counted with all that had been recorded before.
   const isCounted = event.entity_type === 'account_adjust' && records.size > 0
   if (isCounted || records.has(sendingUnit(event))) return true
-  return newEntries.size > 0 && namedEntries(event).some(({ kind, id }) => newEntries.has(`${kind}:${id}`))
+  return newEntries.size > 0 && usedEntries(event).some((name) => newEntries.has(name))
 }

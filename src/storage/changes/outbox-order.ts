@@ -53,6 +53,10 @@ export function namedEntries({ payload }: FinancialEvent): NamedEntry[] {
   return entries
 }
 
+/** The same as `changedEntries` names them. */
+export const usedEntries = (event: FinancialEvent): string[] =>
+  namedEntries(event).map(({ kind, id }) => `${kind}:${id}`)
+
 /** The event without the mark of who is sending it. */
 export function withoutDispatch(event: OutboxEvent): OutboxEvent {
   const { dispatch: _, ...rest } = event

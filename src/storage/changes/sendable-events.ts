@@ -6,10 +6,9 @@ import {
   isFinancialEvent,
   isMetadataEvent,
   isRefused,
-  namedEntries,
   sendingUnit,
+  usedEntries,
   type FinancialEvent,
-  type NamedEntry,
 } from './outbox-order'
 
 /**
@@ -86,16 +85,15 @@ function mustWait(queue: BookQueue, event: OutboxEvent): boolean {
 
   if (isMetadataEvent(event)) {
     const names = changedEntries(event)
-    const isUsed = ({ kind, id }: NamedEntry) => names.includes(`${kind}:${id}`)
+    const isUsed = (name: string) => names.includes(name)
     return (
       names.some((name) => isLaterThan(queue.changes.get(name))) ||
-      (event.action === 'DELETE' && isLaterThan(queue.leaving.find((use) => namedEntries(use).some(isUsed))))
+      (event.action === 'DELETE' && isLaterThan(queue.leaving.find((use) => usedEntries(use).some(isUsed))))
     )
   }
   if (!isFinancialEvent(event)) return false
-  const isUnsettled = ({ kind, id }: NamedEntry) => queue.unsettled.has(`${kind}:${id}`)
   return (
     isLaterThan(event.entity_type === 'account_adjust' ? queue.financial : queue.adjustment) ||
-    (queue.unsettled.size > 0 && namedEntries(event).some(isUnsettled))
+    (queue.unsettled.size > 0 && usedEntries(event).some((name) => queue.unsettled.has(name)))
   )
 }
