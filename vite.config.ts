@@ -17,7 +17,19 @@ export default defineConfig({
     outDir: 'dist/page',
     emptyOutDir: true,
     target: 'es2022',
-    rolldownOptions: { input: ['index.html', 'skin-preview.html'] },
+    rolldownOptions: {
+      input: ['index.html', 'skin-preview.html'],
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'vue', test: /node_modules[\\/]@vue/, priority: 1 },
+            { name: 'main', tags: ['$initial'], test: /^(?!.*page-worker[\\/])/ },
+          ],
+        },
+        // Most of Vue runs at once: read whole in the background, it need not be read again function by function.
+        postBanner: ({ name }) => (name === 'vue' ? '//# allFunctionsCalledOnLoad' : ''),
+      },
+    },
   },
   server: { proxy: Object.fromEntries(FROM_SERVER.map((path) => [path, 'http://127.0.0.1:8008'])) },
 })

@@ -44,11 +44,12 @@ function start() {
 
   const application = createApp(IS_ADMIN_CONSOLE ? AdminConsoleRoot : ApplicationRoot)
   application.config.errorHandler = speakOfError
-  registerPageWorker()
 
   const patience = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))
   // The first screen is built in a task of its own: each stays short, on slow phones too.
   void Promise.race([takeUpLogin(), patience])
     .then(nextTurn)
     .then(() => application.mount('#app'))
+    .then(nextTurn)
+    .then(registerPageWorker)
 }

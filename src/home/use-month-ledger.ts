@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { nextTurn } from '@/base/slices'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { monthAfter } from '@/ledger/dates'
 import type { TransactionRow } from '@/ledger/types'
@@ -54,7 +55,7 @@ export function useMonthLedger(isUserBusy: () => boolean) {
   })
 
   // A sync brings every record, but not what has become of the book itself, nor who has joined the family.
-  useAnswer(loadBookList)
+  useAnswer(() => nextTurn().then(loadBookList))
   /** The ledger of this device could not be opened. */
   const isUnreadable = ref(false)
   /** An older month of which the device holds nothing, while the server is asked for it. */

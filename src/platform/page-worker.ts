@@ -17,10 +17,12 @@ const register = () =>
 /** Tells the worker which release this page runs, and hears from it whether a newer one has come. */
 export function connectServiceWorker(registration: ServiceWorkerRegistration) {
   const workers = navigator.serviceWorker
-  const entry = document.querySelector<HTMLScriptElement>('script[type="module"][src]')?.src ?? ''
   // A page that was on its way while the worker started belongs to nobody yet, and asks to be taken along.
   const introduce = () =>
-    (workers.controller ?? registration.active)?.postMessage({ type: 'coinquill:client-entry', entry })
+    (workers.controller ?? registration.active)?.postMessage({
+      type: 'coinquill:client-entry',
+      entry: import.meta.url,
+    })
 
   workers.addEventListener('controllerchange', introduce)
   workers.addEventListener('message', ({ source, data }) => {

@@ -42,6 +42,7 @@ export function useShell() {
 
 async function start(scope: Disposables) {
   const asked = takeStartParameters()
+  await nextTurn()
   // The ledger of another person is here before their login is announced.
   scope.add(watch(live(storedUserId), refreshLoginState))
   scope.add(watch(reader, takeOverFormerProfile, { immediate: true }))

@@ -10,7 +10,7 @@ export const toPushedEvent = (event: OutboxEvent) =>
   }) as PushedEvent
 
 const UTF_8 = new TextEncoder()
-const EMPTY_REQUEST = bytesOf({ events: [] })
+const EMPTY_REQUEST = '{"events":[]}'.length
 
 /** The first events that fit into one request. One that is too large alone goes alone. */
 export function fitPushBatch(events: OutboxEvent[], mostEvents: number, mostBytes: number): OutboxEvent[] {

@@ -7,7 +7,7 @@ import { makingRoom } from './making-room'
 /** What is stored under the key, or nothing when it is missing or damaged. */
 export function readCopy<T>(key: string, storage: KeyValueStorage = localStorage): T | undefined {
   try {
-    return JSON.parse(storage.getItem(key) ?? '') ?? undefined
+    return JSON.parse(storage.getItem(key) ?? 'null') ?? undefined
   } catch {
     return undefined
   }
