@@ -85,6 +85,18 @@ export function* sumMonths<Part extends keyof Parts>(
   return (yield* readMonths(database, book, days, sumMonth)).flat()
 }
 
+export const countRecords = (sums: { count: number }[]) => sums.reduce((total, { count }) => total + count, 0)
+
+/** A transfer stands in both of its accounts, and counts once. `creator` asks for those of one member. */
+export function countSecondLegs(database: Database, book: string, creator?: string): number {
+  const query = `
+    SELECT count(*) AS legs FROM changes INDEXED BY changes_of_batch
+    WHERE book_id = @book AND entity_type = 'transaction' AND batch_id IS NOT NULL
+      AND replaced_by IS NULL AND action <> 'DELETE' AND business_kind IN ('TRANSFER_IN', 'SETTLEMENT_IN')
+      ${creator ? 'AND creator_id = @creator' : ''}`
+  return database.get<{ legs: number }>(query, { book, creator: creator ?? null })!.legs
+}
+
 function joinHalves(halves: string): bigint {
   const [upper, lower] = halves.split(' ').map(BigInt)
   return (upper! << 32n) + lower!

@@ -1,7 +1,7 @@
 import type { Membership } from '../requests/membership'
 import type { Book } from '@/ledger/types'
 import { shownAmount } from '../accounting/amounts'
-import { COUNTABLE, sumRecords } from '../accounting/record-sums'
+import { COUNTABLE, countRecords, countSecondLegs, sumRecords } from '../accounting/record-sums'
 import { turnoverOf } from '../accounting/rules'
 import type { Database } from '../database/database'
 import { listCreators } from './creators'
@@ -16,12 +16,6 @@ const NAME_TO_OTHERS = `iif(name NOT IN ('${FIRST_BOOK}', '${EVERYDAY_BOOK}'), n
     WHERE book_id = books.id AND owner.role = 'owner'), name))`
 
 const COUNT_MEMBERS = `(SELECT count(*) FROM members AS everyone WHERE everyone.book_id = books.id AND left_at IS NULL)`
-
-/** A transfer stands in both of its accounts, and counts once. */
-const COUNT_SECOND_LEGS = `
-  SELECT count(*) AS legs FROM changes INDEXED BY changes_of_batch
-  WHERE book_id = ? AND entity_type = 'transaction' AND batch_id IS NOT NULL
-    AND replaced_by IS NULL AND action <> 'DELETE' AND business_kind IN ('TRANSFER_IN', 'SETTLEMENT_IN')`
 
 const MEMBERSHIPS = `
   SELECT id, user_id, iif(role = 'owner', name, ${NAME_TO_OTHERS}) AS name, currency, seq, role, can_add, can_edit,
@@ -76,7 +70,6 @@ export function listBooks(database: Database): KnownBook[] {
 export function describeBook(database: Database, book: Membership, phone: string): Book {
   const { id, name, currency, is_default, member_count, role } = book
   const records = sumRecords(database, { book: id, by: COUNTABLE })
-  const { legs } = database.get<{ legs: number }>(COUNT_SECOND_LEGS, id)!
   return {
     id,
     name,
@@ -86,7 +79,7 @@ export function describeBook(database: Database, book: Membership, phone: string
     is_shared: member_count > 1,
     role,
     rights: capabilitiesOf(book),
-    transaction_count: records.reduce((total, { count }) => total + count, -legs),
+    transaction_count: countRecords(records) - countSecondLegs(database, id),
     total_expense: shownAmount(turnoverOf(records).expense, currency),
     creators: listCreators(database, id),
     ...(role === 'owner' && { proof: proveOwnership(database, phone, book.user_id, id) }),

@@ -140,3 +140,18 @@ test('operators find a book by its name or its owner, and by a phone number only
     expect.objectContaining({ owner_username: mother.phone, tx_count: 0, is_collab: false, member_count: 1 }),
   ])
 })
+
+test('operators read as many records of a book and of a person as its owner does', async () => {
+  const home = await startHousehold()
+  const mother = await home.register()
+  const { event, push, record, transfer } = await openDevice(mother)
+  await push(event('transaction', 'CREATE', record()), event('transaction', 'CREATE', transfer()))
+  const lin = await openConsole(home)
+
+  const { body: books } = await mother.get('/api/books')
+  const { body: shown } = await lin.get('/api/admin/books')
+  const { body: people } = await lin.get('/api/admin/users/search')
+  expect([books[0].transaction_count, shown.data[0].tx_count, people.data.items[0].tx_count]).toEqual([
+    2, 2, 2,
+  ])
+})

@@ -1,5 +1,6 @@
 import { AdminBooksQuestion, type AdminBookSummary } from '@/protocol/console/books'
 import { MemberAssignment, type AdminBookMember } from '@/protocol/console/members'
+import { countSecondLegs } from '../accounting/record-sums'
 import type { Database } from '../database/database'
 import type { Household } from '../household'
 import { requirePerson } from '../people/users'
@@ -82,7 +83,7 @@ function summarizeBooks(database: Database, isUnlocked: boolean): AdminBookSumma
       owner_username: guardPhone(owner_username, isUnlocked),
       owner_nickname: owner_nickname ?? undefined,
       owner_role,
-      tx_count: counts.get(id) ?? 0,
+      tx_count: (counts.get(id) ?? 0) - countSecondLegs(database, id),
       is_collab: member_count > 1,
       member_count,
     }),

@@ -2,7 +2,7 @@ import type { SlicedWork } from '@/base/slices'
 import { sumExact } from '@/ledger/exact-amounts'
 import type { AdminUserRow, PeoplePage, PeopleQuestion } from '@/protocol/console/people'
 import { shownAmount } from '../../accounting/amounts'
-import { sumMonths } from '../../accounting/record-sums'
+import { countRecords, countSecondLegs, sumMonths } from '../../accounting/record-sums'
 import { turnoverOf } from '../../accounting/rules'
 import { defaultBook, listMemberships } from '../../books/books'
 import type { Database } from '../../database/database'
@@ -58,7 +58,7 @@ export function* describePerson(
   for (const book of main_account ? books : owned) {
     const all = yield* sumMonths(database, { book: book.id, by: ['type', 'is_initial', 'creator_id'] })
     const sums = main_account ? all.filter(({ creator_id }) => creator_id === id) : all
-    tx_count += sums.reduce((total, { count }) => total + count, 0)
+    tx_count += countRecords(sums) - countSecondLegs(database, book.id, main_account ? id : undefined)
     if (book.currency === SHOWN_CURRENCY) spent.push(turnoverOf(sums).expense)
   }
   return {
