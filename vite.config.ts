@@ -20,6 +20,8 @@ export default defineConfig({
     rolldownOptions: {
       input: ['index.html', 'skin-preview.html'],
       output: {
+        // Both pages begin with the same two files; left to itself, the build would make a hundred of them. The page's worker
+        // stands alone.
         codeSplitting: {
           groups: [
             { name: 'vue', test: /node_modules[\\/]@vue/, priority: 1 },
