@@ -77,6 +77,33 @@ test.each([
     [['2026-05-06', '12:00:00', '28.00', '餐饮', '现金', '面馆 牛肉面']],
   ],
   [
+    'a list by hand, in which a minus gives back',
+    `日期,类型,分类,金额,备注
+2026-05-05,支出,购物,299,鞋子
+2026-05-06,支出,餐饮,18,面条
+2026-05-07,支出,购物,-299,鞋子退货
+2026-05-08,收入,工资,8000,
+2026-05-08,转账,,500,`,
+    { total_parsed: 4, total_income: '8299.00', total_expense: '317.00' },
+    [
+      ['2026-05-05', undefined, '299.00', '购物', undefined, '鞋子'],
+      ['2026-05-06', undefined, '18.00', '餐饮', undefined, '面条'],
+      ['2026-05-07', undefined, '299.00', '其他', undefined, '鞋子退货'],
+      ['2026-05-08', undefined, '8000.00', '工资', undefined, ''],
+    ],
+  ],
+  [
+    'a list by hand, in which every expense has a minus',
+    `日期,收支类型,分类,金额,备注
+2026-05-05,支出,购物,-299,鞋子
+2026-05-08,收入,工资,8000,五月`,
+    { total_parsed: 2, total_income: '8000.00', total_expense: '299.00' },
+    [
+      ['2026-05-05', undefined, '299.00', '购物', undefined, '鞋子'],
+      ['2026-05-08', undefined, '8000.00', '工资', undefined, '五月'],
+    ],
+  ],
+  [
     'an old spreadsheet',
     inGb18030('日期,收支类型,金额,备注\n2026-05-05,支出,9,馒头'),
     { total_parsed: 1, inserted_count: 1 },

@@ -5,7 +5,14 @@ import { inBatches, type SlicedWork } from '@/base/slices'
 import { isOwnMoney } from '@/ledger/matching/own-money'
 import { formatMinorUnits, toMinorUnits } from '@/ledger/money'
 import { LONGEST_NOTES } from '@/ledger/records'
-import { findColumns, hasAmounts, textAt, textsAt, type Columns } from '@/ledger/statements/columns'
+import {
+  columnsOf,
+  findColumns,
+  hasAmounts,
+  textAt,
+  textsAt,
+  type Columns,
+} from '@/ledger/statements/columns'
 import { billedCurrency } from '@/ledger/statements/billed-currency'
 import { moneyReader, type Money } from '@/ledger/statements/read-money'
 import { readMoment } from '@/ledger/statements/read-moment'
@@ -40,7 +47,7 @@ interface BillsOfFile {
 export function* readBills(text: string, currency: string): SlicedWork<BillsOfFile> {
   const { above, header, lines } = yield* readTable(text, `一次最多导入 ${MOST_LINES} 行，请拆分文件`)
   if (!header) throw new Failure(whatIsMissing(above))
-  const columns = findColumns(header.cells)
+  const columns = columnsOf(header, lines)
   const own = lines.filter(({ cells }) => (billedCurrency(columns, cells) ?? currency) === currency)
   const read = billReader(columns, own, allText(above), currency)
   const bills: Bill[] = []

@@ -1,4 +1,5 @@
-import { fromSpreadsheetText } from '@/base/csv'
+import { fromSpreadsheetText, type CsvRow } from '@/base/csv'
+import { DIRECTIONS } from '../directions'
 
 /** What the columns are called in our own exports, in those of payment apps, and in those of banks. */
 const NAMES = {
@@ -19,7 +20,7 @@ const NAMES = {
   currency: '币种 币别 货币 交易币种 交易货币',
   balance: '余额 账户余额 本次余额 联机余额 交易后余额',
   category: '分类 交易分类',
-  kind: '交易类型 业务类型 交易名称 交易摘要 业务摘要 摘要',
+  kind: '交易类型 类型 业务类型 交易名称 交易摘要 业务摘要 摘要',
   account: '账户 支付方式 收/付款方式',
   card: '本方账号 本方卡号 交易卡号 账号 卡号 卡号末四位 卡号后四位 卡末四位',
   state: '交易状态 当前状态 状态',
@@ -43,6 +44,16 @@ export function findColumns(header: string[]): Columns {
   return Object.fromEntries(
     Object.entries(NAMES).map(([column, names]) => [column, placesOf(names)]),
   ) as Columns
+}
+
+/** The same for a file. People write 收入 and 支出 also below 类型, where banks say what kind of payment it was. */
+export function columnsOf(header: CsvRow, lines: CsvRow[]): Columns {
+  const columns = findColumns(header.cells)
+  if (columns.type.length) return columns
+  const tellsDirection = (place: number) =>
+    2 * lines.filter(({ cells }) => DIRECTIONS.has(textAt([place], cells))).length > lines.length
+  const type = columns.kind.filter(tellsDirection)
+  return { ...columns, type, kind: columns.kind.filter((place) => !type.includes(place)) }
 }
 
 export const hasAmounts = ({ amount, income, expense }: Columns) =>

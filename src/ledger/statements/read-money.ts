@@ -18,7 +18,7 @@ export type ReadMoney = (cells: string[]) => Money | undefined
  * are about.
  */
 export function moneyReader(columns: Columns, lines: string[][], above = ''): ReadMoney | undefined {
-  const read = byWord(columns) ?? byColumn(columns, lines) ?? bySign(columns, lines, above)
+  const read = byWord(columns, lines) ?? byColumn(columns, lines) ?? bySign(columns, lines, above)
   if (!read || !columns.state.length) return read
   const isPaid = tradeJudge(columns, lines)
   return (cells) => (isPaid(cells) ? read(cells) : undefined)
@@ -27,13 +27,21 @@ export function moneyReader(columns: Columns, lines: string[][], above = ''): Re
 const REFUNDED = /退款成功/
 
 /** Payment apps count what was given back neither as income nor as an expense. */
-function byWord({ type, amount, state }: Columns): ReadMoney | undefined {
+function byWord({ type, amount, state }: Columns, lines: string[][]): ReadMoney | undefined {
   if (!type.length || !amount.length) return undefined
-  return (cells) => {
+  const directionOf = (cells: string[]) => {
     const trade = textAt(state, cells)
     const ofTrade = REFUNDED.test(trade) ? 'INCOME' : isUnpaid(trade) ? 'EXPENSE' : undefined
-    const direction = DIRECTIONS.get(textAt(type, cells)) ?? ofTrade
-    return direction && { type: direction, amount: withoutSign(amountAt(amount, cells)) }
+    return DIRECTIONS.get(textAt(type, cells)) ?? ofTrade
+  }
+  const told = (direction: Money['type']) => lines.filter((cells) => directionOf(cells) === direction)
+  const readers = {
+    INCOME: columnReader(amount, told('INCOME'), 'INCOME'),
+    EXPENSE: columnReader(amount, told('EXPENSE'), 'EXPENSE'),
+  }
+  return (cells) => {
+    const direction = directionOf(cells)
+    return direction && readers[direction](cells)
   }
 }
 
@@ -47,18 +55,14 @@ function tradeJudge({ state, reference }: Columns, lines: string[][]) {
 
 function byColumn({ income, expense }: Columns, lines: string[][]): ReadMoney | undefined {
   if (!income.length && !expense.length) return undefined
-  const readSpent = columnReader(expense, lines, 'EXPENSE', 'INCOME')
-  const readEarned = columnReader(income, lines, 'INCOME', 'EXPENSE')
+  const readSpent = columnReader(expense, lines, 'EXPENSE')
+  const readEarned = columnReader(income, lines, 'INCOME')
   return (cells) => readSpent(cells) ?? readEarned(cells)
 }
 
 /** Where most amounts have no sign, one with a minus takes back: what was spent comes in again. */
-function columnReader(
-  places: number[],
-  lines: string[][],
-  type: Money['type'],
-  takenBack: Money['type'],
-): ReadMoney {
+function columnReader(places: number[], lines: string[][], type: Money['type']): ReadMoney {
+  const takenBack = type === 'EXPENSE' ? 'INCOME' : 'EXPENSE'
   const all = lines.map((cells) => amountAt(places, cells))
   const marked = all.filter((written) => written.startsWith('-')).length
   const isPlain = all.filter((written) => HAS_NO_SIGN.test(written)).length > marked
