@@ -31,6 +31,14 @@ describe('the first list after a login', () => {
       'home',
     ],
     [
+      "opens the own book of whoever may only read the family's",
+      [
+        { ...HOME, is_shared: true, rights: { view: true, add: false } },
+        { ...TRIP, transaction_count: 0 },
+      ],
+      'trip',
+    ],
+    [
       'opens the own book of whoever uses it',
       [
         { ...HOME, is_shared: true },

@@ -117,11 +117,11 @@ export function unlistBook(bookId: string): Book | undefined {
   return books.find(({ id }) => id === bookId)
 }
 
-/** Whoever came by an invitation never wrote into the book of their own: they are here for the family's. */
+/** Whoever came by an invitation never wrote into the book of their own: they are here to write into the family's. */
 function firstOf(books: Book[]): Book | undefined {
   const own = books.find((book) => book.is_default) ?? books[0]
   if (own?.transaction_count !== 0 || own.is_shared) return own
-  return books.find((book) => book.is_shared) ?? own
+  return books.find((book) => book.is_shared && book.rights?.add !== false) ?? own
 }
 
 const isListed = ({ id }: Book, books: Book[]) => books.some((book) => book.id === id)
