@@ -13,10 +13,10 @@ import { addMember, endMembership, tellOthers } from './members'
 import { capabilitiesOf } from './rights'
 
 const RIGHTS = [
-  ['can_add', '新增'],
-  ['can_edit', '编辑'],
-  ['can_delete', '删除'],
-  ['can_export', '导出'],
+  ['add', '新增'],
+  ['edit', '编辑'],
+  ['delete', '删除'],
+  ['export', '导出'],
 ] as const
 
 /** The books, and their people as operators see and change them. Their owners are none of their business. */
@@ -49,7 +49,8 @@ export function bookOperatorRoutes(app: App, { database, log }: Household) {
         const book = bookOfOwner(database, params.book)
         const { phone } = requirePerson(database, body.user_id)
         assign(database, book, body)
-        const allowed = RIGHTS.flatMap(([right, name]) => (body[right] ? name : [])).join('、') || '无'
+        const may = capabilitiesOf(body)
+        const allowed = RIGHTS.flatMap(([right, name]) => (may[right] ? name : [])).join('、') || '无'
         log(request, `设置了 ${nameOf(database, book)}的协作者 ${phone}：${body.role}，允许${allowed}`)
       })
       return { status: 'ok' }

@@ -1,6 +1,7 @@
 import { computed, inject, provide, watch, type InjectionKey } from 'vue'
 import { ask } from '@/link/requests/ask'
 import { useGuarded } from '../privacy/use-guarded'
+import { useNavigation } from '../use-navigation'
 import { ALL_BOOKS, useBookChoice } from './use-book-choice'
 
 const BOOKS: InjectionKey<ReturnType<typeof readBooks>> = Symbol('the books of the server')
@@ -19,6 +20,8 @@ function readBooks() {
   const booksList = computed(() => asked.answer.value?.data)
   const selectedBookInfo = computed(() => booksList.value?.find(({ id }) => id === selectedBookId.value))
 
+  // The header tells how many records the chosen one has.
+  watch(useNavigation().openings, () => asked.again())
   // A book that is gone can't be looked at any more.
   watch(booksList, (books) => {
     if (books && !selectedBookInfo.value) selectedBook.value = ALL_BOOKS
