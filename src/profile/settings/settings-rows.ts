@@ -132,7 +132,7 @@ export const SETTINGS: SettingsGroup[] = [
       {
         icon: Link,
         text: '收支账户',
-        hint: '开启后，主账本记账时可选收支账户',
+        hint: '设置记账时可选择的账户',
         screen: 'accountSettings',
       },
       { icon: CalendarDays, text: '日历设置', page: 'calendar', section: 'calendar_settings' },

@@ -24,7 +24,6 @@ export function useAccountDisplay() {
   const offered = computed(() => offeredAccounts(accounts.value, preferences.value))
   const hidden = computed(() => hiddenAccountIds(preferences.value))
   const isShown = ({ id }: AccountRow) => !hidden.value.includes(id)
-  const isSelectable = computed(() => Boolean(preferences.value.enable_account_selection ?? true))
 
   fetchAccounts().catch((error) => console.warn('账户暂时无法刷新:', error))
 
@@ -58,10 +57,8 @@ export function useAccountDisplay() {
     offered,
     busy,
     isShown,
-    isSelectable,
     defaultOf,
     toggleAccount,
-    toggleSelectable: () => void prefer({ enable_account_selection: !isSelectable.value }),
     chooseDefault,
     move: (place: number, step: 1 | -1) =>
       attempt('排序未保存', () => reorderAccounts(orderAfterMove(accounts.value, place, step))),
