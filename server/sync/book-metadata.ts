@@ -16,7 +16,7 @@ import { Rejection, type Booking } from './booking'
 const isEntryChange = isLike(EntryChange)
 
 /** Books a new, changed or deleted category or account, or a new order of several. */
-export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKind) {
+export function bookMetadata({ event, book, journal, database }: Booking, kind: MetadataKind) {
   if (!isEntryChange(event.payload)) throw new Rejection('INVALID', '资料内容无效')
   const { id, data, base, orders } = event.payload
   if (orders) return reorder(journal, kind, orders)
@@ -41,7 +41,15 @@ export function bookMetadata({ event, book, journal }: Booking, kind: MetadataKi
   const fields = validateMetadataData(kind, 'UPDATE', data)
   assertUnchanged(row, base, Object.keys(fields))
   journal.write(kind, 'UPDATE', { ...row, ...fields })
+  if (kind === 'category' && fields.name) {
+    database.run(TAKE_TAGS_ALONG, { book: book.id, former: row.name, name: fields.name })
+  }
 }
+
+/** The quick tags of all members go by the name of their category. */
+const TAKE_TAGS_ALONG = `
+  INSERT OR IGNORE INTO category_tags SELECT user_id, book_id, @name, tag FROM category_tags
+  WHERE book_id = @book AND category_name = @former ORDER BY rowid`
 
 /** It comes last in its list, unless it says where it stands. */
 export function bookNewEntry(

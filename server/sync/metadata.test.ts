@@ -30,6 +30,18 @@ const seen = ({ name, sub_title = '', card_number = '', icon = '', sort_order = 
   sort_order,
 })
 
+test('a category keeps its quick tags under another name', async () => {
+  const tags = `/api/categories/tags/`
+  const book = `?book_id=${device.bookId}`
+  const add = (tag: string) => device.person.post(`${tags}add${book}`, { category_name: '日用', tag })
+  for (const tag of ['猫砂', '拼团']) await add(tag)
+  const { id } = (await expenseCategories()).find(({ name }) => name === '日用')!
+  await device.push(
+    device.event('category', 'UPDATE', { id, data: { name: '家里' }, base: { name: '日用' } }),
+  )
+  expect((await device.person.get(`${tags}all${book}`)).body).toMatchObject({ 家里: ['猫砂', '拼团'] })
+})
+
 test('a category is made, renamed and deleted, each time under its own change', async () => {
   const since = await device.latestSeq()
   const events = [
