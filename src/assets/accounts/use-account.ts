@@ -1,10 +1,11 @@
 import { ref } from 'vue'
 import { Failure } from '@/base/failure'
-import { accountsOf } from '@/ledger/assets/asset-totals'
 import { formatLocalMonth } from '@/ledger/calendar'
 import { groupEntriesByDay } from '@/ledger/day-groups'
 import { formatMinorUnits } from '@/ledger/money'
 import type { AccountRow } from '@/ledger/types'
+import { listAccountsWithBalance } from '@/link/assets/account-figures'
+import { fetchAssetsSummary } from '@/link/assets/asset-views'
 import {
   adjustAccountBalance,
   deleteAdjustmentLog,
@@ -12,13 +13,8 @@ import {
   getAdjustmentLogs,
 } from '@/link/assets/balance-adjustments'
 import { getCurrentBookCurrency } from '@/link/books/books'
-import {
-  ensureFinancialProjection,
-  getFinancialProjection,
-  getProjectedAssets,
-} from '@/link/figures/financial-projection'
+import { getFinancialProjection, getProjectedAssets } from '@/link/figures/financial-projection'
 import { deleteAccount, updateAccount } from '@/link/metadata/edit-entry-metadata'
-import { getCachedAccounts } from '@/link/metadata/entry-metadata'
 import { buildMonthBill, loadMonthBill } from '@/link/records/month-views'
 import { syncNow } from '@/link/sync/sync-engine'
 import { live } from '@/storage/live'
@@ -39,7 +35,7 @@ export function useAccount(id: string) {
 
   /** What the server adds arrives in the readings above. */
   const { busy: loading } = useAnswer(() =>
-    Promise.all([ensureFinancialProjection(), loadMonthBill(month.value), fetchAdjustmentLogs(id)]),
+    Promise.all([fetchAssetsSummary(), loadMonthBill(month.value), fetchAdjustmentLogs(id)]),
   )
   const { busy: saving, attempt } = useDeed()
 
@@ -82,9 +78,6 @@ export interface ShownAccount extends AccountRow {
 }
 
 function readAccount(id: string): ShownAccount | undefined {
-  const row = getCachedAccounts().find((account) => account.id === id)
-  const projected = accountsOf(getProjectedAssets()).find((account) => account.id === id)
-  if (!row) return undefined
-  const { current_balance } = projected ?? row
-  return { ...row, current_balance, local_projection: projected !== undefined }
+  const account = listAccountsWithBalance().find((known) => known.id === id)
+  return account && { ...account, local_projection: getProjectedAssets() !== undefined }
 }
