@@ -30,6 +30,7 @@ export function findGap(form: MessageForm): string | undefined {
   if (form.target_type === 'USER' && !form.target_user_phone.trim()) {
     return '指定用户推送必须填写目标用户手机号或账号'
   }
+  if (form.has_reward && readMessageForm(form).reward_type === 'NONE') return '请选择要赠送的积分或算力点数'
   if (!form.is_scheduled) return undefined
   if (!form.scheduled_at) return '请选择计划发送的预约时间'
   // A year typed as `27` is the year 27: everybody would get the message at once.

@@ -5,7 +5,9 @@ import { cleanReleaseNotes, cleanReleaseTitle, selectReleases } from './release-
 test.each([
   ['禾禾记账 Android 正式版 v2.0.136', 'v2.0.136 体验优化与更新'],
   ['禾禾记账鸿蒙 HarmonyOS 专版 (v2.0.130) 桌面卡片', '桌面卡片'],
-  ['禾禾记账通用 Android 正式版 2.1 支持 12 种皮肤', '支持 种皮肤'],
+  ['禾禾记账通用 Android 正式版 2.1 支持 12 种皮肤', '支持 12 种皮肤'],
+  ['禾禾记账 通用 Android 双端正式版 (v2.0.136)', '禾禾记账 通用 Android 双端正式版'],
+  ['2.0.136 通用 提速 2.5 倍', '提速 2.5 倍'],
   ['', 'v2.0.136 功能体验优化'],
   [null, 'v2.0.136 功能体验优化'],
   ['禾禾记账更好用', '禾禾记账更好用'],

@@ -4,7 +4,7 @@ import type { AppVersionRecord } from '@/protocol/releases'
 
 const APP_NAME =
   /禾禾记账\s*(通用\s*)?(Android|鸿蒙\s*HarmonyOS|小米\/澎湃OS)?\s*(正式版|专版|专配优化|定制版)?\s*\(?v?[\d.]+\)?/gi
-const NUMBERS = /v?[\d.]+\s*(通用|鸿蒙|小米)?\s*/gi
+const VERSION = /[(（]?(v\d+(\.\d+)*|\d+(\.\d+){2,})[)）]?\s*(通用|鸿蒙|小米)?\s*/gi
 
 const TICKETS = 'BUG|TC|TASK|FEAT|FIX'
 const WORDS: [former: RegExp, plain: string][] = [
@@ -22,7 +22,7 @@ const FOR_OPERATORS = /^\s*(SQL|SELECT|INSERT|UPDATE|DROP|ALTER|migration)/i
 
 export function cleanReleaseTitle(title: string | null | undefined, name: string): string {
   if (!title) return `v${name} 功能体验优化`
-  const cleaned = title.replace(APP_NAME, '').replace(NUMBERS, '').trim()
+  const cleaned = title.replace(APP_NAME, '').replace(VERSION, '').trim()
   return cleaned.length < 2 ? `v${name} 体验优化与更新` : cleaned
 }
 

@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import type { AccountRow, TransactionRow } from '@/ledger/types'
 import { getCurrentBookCurrency } from '@/link/books/books'
+import { refusalTo } from '@/link/books/change-book'
 import { getCachedPreferences } from '@/link/preferences/preferences'
 import { live } from '@/storage/live'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
@@ -18,6 +19,8 @@ export function useRecordEditor(row: TransactionRow) {
   /** Money on its way between two accounts can't become earned or spent, nor take another way. */
   const isTransfer = before.type === 'TRANSFER'
 
+  /** Why it can't be saved, whatever is changed. */
+  const refusal = live(() => refusalTo('edit', row.book_id))
   const known = useChoices(row.book_id)
   const categories = computed(() => categoriesFor(before, record.type, known.value.categories))
   const accounts = live(() => accountsFor(before, known.value.accounts, getCachedPreferences()))
@@ -64,6 +67,7 @@ export function useRecordEditor(row: TransactionRow) {
 
   return {
     record,
+    refusal,
     receipts,
     categories,
     accounts,

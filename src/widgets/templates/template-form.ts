@@ -1,4 +1,6 @@
+import { sentenceOf } from '@/base/failure'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
+import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import type { QuickTemplate } from '@/link/templates/quick-templates'
 
@@ -28,10 +30,16 @@ export function changeType(template: QuickTemplate, type: QuickTemplate['type'],
   if (!names.includes(template.category)) template.category = names[0] ?? template.category
 }
 
-/** What is still missing. */
-export function findProblem({ name, amount }: QuickTemplate): string | undefined {
+/** What is still missing, or could never be booked. */
+export function findProblem({ name, amount }: QuickTemplate, currency: string): string | undefined {
   if (!name.trim()) return '请输入模板名称'
-  return amount > 0 ? undefined : '请输入大于 0 的有效金额'
+  if (!(amount > 0)) return '请输入大于 0 的有效金额'
+  try {
+    toMinorUnits(amount, currency)
+    return undefined
+  } catch (error) {
+    return sentenceOf(error)
+  }
 }
 
 /** What can be chosen by name. A name that this book does not know stays: another one may. */

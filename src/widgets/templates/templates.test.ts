@@ -93,7 +93,8 @@ test.each([
   [{ name: '  ' }, '请输入模板名称'],
   [{ amount: 0 }, '请输入大于 0 的有效金额'],
   [{ amount: '' as unknown as number }, '请输入大于 0 的有效金额'],
+  [{ amount: 12.345 }, '金额最多支持 2 位小数'],
   [{}, undefined],
 ])('a template with %j is told: %s', (part, problem) => {
-  expect(findProblem({ ...newTemplate(CHOICES), name: '早餐', ...part })).toBe(problem)
+  expect(findProblem({ ...newTemplate(CHOICES), name: '早餐', ...part }, 'CNY')).toBe(problem)
 })
