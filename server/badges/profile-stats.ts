@@ -1,4 +1,5 @@
 import { longestRun } from '@/ledger/badges/longest-run'
+import { countRecords } from '../accounting/record-sums'
 import { readBadgeProgress } from './badge-progress'
 import type { Household } from '../household'
 import { serve, type App } from '../requests/serve'
@@ -15,7 +16,7 @@ export function profileStatsRoutes(app: App, { database }: Household) {
     )
     const days = daysWithRecords.map(({ trans_date }) => trans_date)
     const total_days = days.length
-    const total_transactions = daysWithRecords.reduce((total, { count }) => total + count, 0)
+    const total_transactions = countRecords(daysWithRecords)
     const checkIns = checkInsOf(database, user.id)
     return {
       ...checkIns,

@@ -47,7 +47,10 @@ interface BillsOfFile {
 export function* readBills(text: string, currency: string): SlicedWork<BillsOfFile> {
   const { above, header, lines } = yield* readTable(text, `一次最多导入 ${MOST_LINES} 行，请拆分文件`)
   if (!header) throw new Failure(whatIsMissing(above))
-  const columns = columnsOf(header, lines)
+  const columns = columnsOf(
+    header.cells,
+    lines.map(({ cells }) => cells),
+  )
   const own = lines.filter(({ cells }) => (billedCurrency(columns, cells) ?? currency) === currency)
   const read = billReader(columns, own, allText(above), currency)
   const bills: Bill[] = []

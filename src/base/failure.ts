@@ -24,6 +24,16 @@ export function sentenceOf(error: unknown, otherwise?: string): string {
   return friendlyErrorText(otherwise)
 }
 
+/** The same about something that may be refused. Nothing when it can be done. */
+export function whyNot(attempt: () => unknown): string | undefined {
+  try {
+    attempt()
+    return undefined
+  } catch (error) {
+    return sentenceOf(error)
+  }
+}
+
 export const LINE_BROKEN = '网络连接异常，请检查网络设置或稍后重试'
 
 /** Puts into Chinese what browsers say when a request did not get through. */

@@ -71,6 +71,7 @@ test.each<[Partial<MessageForm>, string | undefined]>([
   [{ has_reward: true }, '请选择要赠送的积分或算力点数'],
   [{ ...BOTH, reward_points: 0, reward_ai_points: '' }, '请选择要赠送的积分或算力点数'],
   [BOTH, undefined],
+  [{ ...BOTH, is_scheduled: true }, '请选择计划发送的预约时间'],
   [{ is_scheduled: true }, '请选择计划发送的预约时间'],
   [{ is_scheduled: true, scheduled_at: '0027-01-16T08:00' }, '预约时间已过，请重新选择'],
   [{ is_scheduled: true, scheduled_at: '9027-01-16T08:00' }, undefined],

@@ -1,4 +1,4 @@
-import { sentenceOf } from '@/base/failure'
+import { whyNot } from '@/base/failure'
 import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
 import { nextCycleStartDate, PLAN_TIMEZONE, todayOfPlan, validateDayOfCycle } from '@/link/plans/due-dates'
@@ -70,9 +70,9 @@ export function findProblem(
   if (!plan.amount || Number(plan.amount) <= 0) return ['请输入有效金额', '提示']
   const { category, account } = chosenEntries(plan, choices)
   if (!category || !account) return ['请选择有效的分类和账户', '计划待补全']
-  const amountProblem = messageOf(() => toMinorUnits(plan.amount, currency))
+  const amountProblem = whyNot(() => toMinorUnits(plan.amount, currency))
   if (amountProblem) return [amountProblem, '金额无效']
-  const dayProblem = messageOf(() => validateDayOfCycle(plan))
+  const dayProblem = whyNot(() => validateDayOfCycle(plan))
   return dayProblem ? [dayProblem, '提示'] : undefined
 }
 
@@ -109,12 +109,3 @@ const chosenEntries = (plan: ScheduledPlan, { categories, accounts }: PlanChoice
 })
 
 const onlyId = (entries: { id: string }[]) => (entries.length === 1 ? entries[0]!.id : undefined)
-
-function messageOf(check: () => unknown): string {
-  try {
-    check()
-    return ''
-  } catch (error) {
-    return sentenceOf(error)
-  }
-}

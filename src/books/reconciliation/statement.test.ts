@@ -102,6 +102,16 @@ test.each([
     { date: 0, amount: 3, direction: 2, merchant: 1, reference: -1 },
     ['EXPENSE 28.00', '这笔交易没有付款'],
   ],
+  [
+    'somebody who writes by hand, where a minus gives back',
+    `日期,类型,金额,备注
+2026-05-01,支出,12,面
+2026-05-01,支出,18,书
+2026-05-02,收入,0,试
+2026-05-03,支出,-5,退面`,
+    { date: 0, amount: 2, direction: 1, merchant: 3, reference: -1 },
+    ['EXPENSE 12.00', 'EXPENSE 18.00', '零金额不参与核对', 'INCOME 5.00'],
+  ],
 ])('the file of %s is read without any choice', (_, file, columns, rows) => {
   const table = parse(file)
   expect(proposeColumns(table)).toEqual(columns)

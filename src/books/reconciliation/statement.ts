@@ -1,6 +1,6 @@
 import { formatCents, parseCents } from '@/ledger/cents'
 import { isUnpaid } from '@/ledger/matching/unpaid'
-import { findColumns, textAt, type Columns } from '@/ledger/statements/columns'
+import { columnsOf, findColumns, textAt, type Columns } from '@/ledger/statements/columns'
 import { amountAt, moneyReader, type ReadMoney } from '@/ledger/statements/read-money'
 import { readMoment } from '@/ledger/statements/read-moment'
 import { allText, MOST_LINES, readTable } from '@/ledger/statements/read-table'
@@ -64,8 +64,8 @@ const first = ([column = -1]: number[]) => column
 const at = (column: number) => (column < 0 ? [] : [column])
 
 /** The columns as their names tell. The person may choose others. */
-export function proposeColumns({ rows: [names = []] }: StatementTable): ColumnMapping {
-  const { date, amount, type, expense, income, notes, kind, reference } = findColumns(names)
+export function proposeColumns({ rows: [names = [], ...lines] }: StatementTable): ColumnMapping {
+  const { date, amount, type, expense, income, notes, kind, reference } = columnsOf(names, lines)
   const isDivided = !amount.length || (!type.length && income.length > 0)
   const [paid, direction] = isDivided ? [expense, income] : [amount, type]
   return {

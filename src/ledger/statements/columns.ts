@@ -1,4 +1,4 @@
-import { fromSpreadsheetText, type CsvRow } from '@/base/csv'
+import { fromSpreadsheetText } from '@/base/csv'
 import { DIRECTIONS } from '../directions'
 
 /** What the columns are called in our own exports, in those of payment apps, and in those of banks. */
@@ -47,11 +47,11 @@ export function findColumns(header: string[]): Columns {
 }
 
 /** The same for a file. People write 收入 and 支出 also below 类型, where banks say what kind of payment it was. */
-export function columnsOf(header: CsvRow, lines: CsvRow[]): Columns {
-  const columns = findColumns(header.cells)
+export function columnsOf(header: string[], lines: string[][]): Columns {
+  const columns = findColumns(header)
   if (columns.type.length) return columns
   const tellsDirection = (place: number) =>
-    2 * lines.filter(({ cells }) => DIRECTIONS.has(textAt([place], cells))).length > lines.length
+    2 * lines.filter((cells) => DIRECTIONS.has(textAt([place], cells))).length > lines.length
   const type = columns.kind.filter(tellsDirection)
   return { ...columns, type, kind: columns.kind.filter((place) => !type.includes(place)) }
 }

@@ -55,22 +55,19 @@ function tradeJudge({ state, reference }: Columns, lines: string[][]) {
 
 function byColumn({ income, expense }: Columns, lines: string[][]): ReadMoney | undefined {
   if (!income.length && !expense.length) return undefined
-  const readSpent = columnReader(expense, lines, 'EXPENSE')
-  const readEarned = columnReader(income, lines, 'INCOME')
-  return (cells) => readSpent(cells) ?? readEarned(cells)
+  const readers = [columnReader(expense, lines, 'EXPENSE'), columnReader(income, lines, 'INCOME')]
+  return (cells) => readers.map((read) => read(cells)).find(({ amount }) => !isNothing(amount))
 }
 
 /** Where most amounts have no sign, one with a minus takes back: what was spent comes in again. */
-function columnReader(places: number[], lines: string[][], type: Money['type']): ReadMoney {
+function columnReader(places: number[], lines: string[][], type: Money['type']): (cells: string[]) => Money {
   const takenBack = type === 'EXPENSE' ? 'INCOME' : 'EXPENSE'
   const all = lines.map((cells) => amountAt(places, cells))
   const marked = all.filter((written) => written.startsWith('-')).length
   const isPlain = all.filter((written) => HAS_NO_SIGN.test(written)).length > marked
   return (cells) => {
     const written = amountAt(places, cells)
-    const amount = withoutSign(written)
-    if (isNothing(amount)) return undefined
-    return { type: isPlain && written.startsWith('-') ? takenBack : type, amount }
+    return { type: isPlain && written.startsWith('-') ? takenBack : type, amount: withoutSign(written) }
   }
 }
 

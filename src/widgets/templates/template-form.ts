@@ -1,4 +1,4 @@
-import { sentenceOf } from '@/base/failure'
+import { whyNot } from '@/base/failure'
 import { everydayAccounts } from '@/ledger/everyday-accounts'
 import { toMinorUnits } from '@/ledger/money'
 import type { AccountRow, CategoryRow } from '@/ledger/types'
@@ -33,13 +33,7 @@ export function changeType(template: QuickTemplate, type: QuickTemplate['type'],
 /** What is still missing, or could never be booked. */
 export function findProblem({ name, amount }: QuickTemplate, currency: string): string | undefined {
   if (!name.trim()) return '请输入模板名称'
-  if (!(amount > 0)) return '请输入大于 0 的有效金额'
-  try {
-    toMinorUnits(amount, currency)
-    return undefined
-  } catch (error) {
-    return sentenceOf(error)
-  }
+  return amount > 0 ? whyNot(() => toMinorUnits(amount, currency)) : '请输入大于 0 的有效金额'
 }
 
 /** What can be chosen by name. A name that this book does not know stays: another one may. */
