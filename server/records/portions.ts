@@ -10,6 +10,10 @@ import { changeInPortions } from '../requests/in-turns'
 
 const PIECE = 100
 
+export const OF_DAYS = `FROM changes
+  WHERE book_id = ? AND trans_date BETWEEN ? AND ? AND replaced_by IS NULL AND action <> 'DELETE'
+    AND entity_type = 'transaction'`
+
 /** Does the same to each of many in a book. It ends when the person loses the right to it. */
 export const inPortions = <Item>(
   { database, book, right }: { database: Database; book: BookOf; right: Right },

@@ -8,15 +8,11 @@ import { inTurns } from '../requests/in-turns'
 import { serve, type App } from '../requests/serve'
 import { clearRecords } from './clear-records'
 import { migrateAccount, migrateCategory } from './migrate'
-import { readInPieces } from './portions'
+import { OF_DAYS, readInPieces } from './portions'
 import { makeReadable } from './readable'
 import { openRecycleBin } from './recycle-bin'
 import { openRecordSearch } from './search'
 import { writeStatement } from './statement'
-
-const OF_DAYS = `FROM changes
-  WHERE book_id = ? AND trans_date BETWEEN ? AND ? AND replaced_by IS NULL AND action <> 'DELETE'
-    AND entity_type = 'transaction'`
 
 export function recordRoutes(app: App, { database, trials }: Household) {
   const searchRecords = openRecordSearch(database)
@@ -83,7 +79,7 @@ export function recordRoutes(app: App, { database, trials }: Household) {
     'GET /api/transactions/export/csv',
     { needs: 'export', asks: ExportQuestion },
     async ({ book, query }, reply) => {
-      const { csv, count } = await writeStatement(database, book, query)
+      const { csv, count } = await inTurns(writeStatement(database, book, query))
       return reply.type('text/csv; charset=utf-8').header('x-export-count', count).send(csv)
     },
   )

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
+import { finishNow } from '@/base/slices'
+import { openJournal } from '../journal/journal'
+import { bookWith } from '../testing/book-with'
 import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
+import { writeStatement } from './statement'
 
 const household = await startHousehold()
 
@@ -87,4 +91,20 @@ test('a time without records gives an empty statement, an impossible one none', 
   expect(await download(person, person.bookId)).toEqual({ status: 200, text: '', count: '0' })
   expect(await download(person, person.bookId, '2026-02-30')).toMatchObject({ status: 422 })
   expect(await download(person, person.bookId, '2026-05-01', '昨天')).toMatchObject({ status: 422 })
+})
+
+test('others write on while a month is exported, and what they move stands in it once', () => {
+  const { database, book } = bookWith('CNY', [
+    ['2026-05-01', '', '5'],
+    ['2026-05-02', '', '6'],
+    ['2026-05-03', '', '7'],
+  ])
+  const journal = openJournal(database, book)
+  const [first, , last] = journal.listDays('2026-05-01', '2026-05-31')
+  const writing = writeStatement(database, book, { start_date: '2026-05-01', end_date: '2026-05-31' })
+  writing.next()
+  journal.write('transaction', 'UPDATE', { ...first!, trans_date: '2026-05-04', version: 2 })
+  writing.next()
+  journal.write('transaction', 'UPDATE', { ...last!, trans_date: '2026-05-01', version: 2 })
+  expect(finishNow(writing).csv.match(/\d\.00/g)).toEqual(['5.00', '6.00', '7.00'])
 })
