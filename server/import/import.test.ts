@@ -284,6 +284,23 @@ test('each record answers for one line, whatever became of it since', async () =
   expect(await upload(person, lines(COFFEE, COFFEE, COFFEE))).toMatchObject({ inserted_count: 1 })
 })
 
+test('an import that was deleted and in part repeated comes back whole, and once', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  const noodles = '2026-05-02,支出,28,面条'
+  await upload(person, lines(COFFEE, noodles))
+  const first = await recordsOf(person)
+  await device.push(...first.map(({ id }) => device.event('transaction', 'DELETE', { id })))
+  expect(await upload(person, lines(COFFEE))).toMatchObject({ inserted_count: 1 })
+
+  const restore = (what: string) => person.post(`/api/transactions/${what}?book_id=${person.bookId}`)
+  expect((await restore(`restore/${first[0]!.id}`)).status).toBe(409)
+  expect((await restore('restore-all')).body.message).toBe(
+    '已恢复 1 笔流水；1 笔没有恢复，因为后来已经另行结清或重新导入',
+  )
+  expect((await recordsOf(person)).map(({ amount }) => amount).sort()).toEqual(['12.50', '28.00'])
+})
+
 test('what somebody has typed in other words is left out, and added when it was another payment', async () => {
   const person = await household.register()
   const device = await openDevice(person)

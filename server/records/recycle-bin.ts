@@ -41,10 +41,10 @@ export function openRecycleBin(database: Database, book: BookOf) {
     if (former && former.action !== 'DELETE') return
     const [row] = read(oldest(), 'AND entity_id = ?', id)
     if (!row) throw new Refusal(404, '这笔流水已不在回收站里')
-    if (!bringBack(row)) throw new Refusal(409, '这笔差额后来已经另行结清，恢复它会重复计算')
+    if (!bringBack(row)) throw new Refusal(409, '这笔账后来已经另行结清或重新导入，恢复它会重复计算')
   }
 
-  /** Tells how many came back, and how many stay since they would settle a debt twice. The two legs of a transfer are one. */
+  /** Tells how many came back, and how many stay since they would count twice. The two legs of a transfer are one. */
   async function restoreAll() {
     let restored = 0
     const kept = new Set<string>()
@@ -63,10 +63,11 @@ export function openRecycleBin(database: Database, book: BookOf) {
     return { restored, kept: kept.size }
   }
 
-  /** False for a debt that was settled again. */
+  /** False for a debt that was settled again, and for a line of a file that was imported again. */
   function bringBack(row: TransactionRow): boolean {
     const rows = isTransferLeg(row) ? read(0, 'AND batch_id = ?', row.batch_id!) : [row]
     if (rows.some((record) => isSettledAgain(database, book.id, record))) return false
+    if (row.source_type === 'CSV_IMPORT' && journal.findImported(row.source_ref!)) return false
     const version = Math.max(...rows.map((leg) => leg.version!)) + 1
     database.transaction(() => {
       for (const { is_deleted: _, ...record } of rows) {

@@ -57,7 +57,7 @@ export function recordRoutes(app: App, { database, trials }: Household) {
   serve(app, 'POST /api/transactions/restore-all', { needs: 'delete' }, async ({ book }) => {
     const { restored, kept } = await openRecycleBin(database, book).restoreAll()
     const outcome = restored ? `已恢复 ${restored} 笔流水` : '回收站里已经没有可以恢复的流水'
-    return { message: kept ? `${outcome}；${kept} 笔结清没有恢复，因为差额后来已经另行结清` : outcome }
+    return { message: kept ? `${outcome}；${kept} 笔没有恢复，因为后来已经另行结清或重新导入` : outcome }
   })
 
   serve(

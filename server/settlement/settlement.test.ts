@@ -169,12 +169,12 @@ test('a deleted settlement does not come back once its debt was settled again', 
   expect(await balances()).toEqual([0, 0, 0])
   expect(await restore(`restore/${first!.id}`)).toMatchObject({
     status: 409,
-    body: { detail: '这笔差额后来已经另行结清，恢复它会重复计算' },
+    body: { detail: '这笔账后来已经另行结清或重新导入，恢复它会重复计算' },
   })
   const [lunch] = await spend(1, 300)
   await remove(lunch!)
   expect((await restore('restore-all')).body.message).toBe(
-    '已恢复 1 笔流水；1 笔结清没有恢复，因为差额后来已经另行结清',
+    '已恢复 1 笔流水；1 笔没有恢复，因为后来已经另行结清或重新导入',
   )
   expect(await balances()).toEqual([-1, 2, -1])
 })
