@@ -148,6 +148,14 @@ test.each([
     ],
   ],
   [
+    'a credit card in a month without a purchase',
+    `交易日,记账日,交易摘要,人民币金额
+2026/05/15,2026/05/16,自动还款,-3200.00
+2026/05/16,2026/05/17,退货 某旗舰店,-99.00`,
+    { total_parsed: 1, total_income: '99.00' },
+    [['2026-05-16', undefined, '99.00', '其他', undefined, '退货 某旗舰店']],
+  ],
+  [
     'a credit card, whose owner pays it back in many words',
     `某银行信用卡对账单
 交易日,记账日,交易摘要,人民币金额

@@ -86,22 +86,28 @@ function bySign(columns: Columns, lines: string[][], above: string): ReadMoney |
 
 const says = (words: RegExp) => (cells: string[]) => cells.some((cell) => words.test(cell))
 const isPaidBack = says(/还款|退款|退货|返现|冲[正账销]/)
+const isRefund = says(/退款|退货|返现/)
 const isEarned = says(/工资|代发|[转汇存]入|结息/)
 
 const NAMES_CARD = /信用卡|贷记卡/
 
 /** On the bill of a credit card, which has no balance, a minus stands only before what came back. */
-function isSpentWithoutSign({ amount, balance }: Columns, lines: string[][], above: string): boolean {
+function isSpentWithoutSign(columns: Columns, lines: string[][], above: string): boolean {
+  const { amount, balance } = columns
   if (balance.length) return false
-  let [bought, others, marked] = [0, 0, 0]
+  let [bought, others, marked, refunded] = [0, 0, 0, 0]
   for (const cells of lines) {
     const written = amountAt(amount, cells)
-    if (written.startsWith('-')) marked += isPaidBack(cells) ? 0 : 1
-    else if (HAS_NO_SIGN.test(written)) {
+    if (written.startsWith('-')) {
+      marked += isPaidBack(cells) ? 0 : 1
+      refunded += isRefund(cells) ? 1 : 0
+    } else if (HAS_NO_SIGN.test(written)) {
       others += 1
       bought += isEarned(cells) || isPaidBack(cells) ? 0 : 1
     }
   }
+  // In a month without a purchase, a refund tells which sign gives back.
+  if (!others) return refunded > 0 && isBillOfCard(columns, above)
   // Some discounts say nothing of themselves. Where it is no card, most lines have a minus.
   return 2 * bought > others && (NAMES_CARD.test(above) || bought > 3 * marked)
 }
