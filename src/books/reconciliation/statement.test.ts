@@ -44,6 +44,7 @@ test.each([
 test.each([
   ['收入', 'INCOME'],
   ['贷', 'INCOME'],
+  ['贷方', 'INCOME'],
   [' 借 ', 'EXPENSE'],
   ['EXPENSE', 'EXPENSE'],
 ])('beside %s the sign of an amount says nothing', (word, type) => {
