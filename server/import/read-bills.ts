@@ -67,6 +67,11 @@ function whatIsMissing(rows: CsvRow[]): string {
   return found.date.length ? '没有找到「金额」一列，也没有「收入」「支出」两列' : '没有找到「日期」一列'
 }
 
+/** Whom the file of a bank is about. A name that is hidden in part could be somebody else's as well. */
+const OWNER = /(?:户\s*名称?|姓\s*名)[\s:：]*([^\s:：*]+)(?!\S*\*)/
+/** What they send to their own name is still theirs. Banks also write it beside wages, fees and what pays off a loan. */
+const TRANSFER = /[转汇](?!\S*[费息])/
+
 const SUM = /^(?:人民币|本[日月页期年]|收入|支出)*(?:合计|总计|小计|共计)[:：]?$/
 /** What was booked on a day is a payment, whatever its notes say. */
 const SUM_WITHOUT_DAY = /合计|总计|小计|共计|累计|总额|[上本]期|期[初末]|承前页|过次页/
@@ -77,6 +82,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
   if (!readMoney) throw new Failure('没有找到「收支类型」一列，金额也没有正负号，分不清收入和支出')
   const digest = createLineDigest()
   const ofFile = accountAbove(above, columns)
+  const owner = OWNER.exec(above)?.[1]
   // Whoever has named an account as well has told an expense from a transfer. Banks tell only where the money went.
   const isTold = columns.ownType.length > 0 && columns.account.length > 0
 
@@ -89,7 +95,8 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
     if (!money || /^0*(\.0*)?$/.test(money.amount) || isSum(cells, textOf('date'))) return undefined
     const kind = textOf('kind')
     const notes = [...new Set(textsAt(columns.notes, cells))].join(' ') || kind
-    if (!isTold && [kind, notes].some(isOwnMoney)) return undefined
+    const isToOwner = owner && TRANSFER.test(kind) && textOf('party').split(/[\s/]/).includes(owner)
+    if (!isTold && (isToOwner || [kind, notes].some(isOwnMoney))) return undefined
     try {
       const amount_minor = toMinorUnits(money.amount, currency)
       if (notes.length > LONGEST_NOTES) throw new Failure('内容过大')
