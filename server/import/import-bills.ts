@@ -28,16 +28,17 @@ export async function importBills(
   const journal = openJournal(database, book)
   const file = await inTurns(readBills(text, book.currency))
   const findAccount = accountFinder(journal.listLive('account'))
-  const bills = file.bills
+  const lines = file.bills
     .filter(({ line }) => !isChosen || isChosen(line))
     .map((bill) => ({
       ...bill,
       account_id: findAccount(bill.account)?.id ?? null,
       app_id: findAccount(bill.app)?.id,
     }))
+  const bills = lines.filter(({ isOwn }) => !isOwn)
   const { fresh, alike } = isChosen
     ? { fresh: bills, alike: [] }
-    : await inTurns(findNewBills(journal, bills))
+    : await inTurns(findNewBills(journal, lines))
 
   const categories = journal.listLive('category')
   const moved = new Set<AccountRow>()
@@ -114,7 +115,7 @@ function* findNewBills(
   const areAccountsTold = tellAccountsApart([...records.values()].flat())
   for (const [day, ofDay] of days) {
     const known = yield* findKnown(ofDay, records.get(day)!, areAccountsTold)
-    for (const bill of ofDay) (known.has(bill) ? alike : fresh).push(bill)
+    for (const bill of ofDay.filter(({ isOwn }) => !isOwn)) (known.has(bill) ? alike : fresh).push(bill)
   }
   return { fresh, alike }
 }

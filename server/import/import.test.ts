@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { finishNow } from '@/base/slices'
 import type { TransactionRow } from '@/ledger/types'
 import { openDevice } from '../testing/device'
 import { inGb18030 } from '../testing/gb18030'
 import { startHousehold, type Person } from '../testing/household'
+import { findKnown, type PlacedBill } from './match-records'
 
 const household = await startHousehold()
 
@@ -395,6 +397,35 @@ test('whoever pays with a card through an app may have noted either', async () =
 交易日期,支出金额,余额,对方户名
 20260501,12.50,7.00,财付通-瑞幸咖啡`
   expect(await upload(person, statement)).toMatchObject({ inserted_count: 0, alike_lines: [3] })
+})
+
+test('a transfer in the book is what the bank of either account calls a payment', async () => {
+  const person = await household.register()
+  const device = await openDevice(person)
+  await device.push(device.event('transaction', 'CREATE', device.transfer()))
+  const payments = `日期,收/支,金额,交易对方,支付方式
+2026-05-01,支出,12.50,书店,现金
+2026-05-01,收入,12.50,张三,微信
+2026-05-01,收入,12.50,张三,支付宝
+2026-05-01,支出,12.50,张三,`
+  expect(await upload(person, payments)).toMatchObject({ inserted_count: 2, alike_lines: [4, 5] })
+
+  // Where the file has the transfer itself, a payment of the same amount is another one.
+  await device.push(device.event('transaction', 'CREATE', device.transfer({ trans_date: '2026-05-02' })))
+  const both = `日期,收/支,金额,交易对方,支付方式
+2026-05-02,支出,12.50,面馆,微信
+2026-05-02,支出,12.50,零钱提现,微信`
+  expect(await upload(person, both)).toMatchObject({ inserted_count: 1, alike_lines: [] })
+})
+
+test.each([
+  ['a screenshot, which names no account', 'AI_SCREENSHOT', 'alipay'],
+  ['a notice that named only the app', 'AUTOMATION_NOTIFICATION', 'wechat'],
+])('a payment by card is known from %s', (_, source_type, account_id) => {
+  const paid = { type: 'EXPENSE', amount_minor: 3500, notes: '伞店' }
+  const record = { ...paid, source_type, account_id, trans_time: '12:01' } as TransactionRow
+  const bill = { ...paid, account_id: 'card', app_id: 'wechat', trans_time: '12:00:07' } as PlacedBill
+  expect(finishNow(findKnown([bill], [record], true)).size).toBe(1)
 })
 
 test.each([

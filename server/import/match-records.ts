@@ -1,4 +1,5 @@
 import type { SlicedWork } from '@/base/slices'
+import { directionOf, isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { Bill } from './read-bills'
 
@@ -12,7 +13,7 @@ export interface PlacedBill extends Bill {
 /** Two clocks tell of one payment within so many minutes. */
 const NEAR = 10
 
-/** Somebody typed the others at any time, and perhaps left the account as it was proposed. */
+/** These know when somebody paid. The others were typed at any time. */
 const EXACT = ['CSV_IMPORT', 'AUTOMATION_NOTIFICATION', 'AI_SCREENSHOT', 'AI_RECEIPT']
 
 /** So many records show whether somebody tells their accounts apart. */
@@ -35,7 +36,7 @@ export function* findKnown(
 ): SlicedWork<Set<PlacedBill>> {
   const known = new Set<PlacedBill>()
   const free = new Set(records)
-  for (let least = 3; least >= 0; least -= 1) {
+  for (let least = 4; least >= 0; least -= 1) {
     for (const bill of bills) {
       if (!free.size) return known
       if (known.has(bill)) continue
@@ -53,15 +54,22 @@ export function* findKnown(
 
 /** How much more than the amount speaks for one payment; less than nothing when they are two. */
 function likeness(bill: PlacedBill, record: TransactionRow, areAccountsTold: boolean): number {
-  if (record.type !== bill.type || record.amount_minor !== bill.amount_minor) return -1
+  if (directionOf(record) !== bill.type || record.amount_minor !== bill.amount_minor) return -1
+  if (bill.isOwn && !isTransferLeg(record)) return -1
   const isSameAccount = bill.account_id && record.account_id && bill.account_id === record.account_id
-  const isTold = isExact(record) || (areAccountsTold && record.account_id !== bill.app_id)
-  if (isSameAccount === false && isTold) return -1
+  if (isSameAccount === false && tellsAccount(record, bill, areAccountsTold)) return -1
   const isNear =
     bill.trans_time && record.trans_time && minutesBetween(bill.trans_time, record.trans_time) <= NEAR
   if (isNear === false && isExact(record)) return -1
   const isSameText = (record.notes ?? '').trim() === bill.notes.trim()
-  return [isNear, isSameText, isSameAccount].filter(Boolean).length
+  return [isNear, isSameText, isSameAccount, bill.isOwn].filter(Boolean).length
+}
+
+/** Whether a record of this bill could stand on no account but the one that paid. */
+function tellsAccount(record: TransactionRow, { app_id }: PlacedBill, areAccountsTold: boolean): boolean {
+  if (isTransferLeg(record) || record.source_type === 'CSV_IMPORT') return true
+  // A screenshot names no account: its payments lie on the first one.
+  return areAccountsTold && record.source_type !== 'AI_SCREENSHOT' && record.account_id !== app_id
 }
 
 const isExact = ({ source_type }: TransactionRow) => EXACT.includes(source_type ?? '')

@@ -34,6 +34,8 @@ export interface Bill extends Money {
   source_ref: string
   /** Where it stands in the file. */
   line: number
+  /** It stays with its owner. It is not booked, but a transfer of the book may be the same. */
+  isOwn: boolean
 }
 
 interface BillsOfFile {
@@ -58,7 +60,11 @@ export function* readBills(text: string, currency: string): SlicedWork<BillsOfFi
     const bill = read(row)
     if (bill) bills.push(bill)
   })
-  return { bills, leftOut: own.length - bills.length, foreign: lines.length - own.length }
+  return {
+    bills,
+    leftOut: own.length - bills.filter(({ isOwn }) => !isOwn).length,
+    foreign: lines.length - own.length,
+  }
 }
 
 function whatIsMissing(rows: CsvRow[]): string {
@@ -96,7 +102,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
     const kind = textOf('kind')
     const notes = [...new Set(textsAt(columns.notes, cells))].join(' ') || kind
     const isToOwner = owner && TRANSFER.test(kind) && textOf('party').split(/[\s/]/).includes(owner)
-    if (!isTold && (isToOwner || [kind, notes].some(isOwnMoney))) return undefined
+    const isOwn = !isTold && (isToOwner || [kind, notes].some(isOwnMoney))
     try {
       const amount_minor = toMinorUnits(money.amount, currency)
       if (notes.length > LONGEST_NOTES) throw new Failure('内容过大')
@@ -111,6 +117,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
         app: appBalanceIn([ofFile, kind, notes].join(' ')),
         source_ref,
         line: row.number,
+        isOwn,
       }
     } catch (error) {
       if (!(error instanceof Failure)) throw error

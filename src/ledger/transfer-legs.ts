@@ -10,6 +10,10 @@ export const deedOf = (row: TransactionRow) => (isTransferLeg(row) ? row.batch_i
 export const isIncomingLeg = (row: TransactionRow) =>
   isTransferLeg(row) && Boolean(row.business_kind?.endsWith('_IN'))
 
+/** What the bank of its account calls a record: half of a transfer is a payment to it. */
+export const directionOf = (row: TransactionRow) =>
+  isIncomingLeg(row) ? 'INCOME' : isTransferLeg(row) ? 'EXPENSE' : row.type
+
 /** How many things were recorded: a transfer is one, though it stands in both accounts. */
 export const countDeeds = (rows: TransactionRow[]) => rows.filter((row) => !isIncomingLeg(row)).length
 
