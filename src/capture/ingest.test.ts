@@ -84,6 +84,7 @@ describe('a person is asked', () => {
     ['simulation', { requires_review: true, review_reason: 'simulation' }],
     ['payment_flow_unknown', { active_proof: undefined }],
     ['uncertain_payment', { kind: 'TRANSFER' }],
+    ['uncertain_payment', { merchant: '信用卡还款' }],
     ['metadata_missing', { currency: 'JPY', amount: '25' }],
     ['historical', minutesAgo(4)],
   ])('for the reason %s', async (reason, event, settings = {}) => {

@@ -1,5 +1,6 @@
 import { hasKnownKind } from '@/ledger/capture/capture'
 import { AutomaticCaptureReviewRequired, isMetadataOnlyReview } from '@/ledger/capture/decision'
+import { isOwnMoney } from '@/ledger/matching/own-money'
 import { getCurrentBookCurrency } from '@/link/books/books'
 import { isInFlight, shareInFlight } from '@/link/requests/share-in-flight'
 import { withPageLock } from '@/platform/page-lock'
@@ -88,9 +89,11 @@ async function reviewReason(
   { category, account }: EntryChoice,
   { mode }: AutomationSettings,
 ): Promise<string> {
-  const { kind, currency, payment_channel, review_reason: told = '', occurred_at_epoch_ms: time } = capture
+  const { merchant, kind, currency, payment_channel } = capture
+  const { review_reason: told = '', occurred_at_epoch_ms: time } = capture
   const incomplete = (payment_channel === 'BANK' && told) || 'metadata_missing'
-  if (!hasKnownKind(kind)) return 'uncertain_payment'
+  // What pays off a card was spent when the card paid.
+  if (!hasKnownKind(kind) || isOwnMoney(merchant)) return 'uncertain_payment'
   if (currency !== getCurrentBookCurrency()) return incomplete
   // Someone who is only asked for an account would book it a second time.
   if (await isPossibleDuplicateCapture(capture)) return 'possible_duplicate'
