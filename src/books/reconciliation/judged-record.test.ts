@@ -15,6 +15,7 @@ test.each([1, 256, 600])('a judged of %i rows is one indented text', async (coun
     ledger: [],
     rows: finishNow(buildStatementRows({ above: '', rows: lines }, MAPPING)),
     candidates: new Map(),
+    transfers: new Map(),
   }
   const text = await finishNow(writeJudgedRecord(judged, new Map([['row-2', 'IGNORE']]), 'def')).text()
   const record = JSON.parse(text)

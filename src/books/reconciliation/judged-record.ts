@@ -16,6 +16,8 @@ export interface Judging {
   rows: StatementRow[]
   /** By row. Rows that could not be read have none. */
   candidates: Map<string, LedgerCandidate[]>
+  /** The transfers that a bank may call a payment. They are offered for no row, but it is not missing. */
+  transfers: Map<string, LedgerCandidate[]>
 }
 
 /** What a person has found out about a row. Otherwise they name the record that it is. */

@@ -128,6 +128,18 @@ test('whoever chooses other columns or another scope begins anew', async () => {
 test('what is certain of many rows is decided at once', async () => {
   await recordMeal('late', '2026-05-08')
   await recordMeal('later', '2026-05-11')
+  // The bank calls it a payment. Nobody can say that the book lacks it.
+  await enqueueMutation('CREATE', {
+    id: 'out',
+    type: 'TRANSFER',
+    business_kind: 'TRANSFER_OUT',
+    batch_id: 'move',
+    amount: '28',
+    trans_date: '2026-05-23',
+    account_id: 'card',
+    transfer: { id: 'in', account_id: 'cash' },
+    related_ids: ['out', 'in'],
+  })
   // Two rows could be the first meal.
   const { pairs, missing, decideAll, decisions, decide } = await judged([
     '2026-05-01',
@@ -148,7 +160,6 @@ test('what is certain of many rows is decided at once', async () => {
     ['row-6', 'NO_MATCH'],
     ['row-4', 'late'],
     ['row-7', 'NO_MATCH'],
-    ['row-8', 'NO_MATCH'],
   ])
   expect([pairs.value, missing.value]).toEqual([[], []])
 })

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
 import { Failure } from '@/base/failure'
 import { finishInSlices, inBatches, nextTurn, type SlicedWork } from '@/base/slices'
+import { directionOf, isTransferLeg } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { ensureRepositoryReady } from '@/storage/session'
@@ -60,7 +61,9 @@ export function useJudging(statement: Ref<Statement | undefined>) {
       const ledger = await current(readLedger(turn))
       const rows = await finish(buildStatementRows(table, chosen.mapping))
       const candidates = await finish(findLedgerCandidates(rows, ledger, chosen.scope))
-      judged.value = { identity, source, ...chosen, ledger, rows, candidates }
+      const moved = ledger.filter(isTransferLeg).map((leg) => ({ ...leg, type: directionOf(leg) }))
+      const transfers = await finish(findLedgerCandidates(rows, moved, chosen.scope))
+      judged.value = { identity, source, ...chosen, ledger, rows, candidates, transfers }
     })
   }
 
@@ -133,9 +136,11 @@ function findPairs({ rows, candidates }: Judging): Decision[] {
   })
 }
 
-/** The rows that no record could be. */
-const findMissing = ({ rows, candidates }: Judging) =>
-  rows.flatMap(({ id }): Decision[] => (candidates.get(id)?.length === 0 ? [[id, NO_MATCH]] : []))
+/** The rows that no record could be, and no transfer either. */
+const findMissing = ({ rows, candidates, transfers }: Judging) =>
+  rows
+    .filter(({ id, rejected }) => !rejected && !candidates.get(id)!.length && !transfers.get(id)!.length)
+    .map(({ id }): Decision => [id, NO_MATCH])
 
 /** The records of the active book at one moment: when they change while they are read, they are read again. */
 async function readLedger(turn?: () => unknown): Promise<TransactionRow[]> {
