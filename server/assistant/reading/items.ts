@@ -64,11 +64,12 @@ function splitClause({ start, end }: Place, amounts: Amount[], text: string): It
 }
 
 const BOUGHT = /[买订定点交充办付花](?!的)/
-const GIVEN_BACK = /^[\s,，]*(?:又|后来|然后|结果|但是?|不过|最后|已经|都|给)*退(?:了|掉|货|款|回)/
+const GIVEN_BACK = /^[\s,，]*(?:又|后来|然后|结果|但是?|不过|最后|不合适|已经|都|给)*退(?:了|掉|货|款|回)/
 
 /** 买了件衣服 200 又退了 is an expense and an income: whoever hears only of the second believes that money came in. */
 export function partReturned(item: Item, text: string): Item[] {
   const { start, end } = item.amount
-  const isReturned = BOUGHT.test(lastClause(text.slice(0, start))) && GIVEN_BACK.test(text.slice(end))
+  const isReturned =
+    BOUGHT.test(lastClause(text.slice(0, start))) && GIVEN_BACK.test(text.slice(end, item.end))
   return isReturned ? [{ ...item, end }, item] : [item]
 }
