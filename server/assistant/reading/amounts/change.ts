@@ -11,7 +11,7 @@ export const UNIT = `(?:元(?!宝|旦|宵)|块|毛(?!线|巾|衣|肚|豆)|角(?!
 /** Words that begin with a number: 8块三明治 costs 8, not 8.3. */
 const NUMBER_WORD = oneOf`
   二(?:手|维|锅头|胎) 三(?:明治|文鱼|只|星|元|杯|黄鸡|鲜|轮|亚) 四(?:川|季|喜) 五(?:花|香(?!蕉)|粮|谷|金|仁|常|菱|星) 六(?:神|味|必)
-  七(?:喜|夕|匹|分|彩) 八(?:宝|角|喜|爪|珍) 九(?:阳|寨|制|毛九)`
+  七(?:喜|夕|匹|分|彩) 八(?:宝|角|喜|爪|珍) 九(?:阳|寨|制)`
 /** What counts things is no money: 8块2瓶. */
 const COUNTS = `\\d|\\.\\d|[a-z十百千万]|${MEASURE}`
 /** What is said behind 块 or 毛. 一 and 两 begin too many words. */

@@ -1,8 +1,10 @@
 import { ONE, type Figure } from '@/ledger/figures'
+import { oneOf } from '../one-of'
 import type { Found } from '../places'
 import { isBareAmount } from './bare-numbers'
 import { CHANGE, readChange, UNIT, worthOf } from './change'
 import { CURRENCY_NAME, CURRENCY_SIGN } from './currencies'
+import { MEASURE } from './measure-words'
 import { NUMBER, readNumber } from './numbers'
 
 export interface Amount extends Found<Figure> {
@@ -18,9 +20,18 @@ const AMOUNT = new RegExp(
   'gu',
 )
 
-/** Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. */
-const NO_MONEY =
-  /一块儿?(?=[吃喝去玩看聚])|三元(?=[牛酸奶])|年三十|双1[12](?!\d)|100均|买\d送\d|(?<=(?:^|[\n,，;；。]|[\d元块] ) *)\d{1,2}(?:[、)]|\.(?!\d)) ?(?=\p{Script=Han})/gu
+/**
+ * Whoever eats 一块 eats together, 三元 is a dairy, 三十 a day of the old year, and 1. begins a list. 双十二 is a feast, but
+ * 一双十二 and 双十二块 are a pair for twelve; so is 十一, where another amount follows.
+ */
+const NO_MONEY = new RegExp(
+  oneOf`
+    一块儿?(?=[吃喝去玩看聚]) 三元(?=[牛酸奶]) 年三十 100均 买\d送\d (?<=[在去吃])九毛九
+    (?<![一二两三四五六七八九十几\d])双(?:1[12](?!\d)|十[一二])(?!\s?[元块])
+    (?<=^|\n|[今去前]年)十一(?![块元毛]|${MEASURE})(?=\p{Script=Han}.*[\d百千万])
+    (?<=(?:^|[\n,，;；。]|[\d元块]\s)\s*)\d{1,2}(?:[、)]|\.(?!\d))\s?(?=\p{Script=Han})`,
+  'gu',
+)
 
 /** All that a text names as money, in its order. The text is in lower case, its days and times blanked out. */
 export function findAmounts(text: string): Amount[] {
