@@ -22,13 +22,13 @@ const EVE_AND_WEEK = 8
 export const FEAST = [NEW_YEAR, ...FEASTS.map(([names]) => names)].join('|')
 
 /** The days of a feast in a year, as far as we know them. */
-export function feastIn(year: number, name: string): Period | undefined {
+export function feastIn(year: number, name: string, days?: number): Period | undefined {
   if (NEW_YEAR.includes(name)) {
     const day = NEW_YEARS.split(' ')[year - 2020]
-    return day ? periodOf(`${year}年${name}`, addDays(`${year}-${day}`, -1), EVE_AND_WEEK) : undefined
+    return day ? periodOf(`${year}年${name}`, addDays(`${year}-${day}`, -1), days || EVE_AND_WEEK) : undefined
   }
   const [, day, count] = FEASTS.find(([names]) => names.split('|').includes(name))!
-  return periodOf(`${year}年${name}`, `${year}-${day}`, count)
+  return periodOf(`${year}年${name}`, `${year}-${day}`, days || count)
 }
 
 function periodOf(name: string, first: string, count: number): Period {

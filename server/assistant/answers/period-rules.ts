@@ -50,13 +50,14 @@ export const PERIOD_RULES: Rule<Period>[] = [
   [
     // 圣诞礼物 are things that one buys.
     new RegExp(
-      `(?:(20\\d\\d)年|(今年|去年|前年))?的?(${FEAST})(?:节|假期|长假|期间)*(?!的?(?:红包|礼))`,
+      `(?:(20\\d\\d)年|(今年|去年|前年))?的?(${FEAST})(?:节|假期|长假|期间)*(?:[这那]?([2-9两二三四五六七八九十])天[长假期]*)?(?!的?(?:红包|礼))`,
       'g',
     ),
-    ([year, word, name], today) => {
-      if (year) return feastIn(Number(year), name!)
-      const latest = feastIn(yearOf(word!, today), name!)
-      return word || !latest || latest.first <= today ? latest : feastIn(readMonth(today).year - 1, name!)
+    ([year, word, name, count], today) => {
+      const inYear = (of: number) => feastIn(of, name!, countOf(count))
+      if (year) return inYear(Number(year))
+      const latest = inYear(yearOf(word!, today))
+      return word || !latest || latest.first <= today ? latest : inYear(readMonth(today).year - 1)
     },
   ],
   [
