@@ -1,3 +1,4 @@
+import { directionOf } from '@/ledger/transfer-legs'
 import type { TransactionRow } from '@/ledger/types'
 import type { ImportState } from '@/protocol/picture-drafts'
 import type { Journal } from '../../../journal/journal'
@@ -21,8 +22,8 @@ export function markDuplicates(journal: Journal, payments: PaymentRead[]): Impor
   const booked = payments.map((payment) => isWhole(payment) && takeBooked(sourceOf(payment)))
 
   const others = records.filter((record) => !booked.includes(record))
-  const takeAlike = takeFrom(others, ({ trans_date, type, amount_minor }) =>
-    [trans_date, type, amount_minor].join(' '),
+  const takeAlike = takeFrom(others, (record) =>
+    [record.trans_date, directionOf(record), record.amount_minor].join(' '),
   )
   return payments.map((payment, index) => {
     if (!isWhole(payment)) return 'REJECTED'
