@@ -279,6 +279,13 @@ test('a picture leaves the house by a route of its own only, and the total prove
   const after = await pointsLeft()
   expect(after).toBeLessThan(before)
 
+  // Of several receipts only one would be booked.
+  for (const other of ['2026-12-31\n茶 15.00\n合计 15.00', '2026-12-30\n茶 3.00\n合计 3.00']) {
+    fake.next({ says: '2026-12-30\n面条 15.00\n合计 15.00' }, { says: other })
+    const { body: several } = await request(person, 'receipt', RECEIPT, picture('lying.jpg'))
+    expect((await follow(person, several.job_id)).error_code).toContain('几张不同的小票')
+  }
+
   for (const turn of [{ says: '老王饭店\n面条 12.00\n茶 8.00\n合计 15.00' }, { answers: 500 }]) {
     fake.next(turn)
     const another = await household.register()

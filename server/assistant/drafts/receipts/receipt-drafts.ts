@@ -23,7 +23,11 @@ export const receiptWorker =
   async (draft: Draft<Pictures>, cancelled) => {
     const { database } = models
     const { currency } = requireMembership(database, draft.user_id, draft.book_id)
-    const readAll = (photos: Piece[][][]) => readReceipt(joinPhotos(photos), draft.request.today, currency)
+    const readLines = (lines: Piece[][]) => readReceipt(lines, draft.request.today, currency)
+    const readAll = (photos: Piece[][][]) => {
+      if (areSeveral(photos.map(readLines))) throw new Failure('这些照片像是几张不同的小票，请一张一张识别')
+      return readLines(joinPhotos(photos))
+    }
     const told = await readByModel(models, draft, 'receipt', cancelled)
     const proven = told && provenOnly(readAll(told.pictures.map(doubtLines)))
     const receipt =
@@ -49,6 +53,17 @@ export const receiptWorker =
     }
     return { result, settle: proven && told.charge }
   }
+
+/** Of several receipts only one would be booked. */
+function areSeveral(photos: ReceiptRead[]): boolean {
+  const [first, ...others] = photos.filter(({ paid_total, trans_date }) => paid_total && trans_date)
+  return others.some((other) => !isSame(first!, other))
+}
+
+/** Photos of one receipt agree on the day, and on the minute or the total: either of these may be misread. */
+const isSame = (one: ReceiptRead, other: ReceiptRead) =>
+  one.trans_date === other.trans_date &&
+  (one.paid_total === other.paid_total || (one.trans_time !== null && one.trans_time === other.trans_time))
 
 /** A model may misread a figure, or invent one. The total tells. */
 const provenOnly = (receipt: ReceiptRead) =>
