@@ -9,12 +9,12 @@ import { latestJob, readDraft, type Draft, type DraftKind } from './drafts'
 
 /**
  * Makes the result of a draft, and gives a function that keeps what goes with it, such as what it has cost. What it throws is
- * told to the person, as far as it is a sentence for them.
+ * told to the person, as far as it is a sentence for them; so is what is `missing` from the result.
  */
 export type Worker = (
   draft: Draft<any, any>,
   cancelled: AbortSignal,
-) => Promise<{ result: unknown; settle?: () => void }>
+) => Promise<{ result: unknown; missing?: string; settle?: () => void }>
 
 interface Job {
   id: string
@@ -81,10 +81,10 @@ export function createJobs(app: App, database: Database, workers: Partial<Record
     atWork.set(job.id, cancellation)
     move(job.id, 'RUNNING')
     try {
-      const { result, settle } = await workers[draft.kind]!(draft, cancellation.signal)
+      const { result, missing, settle } = await workers[draft.kind]!(draft, cancellation.signal)
       if (!isOpen) return
       database.transaction(() => {
-        if (!move(job.id, 'SUCCEEDED')) return
+        if (!move(job.id, 'SUCCEEDED', missing)) return
         settle?.()
         database.run('UPDATE ai_drafts SET result = ? WHERE id = ?', JSON.stringify(result), draft.id)
       })

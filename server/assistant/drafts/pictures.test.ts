@@ -208,6 +208,23 @@ test('what takes too long, or is cancelled, keeps nobody else waiting', async ()
   expect((await follow(next, waiting.job_id)).state).toBe('SUCCEEDED')
 })
 
+test('one broken picture of several is named, and keeps none of the other screenshots from being read', async () => {
+  const person = await household.register()
+  const { body: job } = await request(person, 'import', PAYMENTS, broken(1))
+  expect(await follow(person, job.job_id)).toMatchObject({
+    state: 'SUCCEEDED',
+    error_code: expect.stringContaining('第 2 张截图里没有读到'),
+  })
+  const { body: batch } = await person.get(`/api/v1/import-batches/${job.batch_id}`)
+  expect(batch.candidates).toHaveLength(3)
+
+  const { body: receipt } = await request(person, 'receipt', RECEIPT, broken(2))
+  expect(await follow(person, receipt.job_id)).toMatchObject({
+    state: 'FAILED',
+    error_code: expect.stringContaining('打不开或太大，请换一张再试（第 2 张）'),
+  })
+})
+
 const broken = (place: number) => Buffer.concat([RECEIPT.subarray(0, 8), Buffer.from([place])])
 
 test('nobody has so much read that the others wait for days', async () => {

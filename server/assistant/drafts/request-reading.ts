@@ -51,11 +51,15 @@ export async function readEach<Read>(
   readOne: (picture: Buffer) => Promise<Read>,
 ): Promise<Read[]> {
   const pictures: Read[] = []
-  for (const id of request.attachment_ids) {
+  for (const [place, id] of request.attachment_ids.entries()) {
     const picture = readPicture(database, id)
     if (!picture) throw new Failure(LOST)
     requireMembership(database, user_id, book_id)
-    pictures.push(await readOne(picture))
+    const sayWhich = (error: unknown) => {
+      if (!(error instanceof Failure) || request.attachment_ids.length < 2) throw error
+      throw new Failure(`${error.message}（第 ${place + 1} 张）`, { cause: error })
+    }
+    pictures.push(await readOne(picture).catch(sayWhich))
   }
   return pictures
 }

@@ -30,16 +30,28 @@ export const screenshotWorker =
     const { today } = draft.request
     const { currency } = requireMembership(database, draft.user_id, draft.book_id)
     const told = await readByModel(models, draft, 'screenshot', cancelled)
-    const lists = told?.pictures.map((lines) => readLines(lines, today, currency)) ?? []
-    // A picture in which it has found nothing would be left out without a word.
-    const byModel = lists.every(({ length }) => length) ? mergePayments(lists) : []
+    const lists = told?.pictures.map((lines) => readLines(lines, today, currency))
+    // A picture in which it has found nothing may still be readable here.
+    const byModel = lists?.every(({ length }) => length) ? lists : undefined
+    let failure: Failure | undefined
+    /** One that can't be read keeps nobody from booking what the others show. */
+    const passOver = (error: unknown) => {
+      if (!(error instanceof Failure)) throw error
+      failure ??= error
+      return []
+    }
     const readOne = (picture: Buffer) =>
-      read(picture, cancelled, (look) => readScreenshot(look, today, currency), draft.user_id)
-    const payments = byModel.length ? byModel : mergePayments(await readEach(database, draft, readOne))
-    if (!payments.length) throw new Failure('截图里没有找到账单流水，请选择账单列表的截图')
+      read(picture, cancelled, (look) => readScreenshot(look, today, currency), draft.user_id).catch(passOver)
+    const found = byModel ?? (await readEach(database, draft, readOne))
+    const payments = mergePayments(found)
+    if (!payments.length) throw failure ?? new Failure('截图里没有找到账单流水，请选择账单列表的截图')
+    const empty = found.flatMap(({ length }, place) => (length ? [] : place + 1))
     return {
       result: payments.map((payment): Payments[number] => ({ id: randomUUID(), ...payment })),
-      settle: byModel.length ? told?.charge : undefined,
+      missing: empty.length
+        ? `第 ${empty.join('、')} 张截图里没有读到账单流水，如有遗漏请单独再选一次`
+        : undefined,
+      settle: byModel && told?.charge,
     }
   }
 

@@ -85,6 +85,14 @@ test('what another book was asked for is never shown, and its pictures are gone'
   expect(screen.find('[role=alert]').exists()).toBe(false)
 })
 
+test('screenshots in which nothing was found are named beside what the others show', async () => {
+  await open({
+    'GET /api/v1/ai/jobs/job-1': { job_id: 'job-1', state: 'SUCCEEDED', error_code: '第 2 张截图里没有读到' },
+  })
+  await sees('滴滴出行')
+  expect(screen.get('[role=alert]').text()).toContain('第 2 张')
+})
+
 test('records that were booked are told of, though the book changed meanwhile', async () => {
   const booking = later<object>()
   const sent = await open({ 'POST /api/v1/import-batches/batch-1/commit': () => booking.promise })

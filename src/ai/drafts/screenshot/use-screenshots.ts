@@ -56,7 +56,7 @@ export function useScreenshots(review: Drafting) {
       const uploaded = await current(uploadAttachments(readable, book.id))
       const ids = uploaded.map(({ attachment_id }) => attachment_id)
       const { job_id, batch_id } = await current(createScreenshotImportJob(book.id, ids))
-      await pollAiJob(job_id, current, {
+      const { error_code: missing } = await pollAiJob(job_id, current, {
         mostReads: 60,
         failed: '批量识别未完成',
         tooLong: '识别还在进行。稍后再点「开始批量解析账单」，会接着查看结果。',
@@ -68,6 +68,7 @@ export function useScreenshots(review: Drafting) {
         ...candidate,
         included: !['DUPLICATE_CONFIRMED', 'REJECTED'].includes(candidate.state),
       }))
+      if (missing) review.say(missing)
     })
   }
 
