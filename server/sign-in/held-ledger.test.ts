@@ -2,6 +2,9 @@ import { cpSync, rmSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import type { Book } from '@/ledger/types'
 import type { HeldLedger } from '@/protocol/people'
+import { deletePerson } from '../console/people/remove-person'
+import { openDatabase } from '../database/database'
+import { findPerson } from '../people/users'
 import { openDevice } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
 import { invite, join } from '../testing/join-book'
@@ -110,6 +113,24 @@ test('nobody takes the id of another by naming it', async () => {
   }
   // Whoever goes on all the same is somebody new.
   expect((await register(lin.phone)).body.user.id).not.toBe(lin.user.id)
+})
+
+test('whoever registered again elsewhere hears so where their ledger lies, and gets it back once the new account is gone', async () => {
+  const login = (ledger?: HeldLedger) =>
+    household.call('POST', '/api/auth/login', { username: lin.phone, password: 'six by nine', held: ledger })
+  await goBack()
+  const { body } = await register(lin.phone)
+  expect(await login(held)).toMatchObject({
+    status: 409,
+    body: { detail: { code: 'LEDGER_UNPROVEN', message: expect.stringContaining('管理员') } },
+  })
+  expect((await login()).body.user.id).toBe(body.user.id)
+
+  const database = openDatabase(dataFolder)
+  deletePerson(database, findPerson(database, body.user.id)!)
+  database.close()
+  expect((await register(lin.phone, held)).body.user.id).toBe(lin.user.id)
+  expect((await login(held)).status).toBe(200)
 })
 
 test('what the server knows stays with whom it belongs to', async () => {

@@ -1,15 +1,18 @@
 import type { HeldLedger } from '@/protocol/people'
 import { proveOwnership } from '../books/ownership'
 import type { Database } from '../database/database'
+import type { User } from '../people/users'
 import { digestOf } from '../requests/digest'
 import { Refusal } from '../requests/refusal'
 
-/** Their device tells them, and they may begin anew all the same. */
-const LEDGER_UNPROVEN = {
-  code: 'LEDGER_UNPROVEN',
-  message:
-    '服务器已经不认识它。继续注册会得到一个新的空账本，原来的账目就看不到了。请先关闭登录，在同步中心把它导出成文件。',
-} as const
+/** Their device tells them, and they may go on all the same. */
+const warning = (message: string) => new Refusal(409, message, { code: 'LEDGER_UNPROVEN', message })
+
+const UNPROVEN =
+  '服务器已经不认识它。打开新账本以后，这里的账目就看不到了。\n\n如果关闭登录还能看到它们，请先在同步中心导出成文件。'
+
+const REPLACED =
+  '您的号码后来重新注册过。打开新账本以后，这里的账目就看不到了。\n\n想留住这里的账目，请先取消，让管理员删除新账号，再在这台设备上重新注册。新账本会一起删掉。'
 
 /**
  * Gives back what somebody had who registered after the backup from which the server came back: their id, and those of their
@@ -22,7 +25,12 @@ export function readHeldLedger(database: Database, phone: string, held?: HeldLed
     // Digests tell nobody how much of a guess was right.
     return digestOf(proof) === digestOf(proveOwnership(database, phone, held.user_id, id))
   })
-  if (!proven.length) throw new Refusal(409, LEDGER_UNPROVEN.message, LEDGER_UNPROVEN)
+  if (!proven.length) throw warning(UNPROVEN)
   const books = proven.filter(({ id }) => !database.get('SELECT 1 FROM books WHERE id = ?', id))
   return { ...held, books }
+}
+
+/** Whoever the server has lost may have registered again elsewhere. Here they would find that ledger in the place of theirs. */
+export function assertNotReplaced(database: Database, { phone }: User, held?: HeldLedger) {
+  if (readHeldLedger(database, phone, held)) throw warning(REPLACED)
 }

@@ -24,7 +24,7 @@ import { issueSmsCode, spendSmsCode } from '../sms/codes'
 import { readGateway } from '../sms/gateway'
 import { sendMessage } from '../sms/send-message'
 import { createHalfLogins } from './half-logins'
-import { readHeldLedger } from './held-ledger'
+import { assertNotReplaced, readHeldLedger } from './held-ledger'
 
 /** However busy they are: nobody finds a console that was left open yesterday. */
 const OPERATORS_LOGIN = 3600_000
@@ -82,6 +82,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
       throw new Refusal(403, '非管理员账号无权访问 Backyard')
     }
     assertNotBanned(user)
+    assertNotReplaced(database, user, body.held)
     if (!hasSecondFactor(database, user.id)) return signIn(user, request)
     return { code: 202, require_2fa: true, temp_token: halfLogins.open(user) }
   })
@@ -129,6 +130,7 @@ export function signInRoutes(app: App, { database, trials, log, takesNewcomers }
         const user = findUserByName(database, phone) ?? welcome(phone, held)
         if (isOperator(user)) throw new Refusal(403, '管理员请使用密码登录')
         assertNotBanned(user)
+        assertNotReplaced(database, user, held)
         return signIn(user, request)
       })
       return Boolean(signedIn)

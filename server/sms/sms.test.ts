@@ -78,6 +78,17 @@ test('a code opens an account for an unknown number, and later the same one, but
   expect((await ask('login-code', { phone, code: lastCode() })).body.user.id).toBe(body.user.id)
 })
 
+test('whoever hears first that the ledger of their device was lost may go on with the same code', async () => {
+  const phone = '15900000011'
+  await sendCode(phone)
+  expect(await loginBy(phone, lastCode())).toBe(200)
+  pass(60)
+  await sendCode(phone)
+  const held = { user_id: 'lost', books: [] }
+  expect((await ask('login-code', { phone, code: lastCode(), held })).status).toBe(409)
+  expect(await loginBy(phone, lastCode())).toBe(200)
+})
+
 test('a code is good once, for a while, for five tries, and until the next one', async () => {
   const phone = '15900000003'
   await sendCode(phone)

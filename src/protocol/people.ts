@@ -31,6 +31,7 @@ export type PasswordLogin = Static<typeof PasswordLogin>
 export const PasswordLogin = Type.Object({
   username: Type.String(),
   password: Type.String(),
+  held: Type.Optional(HeldLedger),
 })
 
 /** Asks for a code by text message, with which one signs in afterwards. */

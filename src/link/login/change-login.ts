@@ -11,10 +11,12 @@ import {
   markLoginExpired,
   storeCloudCredential,
 } from './credentials'
+import { noteWhoseLedger } from './held-ledger'
 import { dropPrivileges, lockPrivileges } from './privileges'
 
 /** Stores the token of a new login, or signs out. */
 export async function setAuthToken(token?: string, user?: StoredUser) {
+  noteWhoseLedger()
   if (token) {
     const isNew = token !== getAuthToken()
     await storeCloudCredential(token, user)

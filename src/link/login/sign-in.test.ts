@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '@/platform/events'
-import { getActiveBookId } from '@/storage/active-book'
-import { rememberPast } from '@/storage/past'
-import { getAuthToken, hasStoredUser, markLoginExpired } from './credentials'
+import { getActiveBookId, setActiveBook } from '@/storage/active-book'
+import { setAuthToken } from './change-login'
+import { getAuthToken, hasStoredUser } from './credentials'
+import { readHeldLedger } from './held-ledger'
 import { NO_ANSWER } from '../requests/api-errors'
+import { noteSynced } from '../sync/sync-status'
 import { fetchAuthConfig, loginByPassword, registerAccount, verify2FALogin } from './sign-in'
 import { answerRequests, emptyDevice, refusal } from '../test-household'
 
@@ -94,26 +96,21 @@ test('on an address without encryption no password is sent', async () => {
   vi.unstubAllGlobals()
 })
 
-test('whoever registers where their ledger is open without a login shows the server what it holds', async () => {
+test('a device knows whose ledger it holds by their number, also after they have signed out', async () => {
   const own = { ...BOOK, role: 'owner', proof: 'proof' }
-  const sent = answerRequests({
+  answerRequests({
     'POST /api/auth/login': { token: 'token-1', user: USER },
-    'POST /api/auth/register': { token: 'token-2', user: USER },
     'GET /api/books': [own, { ...own, id: 'never opened' }, { ...own, id: 'of others', role: 'editor' }],
   })
   await loginByPassword('he', 'secret')
-  await rememberPast('book-1', 'past')
-  await rememberPast('of others', 'past')
-  markLoginExpired()
-  const form = { phone: USER.phone, password: 'secret' }
-  await registerAccount({ ...form, phone: '13900000000' }, false)
-  await registerAccount(form, true)
-  await registerAccount(form)
-  const registrations = sent.filter(({ path }) => path.endsWith('register'))
+  for (const id of ['of others', 'book-1']) {
+    setActiveBook(id)
+    noteSynced()
+  }
   const { id, name, currency, proof } = own
-  expect(registrations.map(({ body }) => body.held)).toEqual([
-    undefined,
-    undefined,
-    { user_id: 'user-1', books: [{ id, name, currency, proof }] },
-  ])
+  const held = { user_id: 'user-1', books: [{ id, name, currency, proof }] }
+  expect(readHeldLedger(USER.phone)).toEqual(held)
+  await setAuthToken()
+  expect(readHeldLedger(USER.phone)).toEqual(held)
+  expect(readHeldLedger('13900000000')).toBeUndefined()
 })

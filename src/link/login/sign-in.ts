@@ -1,37 +1,32 @@
 import { codeOf, Failure } from '@/base/failure'
 import { appStorage } from '@/platform/app-storage'
 import { entryHeaders } from '@/platform/run-mode'
-import type { AuthConfig, LoginResponse, Registration, StoredUser } from '@/protocol/people'
+import type { AuthConfig, HeldLedger, LoginResponse, Registration, StoredUser } from '@/protocol/people'
 import type { RequestName, Sent } from '@/protocol/requests'
 import { apiUrl } from '../requests/addresses'
 import { NO_ANSWER } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { completeLogin } from './complete-login'
-import { readHeldLedger } from './held-ledger'
 
 /** Passwords take the server a moment on purpose, and a family may come all at once. */
 const PATIENCE = 30_000
 
 const UNENCRYPTED = '这个地址没有加密，不能在这里登录。请改用 https 开头的地址，或在运行服务的电脑上打开。'
 
-export const loginByPassword = (username: string, password: string) =>
-  login('POST /api/auth/login', { body: { username, password } }, '登录失败', {
+export const loginByPassword = (username: string, password: string, held?: HeldLedger) =>
+  login('POST /api/auth/login', { body: { username, password, held } }, '登录失败', {
     headers: entryHeaders(),
     advice: '请检查网络连接或服务器配置',
   })
 
-export const loginByCode = async (phone: string, code: string, anew = false) => {
-  const body = { phone, code, held: anew ? undefined : await readHeldLedger(phone) }
-  return login('POST /api/auth/login-code', { body }, '验证码登录失败', { headers: entryHeaders() })
-}
+export const loginByCode = (phone: string, code: string, held?: HeldLedger) =>
+  login('POST /api/auth/login-code', { body: { phone, code, held } }, '验证码登录失败', {
+    headers: entryHeaders(),
+  })
 
 export const wechatLogin = () => login('POST /api/auth/wechat-login', {}, '微信登录失败')
 
-/** Whoever had an account that the server has lost goes on with the ledger of this device, unless they begin `anew`. */
-export async function registerAccount(form: Registration, anew = false) {
-  const body = { ...form, held: anew ? undefined : await readHeldLedger(form.phone) }
-  return login('POST /api/auth/register', { body }, '注册失败')
-}
+export const registerAccount = (body: Registration) => login('POST /api/auth/register', { body }, '注册失败')
 
 export const sendSmsCode = (phone: string) =>
   askOpenly('POST /api/auth/send-code', { body: { phone } }, '验证码发送失败')

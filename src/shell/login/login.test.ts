@@ -5,7 +5,7 @@ import { effectScope, nextTick } from 'vue'
 import * as link from '@/link/login/sign-in'
 import { LEDGER_UNPROVEN, NO_ANSWER } from '@/link/requests/api-errors'
 import { until } from '@/link/test-household'
-import type { LoginResponse } from '@/protocol/people'
+import type { HeldLedger, LoginResponse } from '@/protocol/people'
 import { cancelDialog, confirmDialog, globalDialog } from '@/ui/dialogs/dialogs'
 import { toast } from '@/ui/dialogs/toast'
 import { pressEscape } from '@/ui/dialogs/use-dialog-focus'
@@ -17,9 +17,10 @@ import { useRegistration } from './use-registration'
 import { useSmsCode } from './use-sms-code'
 import { useSmsLogin } from './use-sms-login'
 
-const page = vi.hoisted(() => ({ webEntry: '', native: false }))
+const page = vi.hoisted(() => ({ webEntry: '', native: false, held: undefined as HeldLedger | undefined }))
 
 vi.mock('@/link/login/sign-in')
+vi.mock('@/link/login/held-ledger', () => ({ readHeldLedger: () => page.held }))
 vi.mock('@/platform/run-mode', async (original) => ({
   ...(await original<object>()),
   get WEB_ENTRY_ID() {
@@ -49,7 +50,7 @@ const login = () =>
 beforeEach(() => {
   vi.resetAllMocks()
   localStorage.clear()
-  Object.assign(page, { webEntry: '', native: false })
+  Object.assign(page, { webEntry: '', native: false, held: undefined })
   scope = effectScope()
   server.fetchAuthConfig.mockResolvedValue({ sms_enabled: true, allow_password_register: true })
   server.loginByPassword.mockResolvedValue({ token: 't', user })
@@ -77,7 +78,7 @@ describe('with account and password', () => {
 
     sheet.agreed.value = true
     await byPassword.submitAccount()
-    expect(server.loginByPassword).toHaveBeenCalledWith('13800138000', ' secret ')
+    expect(server.loginByPassword).toHaveBeenCalledWith('13800138000', ' secret ', undefined)
     expect(signedIn).toHaveBeenCalledWith(user)
     expect(toast.message).toBe('登录成功！当前身份: 普通用户')
   })
@@ -221,30 +222,41 @@ describe('registration', () => {
     registration.password.value = 'secret'
     await registration.submit()
     const form = { phone: '13800138000', password: 'secret', invite_code: 'AB12' }
-    expect(server.registerAccount).toHaveBeenCalledWith(form, false)
+    expect(server.registerAccount).toHaveBeenCalledWith(form)
     expect(localStorage.getItem('cq_pending_invite')).toBeNull()
     expect(localStorage.getItem('cq_last_phone')).toBe('13800138000')
   })
+})
 
-  test('begins anew beside a ledger that the server does not know only for those who want it', async () => {
-    const { registration } = login()
-    registration.phone.value = '13800138000'
-    registration.password.value = registration.code.value = 'secret'
-    server.registerAccount.mockImplementation(async (_, anew) => {
-      if (!anew) throw new Failure('服务器已经不认识它', { code: LEDGER_UNPROVEN })
-      return { token: 't', user }
-    })
-    const register = async (answer: () => void) => {
-      const submitted = registration.submit()
-      await until(() => globalDialog.message === '服务器已经不认识它')
+async function refuseHeld(held?: HeldLedger): Promise<LoginResponse> {
+  if (held) throw new Failure('服务器已经不认识它', { code: LEDGER_UNPROVEN })
+  return { token: 't', user }
+}
+
+test('whoever would get another ledger than the one on this device hears so first, and may go on', async () => {
+  page.held = { user_id: '6', books: [] }
+  server.registerAccount.mockImplementation(({ held }) => refuseHeld(held))
+  server.loginByPassword.mockImplementation((_name, _password, held) => refuseHeld(held))
+  server.loginByCode.mockImplementation((_phone, _code, held) => refuseHeld(held))
+  const { byPassword, bySms, registration } = login()
+  byPassword.account.value = bySms.phone.value = registration.phone.value = '13800138000'
+  byPassword.password.value = registration.password.value = 'secret'
+  bySms.code.value = registration.code.value = '123456'
+
+  for (const submit of [registration.submit, byPassword.submitAccount, bySms.submit]) {
+    for (const [answer, logins] of [
+      [cancelDialog, 0],
+      [confirmDialog, 1],
+    ] as const) {
+      signedIn.mockClear()
+      const submitted = submit()
+      await until(() => globalDialog.visible)
+      expect(globalDialog.message).toBe('服务器已经不认识它')
       answer()
       await submitted
+      expect(signedIn).toHaveBeenCalledTimes(logins)
     }
-    await register(cancelDialog)
-    expect(signedIn).not.toHaveBeenCalled()
-    await register(confirmDialog)
-    expect(signedIn).toHaveBeenCalledOnce()
-  })
+  }
 })
 
 test('a code by SMS is sent once a minute, whichever screen asks', async () => {

@@ -4,6 +4,7 @@ import { loginByPassword, verify2FALogin, wechatLogin } from '@/link/login/sign-
 import { isNativeShell, WEB_ENTRY_ID } from '@/platform/run-mode'
 import type { StoredUser } from '@/protocol/people'
 import { showToast } from '@/ui/dialogs/toast'
+import { askBeforeAnew } from './begin-anew'
 import { rememberAccount, rememberAvatar } from './last-account'
 import { loginName } from './phone-number'
 import { tell, type LoginSheet } from './use-login-sheet'
@@ -55,9 +56,11 @@ export function usePasswordLogin(sheet: LoginSheet) {
     showToast('微信授权成功，已同步您的记账账本！')
   })
 
-  /** Gives the signed-in user, or nothing while the account's second factor is missing. */
+  /** Gives the signed-in user, or nothing while the account's second factor is missing, or when they think better of it. */
   async function signIn(username: string) {
-    const { user, message, require_2fa, temp_token } = await loginByPassword(username, password.value)
+    const reply = await askBeforeAnew(username, (held) => loginByPassword(username, password.value, held))
+    if (!reply) return undefined
+    const { user, message, require_2fa, temp_token } = reply
     if (require_2fa) {
       askForSecondFactor(temp_token)
       return undefined

@@ -41,7 +41,7 @@ export function useRegistration(sheet: LoginSheet, sms: SmsCode) {
       ...(withCode && { code: code.value.trim() }),
       ...(invite && { invite_code: invite }),
     }
-    const reply = await askBeforeAnew((anew) => registerAccount(form, anew))
+    const reply = await askBeforeAnew(number, (held) => registerAccount({ ...form, held }))
     if (!reply) return
     rememberAccount(number)
     sheet.signedIn(reply.user!)

@@ -29,7 +29,7 @@ export function useSmsLogin(sheet: LoginSheet, sms: SmsCode) {
     const number = normalizePhone(phone.value)
     if (!isPhone(number)) return tell('请输入正确的11位手机号', '提示', '📱')
     if (!code.value.trim()) return tell('请输入验证码', '提示', '🔑')
-    const reply = await askBeforeAnew((anew) => loginByCode(number, code.value.trim(), anew))
+    const reply = await askBeforeAnew(number, (held) => loginByCode(number, code.value.trim(), held))
     if (!reply) return
     sheet.signedIn(reply.user!)
     showToast('登录成功，欢迎使用！')
