@@ -355,8 +355,11 @@ test('two payments of one amount on one day are told apart by their accounts and
     id: 'card',
     data: { name: '招商银行', type: 'DEBIT_CARD' },
   })
-  const typed = device.event('transaction', 'CREATE', device.record({ account_id: alipay!.id }))
-  await device.push(card, typed)
+  const typed = [
+    device.record({ account_id: alipay!.id }),
+    device.record({ account_id: wechat!.id, amount_minor: 300 }),
+  ]
+  await device.push(card, ...typed.map((record) => device.event('transaction', 'CREATE', record)))
   expect(await upload(person, ofApp('零钱'))).toMatchObject({ inserted_count: 1 })
 
   // The bank tells of the first coffee as well, and of one that nobody has noted. The other two were not paid by it.
@@ -367,7 +370,8 @@ test('two payments of one amount on one day are told apart by their accounts and
   expect(await upload(person, ofApp('零钱', '招商银行(1234)'))).toMatchObject({ inserted_count: 1 })
   expect(await upload(person, statement)).toMatchObject({ inserted_count: 1, alike_lines: [3] })
   const booked = await recordsOf(person)
-  expect(booked.map(({ trans_time, account_id }) => [trans_time, account_id])).toEqual([
+  const coffees = booked.filter(({ amount_minor }) => amount_minor === 1250)
+  expect(coffees.map(({ trans_time, account_id }) => [trans_time, account_id])).toEqual([
     ['08:30:00', alipay!.id],
     ['10:30:00', wechat!.id],
     ['11:30:00', 'card'],
@@ -378,11 +382,11 @@ test('two payments of one amount on one day are told apart by their accounts and
 test('an account says nothing where all records were left on the one that is proposed', async () => {
   const person = await household.register()
   const device = await openDevice(person)
-  const typed = Array.from({ length: 10 }, (_, place) => device.record({ amount_minor: 1000 + place }))
+  const typed = [1000, 1001].map((amount_minor) => device.record({ amount_minor }))
   await device.push(...typed.map((record) => device.event('transaction', 'CREATE', record)))
   const payments = typed.map(({ amount }) => `2026-05-01,支出,${amount},便利店,余额`)
   const bills = `支付宝交易明细\n日期,收/支,金额,交易对方,支付方式\n${payments.join('\n')}`
-  expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, skipped_count: 10 })
+  expect(await upload(person, bills)).toMatchObject({ inserted_count: 0, skipped_count: 2 })
 })
 
 test('whoever pays with a card through an app may have noted either', async () => {

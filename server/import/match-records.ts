@@ -16,13 +16,10 @@ const NEAR = 10
 /** These know when somebody paid. The others were typed at any time. */
 const EXACT = ['CSV_IMPORT', 'AUTOMATION_NOTIFICATION', 'AI_SCREENSHOT', 'AI_RECEIPT']
 
-/** So many records show whether somebody tells their accounts apart. */
-const ENOUGH = 10
-
 /** Whoever leaves all that they type on one account, as it was proposed, says nothing by it of how they paid. */
 export function tellAccountsApart(records: TransactionRow[]): boolean {
   const typed = records.filter((record) => record.type === 'EXPENSE' && !isExact(record))
-  return typed.length < ENOUGH || new Set(typed.map(({ account_id }) => account_id)).size > 1
+  return new Set(typed.map(({ account_id }) => account_id)).size > 1
 }
 
 /**
