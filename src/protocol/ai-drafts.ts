@@ -9,7 +9,7 @@ export type AiJobState = 'QUEUED' | 'RUNNING' | 'SUCCEEDED' | 'FAILED' | 'CANCEL
 export interface AiJob {
   job_id: string
   state: AiJobState
-  /** Why it failed, in a sentence for the person. */
+  /** Why it failed, or what is missing from the result, in a sentence for the person. */
   error_code?: string | null
   /** What came of it, where that is asked for by an id of its own. */
   receipt_id?: string

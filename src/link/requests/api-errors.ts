@@ -20,7 +20,7 @@ export const VAULT_LOCKED = 'VAULT_LOCKED'
 export const CONFLICT = 'CONFLICT'
 /** The person is no longer a member of the book. */
 export const BOOK_LEFT = 'BOOK_LEFT'
-/** The server has lost whose ledger it is that is open on the device, and the device can't prove it. */
+/** The server has lost whose ledger lies on the device, and would open another in its place. */
 export const LEDGER_UNPROVEN = 'LEDGER_UNPROVEN'
 /** The browser has to pass the entrance of the console again. */
 export const ENTRANCE_CLOSED = 'ENTRANCE_CLOSED'
