@@ -7,7 +7,10 @@ import { hasPass } from './passes'
 import type { Unlocks } from './unlocks'
 
 // The page knows both by their codes, whatever it believed before.
-const ENTRANCE = { code: 'ENTRANCE_CLOSED', message: '请先通过管理入口，再使用后台' }
+const ENTRANCE = {
+  code: 'ENTRANCE_CLOSED',
+  message: '管理入口已关闭，请在新标签页里打开管理链接，再回到这里重试',
+}
 const LOCKED = { code: 'CONSOLE_LOCKED', message: '请先解锁明文，再进行这项操作' }
 
 /** Lets only operators through to the routes of `scope`, and only in a browser that has passed the entrance. */
