@@ -1,8 +1,8 @@
 import { moneyText } from '@/ledger/money-text'
 import type { Guarded } from '@/protocol/console/guarded'
 
-/** The server masks a figure or a note with four of these. People write them, too. */
-export const isMasked = (value: unknown) => typeof value === 'string' && /[·*]{4}/.test(value)
+/** Whether the server hides a figure or a note. A note that somebody wrote may have dots or stars in it, too. */
+export const isMasked = (value: unknown) => value === '¥ ····' || value === '····'
 
 /** A sum for the eye, without its sign. A masked one stays as the server sent it, and so does any other text. */
 export function formatNumber(value: Guarded | null | undefined, currency = 'CNY'): string {

@@ -21,7 +21,7 @@ const row = (id: string, isMasked: boolean) => ({
   account_name: '微信',
   amount: isMasked ? '¥ ····' : 1234.5,
   currency: 'CNY',
-  notes: isMasked ? '····' : `note of ${id}`,
+  notes: isMasked ? '····' : `card **** 8888, note of ${id}`,
   book_id: 'home',
   book_name: 'Home',
 })
