@@ -65,7 +65,7 @@ test.each([
   'a record lands in the own book of the operator, whichever is looked at; sent %s it is told as %s',
   async (isSent, title) => {
     vi.mocked(syncNow).mockResolvedValue(isSent)
-    expect(dialogs.text()).toContain('前台当前打开的账本「管家的账本」')
+    expect(dialogs.text()).toContain('您在前台打开的账本「管家的账本」')
     await record('12.5')
     expect(globalDialog).toMatchObject({ title, message: expect.stringContaining('管家的账本') })
     expect(listBookRows('book-1')).toMatchObject([

@@ -54,7 +54,7 @@ export function useNewRecord() {
         account_name: account.value?.name,
         notes: newTxNotes.value.trim() || undefined,
       })
-      const there = `前台当前打开的账本「${book.value?.name}」`
+      const there = `您在前台打开的账本「${book.value?.name}」`
       showCreateTxModal.value = false
       newTxAmount.value = ''
       newTxNotes.value = ''
