@@ -3,11 +3,11 @@ import { dispatchPendingAppEvent, subscribeAppEvents, type AppEventHandlers } fr
 import { notifyNativeAppReady } from '@/platform/bridges'
 import type { Disposables } from '@/platform/disposables'
 import { showAppAlert } from '@/ui/dialogs/dialogs'
-import { closeAllLayers, selectTab, show } from '../navigation'
+import { closeAllLayers, open, selectTab, show } from '../navigation'
 import { beginRecord } from '../record-entry'
 import { openActionUrl } from './action-urls'
 import { followConsoleLink } from './console-link'
-import { openScreen } from './linked-screens'
+import { beginsRecord, openScreen } from './linked-screens'
 import { quickRecordFromTemplate } from './quick-record'
 
 const handlers: AppEventHandlers = {
@@ -29,12 +29,17 @@ const handlers: AppEventHandlers = {
 
 /** Does what the shell asks from now on, what it asked while the page was not ready, and what the address asked. */
 export function followLinks({ add, on }: Disposables, asked: URLSearchParams) {
+  // Whoever was quick has begun a record by now, and goes on with it. The link may still tell of which type it is.
+  const isRecording = open.keypad
   followConsoleLink(asked)
   on(window, 'hashchange', () => followConsoleLink())
   add(subscribeAppEvents(handlers))
   notifyNativeAppReady()
   dispatchPendingAppEvent()
-  for (const parameter of ['view', 'modal', 'action']) openScreen(asked.get(parameter), asked)
+  for (const parameter of ['view', 'modal', 'action']) {
+    const name = asked.get(parameter)
+    if (!isRecording || beginsRecord(name)) openScreen(name, asked)
+  }
   if (asked.get('action') === 'template_record') void quickRecordFromTemplate(asked.get('template_id'))
 }
 

@@ -76,6 +76,8 @@ const SCREENS: Record<string, (details: Details) => void> = {
   record: keypad,
 }
 
+export const beginsRecord = (name: string | null) => SCREENS[name ?? ''] === keypad
+
 /** Clears the page and opens the screen. A name that nobody knows leaves everything as it is, and gives false. */
 export function openScreen(name: string | null | undefined, details: Details = new URLSearchParams()) {
   const section = resolveSettingsSection(name)
