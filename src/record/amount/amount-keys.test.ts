@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { evaluateAmountExpression } from '@/ledger/amount-expression'
-import { isAmountKey, pressAmountKey, type AmountKey } from './amount-keys'
+import { hasOperator, isAmountKey, pressAmountKey, type AmountKey } from './amount-keys'
 
 /** `<` stands for the backspace key. */
 const type = (keys: string) =>
@@ -28,6 +28,10 @@ test.each([
   ['10.5', 'JPY', '11'],
 ])('the keys %s in %s come to %s', (keys, currency, result) => {
   expect(evaluateAmountExpression(type(keys), currency)).toBe(result)
+})
+
+test('a result below zero has been worked out', () => {
+  expect(['5-8', '-3.00', '-3.00+4'].map(hasOperator)).toEqual([true, false, true])
 })
 
 test('only the keys of the amount count as such', () => {

@@ -9,7 +9,8 @@ export function pressAmountKey(text: string, key: AmountKey): string {
   return text === '0' ? key : text + key
 }
 
-export const hasOperator = (text: string) => /[+-]/.test(text)
+/** Whether there is something to work out. A result below zero begins with its sign. */
+export const hasOperator = (text: string) => /.[+-]/.test(text)
 
 export const isAmountKey = (key: string): key is AmountKey => /^([\d.+-]|Backspace)$/.test(key)
 
