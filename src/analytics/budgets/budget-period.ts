@@ -14,9 +14,12 @@ export function thisMonth() {
   return { year, month }
 }
 
-/** 05月 or 2024年 */
-export const periodName = ({ type, year, month }: ChosenPeriod) =>
-  type === 'MONTH' ? `${twoDigits(month)}月` : `${year}年`
+/** 05月 or 2024年. A month of another year is told with it: 2024年05月. */
+export function periodName({ type, year, month }: ChosenPeriod) {
+  const yearName = `${year}年`
+  if (type === 'YEAR') return yearName
+  return (year === thisMonth().year ? '' : yearName) + `${twoDigits(month)}月`
+}
 
 export function isCurrentPeriod({ year, month }: Pick<BudgetSummary, 'year' | 'month'>): boolean {
   const now = thisMonth()
