@@ -122,6 +122,13 @@ test.each([
   expect(june(checkpoint(rows, [budget(250_000)]), day).burn_rate).toMatchObject(pace)
 })
 
+test('a car that was bought in one of the last months is not expected again', () => {
+  const car = fact(20_000_000, { trans_date: '2024-04-20' })
+  const rows = [...['2024-03', '2024-04', '2024-05'].flatMap(usualMonth), car, fact(200_000)]
+  const pace = { status: 'HEALTHY', projected_spend: 2300 }
+  expect(june(checkpoint(rows, [budget(250_000)]), '2024-06-04').burn_rate).toMatchObject(pace)
+})
+
 test.each([
   [1001, '2024-06-04', { projected_spend: 75.08, projected_gap: 224.92 }],
   [29_971, '2024-06-28', { daily_recommended: 0.15 }],

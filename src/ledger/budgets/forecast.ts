@@ -7,7 +7,7 @@ import type { SpendingBetween } from './spending'
 export interface Forecast {
   /** What the period will have cost. */
   total: bigint
-  /** What a month costs on average. Without former months the period goes on as it began. */
+  /** What a month usually costs. Without former months the period goes on as it began. */
   usual?: bigint
 }
 
@@ -27,7 +27,7 @@ export function forecastSpending(period: BudgetPeriod, spentBetween: SpendingBet
 
 type Spent = (first: string, last: string) => bigint
 
-/** What the last months and the days after this one have cost on average, if the book knows these days of any. */
+/** What the last months and the days after this one have usually cost, if the book knows these days of any. */
 function readFormerMonths(today: string, spent: Spent) {
   const day = Number(today.slice(8))
   const lastDay = Number(dayIn(monthOf(today), 31).slice(8))
@@ -41,10 +41,15 @@ function readFormerMonths(today: string, spent: Spent) {
     // Whoever recorded nothing for a whole month was away from the book, not from the shops.
     .filter(({ whole }) => whole)
   if (!costs.length) return undefined
-  return { whole: average(costs.map(({ whole }) => whole)), rest: average(costs.map(({ rest }) => rest)) }
+  return { whole: median(costs.map(({ whole }) => whole)), rest: median(costs.map(({ rest }) => rest)) }
 }
 
-const average = (amounts: bigint[]) => roundDivide(sumExact(amounts), 1n, BigInt(amounts.length))
+/** Whoever bought a car in one month of three does not buy a third of one in each. */
+function median(amounts: bigint[]) {
+  const last = amounts.length - 1
+  const sorted = [...amounts].sort((a, b) => Number(a - b))
+  return roundDivide(sorted[Math.floor(last / 2)]! + sorted[Math.ceil(last / 2)]!, 1n, 2n)
+}
 
 /** What a month or a year would leave, if everything else went on as before, in whole units of the currency. */
 export function forecastSavings(usualSpending: number, budget: number): number {
