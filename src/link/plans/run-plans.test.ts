@@ -138,7 +138,7 @@ test('a plan that fails says why, keeps the day of its last run, and holds up no
 
   expect(await runDuePlans()).toMatchObject([{ id: 'fine' }])
   const error = '请在计划中重新选择有效分类和账户'
-  expect(reviews).toEqual([{ id: 'broken', message: error }])
+  expect(reviews).toEqual([{ id: 'broken', title: '房租', message: error }])
   expect(readPlanStatus('broken')).toEqual({ date: '2024-05-05', error })
   stop()
 })

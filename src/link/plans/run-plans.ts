@@ -79,10 +79,10 @@ async function bookDuePlans(identity: SessionIdentity): Promise<ScheduledPlan[]>
   return booked
 }
 
-function reportFailure({ id }: ScheduledPlan, message: string) {
+function reportFailure({ id, title }: ScheduledPlan, message: string) {
   const { date } = readPlanStatus(id)
   writePlanStatus(id, { date, error: message })
-  announce('scheduled:needs-review', { id, message })
+  announce('scheduled:needs-review', { id, title, message })
 }
 
 /** The category and the account that the plan means, if there is no doubt about either. */
