@@ -4,7 +4,7 @@ export interface SpendingInsights {
   spending_velocity_daily?: number
   /** What was spent so far, and what the rest of the month usually costs. */
   projected_month_total?: number
-  /** What a month costs on average, if the book knows former ones. */
+  /** What a month usually costs, if the book knows former ones. */
   usual_month_total?: number
   /** The month has no records yet: these are the figures of the last one that has some. */
   is_fallback?: boolean

@@ -10,7 +10,7 @@ export interface MonthDay {
 export interface Pace {
   daily: number
   projected: number
-  /** What a month costs on average. */
+  /** What a month usually costs. */
   usual?: number
 }
 
