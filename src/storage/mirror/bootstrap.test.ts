@@ -83,6 +83,14 @@ test('changes of categories since they were listed are still to come after the d
   expect((await contents(store)).meta[cursorKey(BOOK)]).toBe(7)
 })
 
+test('a download that another one has overtaken brings back nothing that was deleted meanwhile', async () => {
+  const newer = page([], { snapshot_id: 's2', anchor_seq: 12, observed_seq: 12 })
+  await stageBootstrapPage(store, newer, null, ignore)
+  await finishBootstrap(store, BOOK, 's2', ignore)
+  const late = stageBootstrapPage(store, page([listed('deleted')]), null, ignore)
+  await expect(late).rejects.toThrow('恢复分页已过期或被另一标签推进')
+})
+
 test('a restart forgets the pages of the broken download', async () => {
   await stageBootstrapPage(store, page([listed('old')], { has_more: true, next_cursor: 'p2' }), null, ignore)
   await stageBootstrapPage(store, page([listed('a')], { snapshot_id: 's2' }), null, ignore)

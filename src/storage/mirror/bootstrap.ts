@@ -41,14 +41,18 @@ export async function stageBootstrapPage(
   if (!isValidPage(page)) throw new Failure('全量恢复页面无效，未修改账本')
   const { book_id, snapshot_id, anchor_seq, observed_seq, rows, has_more, next_cursor } = page
   await store.trackedTransaction(['meta', 'bootstrap_rows'], 'readwrite', async (transaction) => {
-    const [revision = 0, state] = await Promise.all([
+    const [revision = 0, state, seen = 0] = await Promise.all([
       transaction.meta.value(cacheRevisionKey(book_id)),
       transaction.meta.value(bootstrapKey(book_id)),
+      transaction.meta.value(cursorKey(book_id)),
     ])
     guard()
     const continues =
       state?.snapshot_id === snapshot_id && state.next_cursor === cursor && state.anchor_seq === anchor_seq
-    if (cursor && !continues) throw new Failure('恢复分页已过期或被另一标签推进，请重新加载')
+    // The feed does not tell again what happened until then: an older download would bring back what was deleted.
+    if (cursor ? !continues : anchor_seq < seen) {
+      throw new Failure('恢复分页已过期或被另一标签推进，请重新加载')
+    }
 
     if (!cursor) await removeStagedRows(transaction, 'bootstrap_rows', book_id, snapshot_id)
     for (const some of chunksOf(rows)) {
