@@ -33,9 +33,16 @@ export async function applyDeltaPage(
   )
 }
 
-/** Keeps records that the server listed, except where a newer state or a waiting change stands here. */
-export async function cacheServerRows(rows: TransactionRow[], bookId = getActiveBookId()) {
-  await runInSessionQueue((store) => cacheRows(store, bookId, rows))
+/**
+ * Keeps records that the server listed, except where a newer state or a waiting change stands here. `wasDownloaded` tells
+ * whether the whole book was here when they were asked for.
+ */
+export async function cacheServerRows(
+  rows: TransactionRow[],
+  bookId = getActiveBookId(),
+  wasDownloaded = true,
+) {
+  await runInSessionQueue((store) => cacheRows(store, bookId, rows, wasDownloaded))
 }
 
 /**

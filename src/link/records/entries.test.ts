@@ -3,8 +3,10 @@ import { scheduledSource } from '@/ledger/record-sources'
 import type { CategoryRow } from '@/ledger/types'
 import { setActiveBook } from '@/storage/active-book'
 import { cacheEntryMetadata } from '@/storage/intake'
+import { finishBootstrap, stageBootstrapPage } from '@/storage/mirror/bootstrap'
 import { listOutbox } from '@/storage/outbox'
 import { resetRepositorySession } from '@/storage/session'
+import { LocalStore } from '@/storage/store/store'
 import { listBookRows } from '@/storage/views'
 import {
   createTransaction,
@@ -14,7 +16,7 @@ import {
   type EntryInput,
 } from './entries'
 import { buildMonthBill, getMonthlySummaries, loadMonthBill, loadMonthlyBillSummaries } from './month-views'
-import { answerRequests, emptyDevice, signInHere } from '../test-household'
+import { answerRequests, emptyDevice, later, signInHere, until } from '../test-household'
 
 const LUNCH: EntryInput = {
   type: 'EXPENSE',
@@ -99,6 +101,26 @@ describe('nothing is recorded', () => {
     await expect(createTransaction({ ...LUNCH, ...input })).rejects.toThrow(message)
     expect([listBookRows(), listOutbox()]).toEqual([[], []])
   })
+})
+
+test('a month asked for before another tab had the whole book brings back nothing that was deleted', async () => {
+  const month = later<object>()
+  const sent = answerRequests({ 'GET /api/transactions/month': () => month.promise })
+  const shown = loadMonthBill('2024-05')
+  await until(() => sent.length === 1)
+  const tab = new LocalStore('user-1')
+  const book = {
+    book_id: 'book-1',
+    snapshot_id: 'all',
+    anchor_seq: 0,
+    observed_seq: 0,
+    rows: [],
+    has_more: false,
+  }
+  await stageBootstrapPage(tab, book, null, () => {})
+  await finishBootstrap(tab, 'book-1', 'all', () => {})
+  month.settle({ days: [{ items: [{ ...LUNCH, id: 'deleted' }] }] })
+  expect((await shown).days).toEqual([])
 })
 
 test('a plan that runs twice records once', async () => {

@@ -9,7 +9,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity, type SessionIdentity } from '@/storage/identity'
 import { cacheServerRows } from '@/storage/intake'
 import { ensureRepositoryReady, isRepositoryHydrated } from '@/storage/session'
-import { copyRow, readRecordsOf } from '@/storage/views'
+import { copyRow, isBookDownloaded, readRecordsOf } from '@/storage/views'
 import { assertSameBook } from '../books/same-book'
 import { openLedger } from '../books/writable-book'
 import { getAuthToken, hasStoredUser } from '../login/credentials'
@@ -71,11 +71,13 @@ export async function loadMonthlyBillSummaries(): Promise<MonthSummaryRow[]> {
 }
 
 async function bringMonth(year_month: string, { bookId }: SessionIdentity) {
+  const wasDownloaded = isBookDownloaded()
   const sent = { book_id: bookId, query: { year_month } }
   const { days } = await ask('GET /api/transactions/month', sent, '', { patience: 10_000 })
   await cacheServerRows(
     days.flatMap((day) => day.items),
     bookId,
+    wasDownloaded,
   )
 }
 

@@ -12,7 +12,12 @@ import { knownVersion, readMirrorRow, type ObservedRecord } from './mirror-row'
 const ROWS_AT_ONCE = 250
 
 /** Takes in rows as the server listed them, except where a newer state or a waiting change stands here. */
-export async function cacheRows(store: LocalStore, bookId: string, rows: TransactionRow[]) {
+export async function cacheRows(
+  store: LocalStore,
+  bookId: string,
+  rows: TransactionRow[],
+  wasDownloaded = true,
+) {
   if (!bookId) throw new Failure('缺少账本标识')
   if (rows.some((row) => !row.id || (row.book_id && row.book_id !== bookId))) {
     throw new Failure('缓存包含其他账本流水')
@@ -24,6 +29,8 @@ export async function cacheRows(store: LocalStore, bookId: string, rows: Transac
       transaction.meta.value(cacheRevisionKey(bookId)),
       transaction.meta.value(bootstrapKey(bookId)),
     ])
+    // The feed does not tell again what was deleted before the download: an older list would bring it back.
+    if (download?.completed && !wasDownloaded) return
     const downloading = download !== undefined && !download.completed
     const take = (row: TransactionRow) => takeListedRow(transaction, bookId, row, revision + 1, downloading)
     let hasNews = false
