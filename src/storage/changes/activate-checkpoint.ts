@@ -21,19 +21,13 @@ export async function activateFinancialCheckpoint(
     }
     const { settled, ...checkpoint } = stage
     transaction.meta.set(checkpointKey(bookId), { ...checkpoint, saved_at: Date.now() })
-    await dropSettledIntents(transaction, settled)
+    // It holds what the feed had brought by then, and what was booked when its download began and not changed anew since.
+    for (const { kind, id, sync_id, seq = Infinity } of await transaction.meta.family(intentKey(bookId))) {
+      const key = intentKey(bookId, kind, id)
+      if (seq <= stage.seq || (sync_id && sync_id === settled[key])) transaction.meta.delete(key)
+    }
     await addMissingIntents(transaction, bookId)
   })
-}
-
-/** A change that was made anew since the download began is not in it, and keeps its intent. */
-async function dropSettledIntents(transaction: StoreTransaction, settled: Record<string, string>) {
-  await Promise.all(
-    Object.entries(settled).map(async ([key, syncId]) => {
-      const intent = await transaction.meta.record(key)
-      if (intent?.value.sync_id === syncId) transaction.meta.delete(key)
-    }),
-  )
 }
 
 /** Changes that an older version of the application queued have no intent yet. */

@@ -5,8 +5,9 @@ import { activateFinancialCheckpoint } from '../changes/activate-checkpoint'
 import { mutate } from '../changes/mutate'
 import { intentKey, requiredSeqKey } from '../store/meta-keys'
 import type { LocalStore } from '../store/store'
-import { BOOK, change, contents, openLedger, record } from '../store/test-ledger'
+import { BOOK, change, contents, fed, openLedger, record } from '../store/test-ledger'
 import { readFinancialCheckpoint, requireFinancialSeq, stageFinancialCheckpoint } from './checkpoint'
+import { applyDelta } from './delta'
 
 let store: LocalStore
 
@@ -83,6 +84,18 @@ test('a download that broke off can be repeated, beside the active checkpoint', 
   await stage(secondPage({ snapshot_id: 's2', seq: 6 }), 'p2')
   await activateFinancialCheckpoint(store, BOOK, 's2', ignore)
   expect(await readFinancialCheckpoint(store, BOOK)).toMatchObject({ seq: 6, rows: { length: 2 } })
+})
+
+test('a checkpoint does not take the place of a newer one', async () => {
+  await download({ seq: 6 })
+  await expect(download({ snapshot_id: 's2' })).rejects.toThrow('财务分页已变化')
+})
+
+test('a checkpoint holds what the feed has brought while it came', async () => {
+  await download({})
+  await applyDelta(store, BOOK, [fed(6, { id: 'deleted since' })], 6)
+  await download({ snapshot_id: 's2', seq: 7 })
+  expect((await contents(store)).meta[intentKey(BOOK, 'transaction', 'deleted since')]).toBeUndefined()
 })
 
 test('an empty book has a checkpoint too', async () => {

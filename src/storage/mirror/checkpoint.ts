@@ -57,9 +57,9 @@ export async function stageFinancialCheckpoint(
       transaction.meta.value(checkpointKey(book_id)),
     ])
     guard()
-    if (cursor && !(stage && continues(stage, page, cursor))) {
-      throw new Failure('财务分页已变化，请重新下载')
-    }
+    // What the active checkpoint holds is no longer kept beside it: an older one would lack it.
+    const fits = cursor ? stage && continues(stage, page, cursor) : page.seq >= (active?.seq ?? 0)
+    if (!fits) throw new Failure('财务分页已变化，请重新下载')
     const next = nextStage(page, cursor ? stage : undefined, settled)
     // What an earlier download left, of this snapshot too, makes room for the new one.
     if (!cursor) await removeStagedRows(transaction, 'projection_rows', book_id, active?.snapshot_id)
