@@ -18,6 +18,13 @@ test('all changes of this device lie over what the server has; what both agree i
   expect(textsOf({ amount: '90', notes: '火锅' })).toEqual(['金额 ¥90.00 ¥88.00 ¥68.00', '分类 聚餐 餐饮 '])
 })
 
+test('a photo that was added here stands against another one from there', () => {
+  const group = groupOf([refused({ intent: { images: '["here"]' } })])
+  const compare = (images?: string) => compareVersions(group, { snapshot: snapshotOf([dinner({ images })]) })
+  expect(compare()).toMatchObject([{ label: '凭证', local: '1 张', server: '—' }])
+  expect(compare('["there"]')).toMatchObject([{ label: '凭证', local: '1 张', server: '1 张（不同）' }])
+})
+
 test('without a difference there is still what it is about', () => {
   const deletion = groupOf([refused({ action: 'DELETE' })])
   expect(compareVersions(deletion, { snapshot: snapshotOf([dinner()]) })).toMatchObject([

@@ -4,6 +4,7 @@ import type { OutboxAction, OutboxEntity, OutboxEvent } from '@/ledger/outbox-ev
 import type { ConflictGroup } from '@/storage/conflicts/conflict-groups'
 import { eventEntityIds } from '@/storage/changes/outbox-order'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
+import { imagesOf } from './package/manifest'
 import { amountText, balanceText, dayText, NOTHING, plainText, type Side } from './side-texts'
 
 /** One line of the comparison. */
@@ -19,7 +20,7 @@ export interface ComparedField {
 }
 
 /** The name of a field, or what makes its text. The first one tells what a side is about. */
-type Field = [label: string, source: string | ((side: Side) => string)]
+type Field = [label: string, source: string | ((side: Side, local: Side) => string)]
 
 const FIELDS: Record<OutboxEntity, Field[]> = {
   transaction: [
@@ -30,6 +31,7 @@ const FIELDS: Record<OutboxEntity, Field[]> = {
     ['账户', 'account_name'],
     ['标签', (side) => entryTags(side).join(' ') || NOTHING],
     ['备注', 'notes'],
+    ['凭证', receiptsText],
   ],
   category: [
     ['名称', 'name'],
@@ -47,6 +49,14 @@ const FIELDS: Record<OutboxEntity, Field[]> = {
     ['余额', balanceText],
     ['备注', 'remark'],
   ],
+}
+
+/** The server may have as many, and others. */
+function receiptsText({ images }: Side, local: Side): string {
+  const [shown, here] = [imagesOf(images), imagesOf(local.images)]
+  if (!shown.length) return NOTHING
+  const areOthers = shown.length === here.length && shown.some((image) => !here.includes(image))
+  return `${shown.length} 张${areOthers ? '（不同）' : ''}`
 }
 
 const SHARED_BY_BOTH_LEGS = ['amount', 'trans_date', 'trans_time', 'notes', 'tag', 'tags']
@@ -133,7 +143,7 @@ const compareSides = (fields: Field[], local: Side, server?: Side, former = serv
   fields.map(([label, source]) => {
     const read = (side?: Side) => {
       if (!side) return NOTHING
-      return typeof source === 'string' ? plainText(side[source]) : source(side)
+      return typeof source === 'string' ? plainText(side[source]) : source(side, local)
     }
     const [here, there, before] = [local, server, former].map(read) as [string, string, string]
     return {

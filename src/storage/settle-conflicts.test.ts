@@ -23,7 +23,7 @@ beforeEach(async () => {
   signIn()
   tab = await openTab()
   await tab.cacheServerRows([lunch('a', { amount_minor: 1250, version: 1 })])
-  const { sync_id } = await tab.enqueueMutation('UPDATE', { id: 'a', amount: '20.00' })
+  const { sync_id } = await tab.enqueueMutation('UPDATE', { id: 'a', amount: '20.00', images: '["photo"]' })
   await tab.recordRejections([{ sync_id, code: 'VERSION_CONFLICT', message: '记录已被修改' }])
   key = (await tab.loadConflictGroups())[0]!.key
 })
@@ -53,11 +53,13 @@ test('the own change goes out again on top of the server’s record', async () =
     amount: '20.00',
     amount_minor: 2000,
     notes: '和同事',
+    images: '["photo"]',
   }
   expect(tab.selectOutboxBatch()).toMatchObject([{ sync_id: new_sync_ids[0], action: 'UPDATE', payload }])
   expect(tab.getActiveRow('a')).toMatchObject({
     amount: 20,
     notes: '和同事',
+    images: '["photo"]',
     version: 4,
     sync_status: 'pending',
   })

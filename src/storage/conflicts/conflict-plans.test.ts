@@ -92,6 +92,13 @@ test('a transfer goes out with both its records, or not at all', () => {
     affected_ids: ['out', 'in'],
     payload: { id: 'out', book_id: BOOK, version: 2, ...shared },
   })
+  const photo = refused('UPDATE', { id: 'out', ...shared, images: '["photo"]' }, 1)
+  const notes = refused('UPDATE', { id: 'in', ...shared, notes: '工资卡' }, 2)
+  expect(resubmit([photo], snapshotOf(legs)).preview.payload).toMatchObject({
+    id: 'out',
+    images: '["photo"]',
+  })
+  expect(() => resubmit([photo, notes], snapshotOf(legs))).toThrow('不支持自动重提的字段 images')
   const oneLeg = snapshotOf(legs.slice(0, 1), { missing_ids: ['in'] })
   expect(() => resubmit([event], oneLeg)).toThrow(
     '转账双腿的批次、方向、金额或版本不一致，需先服务端对账修复',

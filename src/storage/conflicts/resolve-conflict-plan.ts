@@ -6,6 +6,7 @@ import type { TransactionRow } from '@/ledger/types'
 import { storedUserId } from '@/platform/app-storage'
 import type { RecoverySnapshot } from '@/protocol/recovery-snapshot'
 import { setAdjustmentLogState } from '../changes/adjustment-log'
+import { changedLeg } from '../changes/mutate-transfer'
 import { compareOutboxEvents } from '../changes/outbox-order'
 import { writeProjectionIntents } from '../changes/projection-intents'
 import { plainCopy } from '../plain-copy'
@@ -198,7 +199,7 @@ async function queueEvents(transaction: StoreTransaction, events: OutboxEvent[],
     if (event.action === 'DELETE') {
       for (const id of preview.affected_ids) transaction.delete('transactions', [book_id, id])
     } else {
-      const changed = liveRows(snapshot).map((row) => changedRow(row, event.payload))
+      const changed = liveRows(snapshot).map((row) => changedLeg(row, { ...row, ...event.payload }))
       for (const row of changed) transaction.put('transactions', row)
     }
     const queued = { ...event, local_seq: ++seq }
@@ -209,17 +210,3 @@ async function queueEvents(transaction: StoreTransaction, events: OutboxEvent[],
 }
 
 const liveRows = ({ transactions }: RecoverySnapshot) => transactions.filter((row) => !isDeletedRow(row))
-
-function changedRow(
-  row: TransactionRow,
-  {
-    amount = row.amount,
-    amount_minor = row.amount_minor,
-    trans_date = row.trans_date,
-    trans_time = row.trans_time,
-    notes = row.notes,
-  }: Partial<TransactionRow>,
-): TransactionRow {
-  const changes = { amount: Number(amount), amount_minor, trans_date, trans_time, notes }
-  return { ...row, ...changes, version: row.version! + 1, sync_status: 'pending' }
-}

@@ -15,6 +15,8 @@ export interface ResubmitPatch {
   notes?: string | null
 }
 
+type SentFields = ResubmitPatch & Pick<TransactionRow, 'images'>
+
 export interface Resubmission {
   /** Nothing when the server's state already is what the person wanted. */
   event?: RecordEvent
@@ -48,7 +50,7 @@ export function resubmitChanges(
   }
 
   const rows = new Map(snapshot.transactions.map((row) => [row.id, row]))
-  const { fields, isDeletion } = foldChanges(changes, rows)
+  const { fields, isDeletion } = foldChanges(changes, rows, last.payload.id)
   const target = rows.get(last.payload.id)
   if (!target || isDeletedRow(target)) {
     return { warnings: ['本地最后意图为删除，云端当前状态亦为已删除，双端已自动吻合。'] }
@@ -97,8 +99,8 @@ export function validateResubmitPatch(patch: ResubmitPatch, currency: string) {
   }
 }
 
-function foldChanges(events: RecordEvent[], rows: Map<string, TransactionRow>) {
-  const fields: ResubmitPatch = {}
+function foldChanges(events: RecordEvent[], rows: Map<string, TransactionRow>, targetId: string) {
+  const fields: SentFields = {}
   let isDeletion = false
   for (const { action, intent, payload } of events) {
     if (action === 'DELETE') {
@@ -112,19 +114,25 @@ function foldChanges(events: RecordEvent[], rows: Map<string, TransactionRow>) {
     if (!row || isDeletedRow(row)) {
       throw new Failure('云端流水已删除或不存在，不能以 UPDATE 猜测复活，请采用云端后另建流水')
     }
-    Object.assign(fields, patchableFields(intent ?? payload, row))
+    // Each leg of a transfer has receipts of its own.
+    const patchable = row.id === targetId ? [...PATCHABLE, 'images'] : PATCHABLE
+    Object.assign(fields, patchableFields(intent ?? payload, row, patchable))
   }
   return { fields, isDeletion }
 }
 
-function patchableFields(change: Record<string, unknown>, row: TransactionRow): ResubmitPatch {
+function patchableFields(
+  change: Record<string, unknown>,
+  row: TransactionRow,
+  patchable: string[],
+): SentFields {
   const changed = Object.entries(change).filter(
     ([field, value]) => value !== undefined && !PASSED_OVER.has(field),
   )
-  const patch = changed.filter(([field]) => PATCHABLE.includes(field))
+  const patch = changed.filter(([field]) => patchable.includes(field))
   for (const [field, value] of changed) {
     const present = (row as unknown as Record<string, unknown>)[field]
-    if (!PATCHABLE.includes(field) && canonicalJson(value) !== canonicalJson(present)) {
+    if (!patchable.includes(field) && canonicalJson(value) !== canonicalJson(present)) {
       throw new Failure(`本地草稿修改了不支持自动重提的字段 ${field}；请先采用云端，再明确编辑该字段`)
     }
   }
@@ -139,7 +147,7 @@ function currencyOf(record: TransactionRow, { book }: RecoverySnapshot): string 
   return currency
 }
 
-const withMinorUnits = (fields: ResubmitPatch, currency: string) =>
+const withMinorUnits = (fields: SentFields, currency: string) =>
   fields.amount === undefined ? fields : { ...fields, amount_minor: toMinorUnits(fields.amount, currency) }
 
 const legsOf = ({ batch_id }: ConflictGroup, { transactions }: RecoverySnapshot) => ({
