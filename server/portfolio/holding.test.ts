@@ -61,6 +61,15 @@ test("a day's change counts on that day only, and what comes back as it was show
   })
 })
 
+test('what was bought on a day has no part in the change of that day', () => {
+  const fund = bought({ ...FUND, holding_units: 100, cost_price: 1 })
+  const quotes = [{ day: '2026-05-02', value: 11n * 10n ** 7n, told_at: 0, before: 10n ** 8n }]
+  const entered = changeHolding(fund, { current_nav: 1.1, daily_pnl_rate: 10 }, '2026-05-02')
+  for (const risen of [followQuotes(fund, quotes), entered]) {
+    expect(seen(topUp(risen, 110, '2026-05-02'), '2026-05-02').daily_pnl).toBe(10)
+  }
+})
+
 test('an emptied field is empty afterwards, and one that is not named stays', () => {
   const plain = {
     symbol: '8198',

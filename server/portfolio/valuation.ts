@@ -2,7 +2,16 @@ import { roundDivide } from '@/ledger/cents'
 import { addDays, daysBetween } from '@/ledger/dates'
 import { percentOf, sumExact } from '@/ledger/exact-amounts'
 import type { AssetClass, PortfolioHolding, PortfolioSummary, QuotePreview } from '@/protocol/vault'
-import { multiply, numberOf, ONE, rateOf, toCents, toNumber, type Figure } from '@/ledger/figures'
+import {
+  multiply,
+  numberOf,
+  ONE,
+  parseFigure,
+  rateOf,
+  toCents,
+  toNumber,
+  type Figure,
+} from '@/ledger/figures'
 import { grow, marketValue, rateOn, unitValue, type Holding } from './holding'
 import { knownDays } from './known-days'
 import { changeOf, type Quote } from './quotes'
@@ -100,12 +109,23 @@ function dayChange(holding: Holding, today: string): Figure {
   if (holding.asset_class === 'WEALTH') {
     return BigInt(Math.round((incomeOf(holding, addDays(today, -1)) ?? 0) * 100)) * (ONE / 100n)
   }
-  const { quote, units } = holding
+  const { quote } = holding
+  const units = heldSinceYesterday(holding, today)
+  const value = marketValue({ ...holding, units })
   if (quote?.day === today && quote.before !== undefined) {
-    return marketValue(holding) - toCents(multiply(units, quote.before))
+    return value - toCents(multiply(units, quote.before))
   }
   const rate = rateOn(holding, today)
-  return toCents(roundDivide(marketValue(holding), rate, 100n * ONE + rate))
+  return toCents(roundDivide(value, rate, 100n * ONE + rate))
+}
+
+/** What was bought today has gained nothing since yesterday. */
+function heldSinceYesterday({ units, trades, first_purchase_date }: Holding, today: string): Figure {
+  // Without its date the first purchase bears that of its entry, and may be older.
+  const dated = first_purchase_date ? trades : trades.slice(1)
+  const bought = dated.filter(({ date, type }) => date === today && type !== '赎回')
+  const older = units - sumExact(bought.map((trade) => parseFigure(trade.units)))
+  return older > 0n ? older : 0n
 }
 
 const incomeOf = ({ yields }: Holding, day: string) => yields.find(({ date }) => date === day)?.amount
