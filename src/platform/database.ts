@@ -198,8 +198,8 @@ function inWords(error: unknown) {
   return new Failure(isLost(error) ? LOST : PERHAPS_FULL, { cause: error })
 }
 
-/** WebKit has no name of its own for it. */
+/** WebKit has no name of its own for it, and says it in two ways. */
 const isLost = (error: unknown) =>
-  isNamed(error, 'UnknownError') && /database server lost/i.test((error as DOMException).message)
+  isNamed(error, 'UnknownError') && /indexed database server/i.test((error as DOMException).message)
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name

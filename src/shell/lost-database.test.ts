@@ -13,9 +13,10 @@ const read = () => notes('readonly', (transaction) => answer(transaction.objectS
 const keypad = { panel: ref(null), zIndex: ref(0) }
 
 /** What Safari answers once its database process has gone. */
-function loseDatabases() {
+function loseDatabases(
+  message = 'Connection to Indexed Database server lost. Refresh the page to try again',
+) {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
-    const message = 'Connection to Indexed Database server lost. Refresh the page to try again'
     const request = { error: new DOMException(message, 'UnknownError') } as unknown as IDBOpenDBRequest
     queueMicrotask(() => request.onerror!(new Event('error')))
     return request
@@ -55,7 +56,7 @@ test('a page that does nothing hears of it when its connection closes', async ()
 })
 
 test('a page that has lost its databases is loaded anew once nobody types, and not again and again', async () => {
-  loseDatabases()
+  loseDatabases('An internal error was encountered in the Indexed Database server')
   putOnTop(keypad)
   await expect(read()).rejects.toThrow('请关闭应用再打开')
   await settle()
