@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { connect } from 'node:net'
 import { expect, test } from 'vitest'
 import { startHousehold } from '../testing/household'
 
@@ -67,4 +69,23 @@ test('large requests are answered one after the other, also when one of their se
     const replies = await Promise.all([push(), push(), impatient, push()])
     expect(replies.filter((reply) => reply?.status === 200).length).toBeGreaterThan(2)
   }
+})
+
+/** Sends the same so often on one line, and hangs up. */
+async function sendAndGo(request: string, times: number, body = '') {
+  const { hostname, port } = new URL(household.address())
+  const lines = [
+    `${request} HTTP/1.1`,
+    'host: home',
+    `authorization: Bearer ${person.token}`,
+    'content-type: application/json',
+    `content-length: ${Buffer.byteLength(body)}`,
+  ]
+  const whole = `${lines.join('\r\n')}\r\n\r\n${body}`
+  await once(connect(Number(port), hostname).end(whole.repeat(times)).resume(), 'close')
+}
+
+test('whoever hangs up on several requests gets answers to the next ones', async () => {
+  for (let line = 0; line < 6; line++) await sendAndGo('GET /api/books', 2)
+  expect((await person.get('/api/books')).status).toBe(200)
 })

@@ -8,12 +8,18 @@ app.addHook('onRequest', async (request) => {
 })
 takeTurns(app)
 
+/** What has been read of all that was sent. */
+const read: unknown[] = []
+app.addContentTypeParser('text/plain', { parseAs: 'string' }, async (_: unknown, sent: unknown) => {
+  read.push(sent)
+})
+
 let gone = 0
 app.addHook('onRequestAbort', async (_request) => void (gone += 1))
 
 /** The questions that are being answered, each with what ends its answer. */
 const begun = new Map<string, () => void>()
-app.get<{ Params: { question: string } }>(
+app.post<{ Params: { question: string } }>(
   '/:question',
   ({ params: { question } }) =>
     new Promise((resolve) =>
@@ -24,7 +30,7 @@ const address = await app.listen({ port: 0 })
 afterAll(() => app.close())
 
 const ask = (authorization: string, question: string, signal?: AbortSignal) =>
-  fetch(`${address}/${question}`, { headers: { authorization }, signal })
+  fetch(`${address}/${question}`, { method: 'POST', headers: { authorization }, body: question, signal })
 const isBegun = (question: string) => expect.poll(() => begun.has(question)).toBe(true)
 const FEW = ['1', '2', '3', '4', '5', 'long']
 
@@ -39,6 +45,8 @@ test('a few answers to one person leave at a time, others don’t wait for them,
   begun.get('others')!()
   expect((await others).status).toBe(200)
   expect([...begun.keys()]).toEqual([...FEW, 'others'])
+  // Large ones would fill the memory until it is their turn.
+  expect(read).toEqual([...FEW, 'others'])
 
   impatient.abort()
   expect(await left).toBe('gone')

@@ -18,12 +18,13 @@ export function takeTurns(scope: App) {
   const inTurn = createTurns(AT_ONCE)
   const endings = new WeakMap<FastifyRequest, () => void>()
 
-  scope.addHook('preValidation', (request, { raw }) => {
+  // What they send is not read before: it would fill the memory.
+  scope.addHook('preParsing', async (request, { raw }) => {
     const { user, method } = request
-    return new Promise<void>((begin) => {
+    await new Promise<void>((begin) => {
       void inTurn(`${user.id} ${method}`, async () => {
-        await pause()
-        // Nobody would hear the answer. What was sent comes again.
+        // Nobody would hear the answer. What was sent comes again. Whoever has gone takes no time from the others.
+        if (!raw.destroyed) await pause()
         if (raw.destroyed) return
         await new Promise<void>((end) => {
           endings.set(request, end)
