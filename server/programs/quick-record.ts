@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import type { FastifyRequest } from 'fastify'
 import { ACCESS_TOKEN_PREFIX } from '@/ledger/access-tokens'
 import { formatLocalDate } from '@/ledger/calendar'
 import { dayName } from '@/ledger/date-names'
@@ -17,6 +18,7 @@ import { findAsker } from '../people/require-login'
 import { bookRecords } from '../records/book-records'
 import { Refusal } from '../requests/refusal'
 import { serve, type App } from '../requests/serve'
+import { takeTurns } from '../requests/turns'
 import { countUse, findTokenOwner } from './access-tokens'
 
 /** Somebody means a record that is there already. It must not be booked a second time. */
@@ -25,6 +27,7 @@ const CHANGES_RECORD = /^(?:请|帮我|把)*(?:删|去掉|撤销|撤回|记错)|
 /** Books one sentence at once. It never guesses: what is missing it asks for, and nothing is booked. */
 export function quickRecordRoute(app: App, { database }: Household) {
   requireSender(app, database)
+  takeTurns(app)
 
   const rules = { once: true, takes: QuickRecordRequest } as const
   serve(app, 'POST /api/v1/quick-record', rules, ({ body, user, headers }) => {
@@ -54,14 +57,17 @@ export function quickRecordRoute(app: App, { database }: Household) {
 /** The sentence comes from a program with a token, or from the application itself with a login. */
 function requireSender(scope: App, database: Database) {
   scope.decorateRequest('user')
-  scope.addHook('preValidation', async (request) => {
+  const check = async (request: FastifyRequest) => {
     const token = accessTokenIn(request.headers)
     const user = token ? findTokenOwner(database, token) : findAsker(database, request)
     if (user) request.user = user
     // The application would take a 401 for the end of its login.
     else if (token) throw new Refusal(403, '访问令牌已失效，请在禾禾记账里重新生成')
     else throw new Refusal(401, '登录已失效，请重新登录')
-  })
+  }
+  scope.addHook('onRequest', check)
+  // What they send may take minutes to arrive. By then they may be banned.
+  scope.addHook('preHandler', check)
 }
 
 function accessTokenIn({ authorization = '' }: IncomingHttpHeaders): string | undefined {

@@ -89,3 +89,15 @@ test('whoever hangs up on several requests gets answers to the next ones', async
   for (let line = 0; line < 6; line++) await sendAndGo('GET /api/books', 2)
   expect((await person.get('/api/books')).status).toBe(200)
 })
+
+test('many quick records at once hold up nobody', async () => {
+  const mama = await household.register()
+  let booked = 0
+  const records = Array.from({ length: 60 }, async () => {
+    await person.post('/api/v1/quick-record', { text: '午饭 25' })
+    booked += 1
+  })
+  await mama.get('/api/books')
+  expect(booked).toBeLessThan(30)
+  await Promise.all(records)
+})
