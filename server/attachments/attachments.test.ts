@@ -68,13 +68,14 @@ test('a form has twenty parts at most, and is taken only where one is asked for'
   expect(reply.status).toBe(415)
 })
 
-test('nobody fills the memory with several large forms at once', async () => {
+/** Begins to send a form that all but fills what one person may send at once. */
+async function beginLarge({ token }: Person) {
   const large = request(`${household.address()}/api/v1/attachments`, {
     method: 'POST',
     headers: {
-      authorization: `Bearer ${lin.token}`,
+      authorization: `Bearer ${token}`,
       'content-type': 'multipart/form-data; boundary=x',
-      'content-length': 95 * 2 ** 20,
+      'content-length': 99.5 * 2 ** 20,
       expect: '100-continue',
     },
   })
@@ -82,10 +83,26 @@ test('nobody fills the memory with several large forms at once', async () => {
   large.flushHeaders()
   await once(large, 'continue')
   large.write('--x\r\ncontent-disposition: form-data; name="files"; filename="a"\r\n\r\nabc')
+  return large
+}
+
+test('neither one person nor several fill the memory with large forms at once', async () => {
+  const large = await beginLarge(lin)
   const receipt = png('x'.repeat(9 * 2 ** 20))
   expect((await upload(lin, lin.bookId, png('small'))).status).toBe(200)
   expect((await upload(lin, lin.bookId, receipt)).status).toBe(429)
+  const ofAnyLength = { body: new Blob(['{}']).stream(), duplex: 'half' }
+  const headers = { authorization: `Bearer ${lin.token}`, 'content-type': 'application/json' }
+  const reply = await fetch(`${household.address()}/api/books`, { method: 'POST', headers, ...ofAnyLength })
+  expect(reply.status).toBe(429)
+
+  const mama = await household.register()
+  expect((await upload(mama, mama.bookId, receipt)).status).toBe(200)
+  const another = await beginLarge(await household.register())
+  expect((await upload(mama, mama.bookId, receipt)).status).toBe(429)
+  expect((await upload(mama, mama.bookId, png('small'))).status).toBe(200)
 
   large.destroy()
+  another.destroy()
   await expect.poll(async () => (await upload(lin, lin.bookId, receipt)).status).toBe(200)
 })
