@@ -22,16 +22,20 @@ export function storeImage(database: Database, content: Buffer = Buffer.alloc(0)
  * run with that of the family: so nothing in them runs.
  */
 export function imageRoute(app: App, { database }: Household) {
-  serve(app, 'GET /api/notifications/images/:name', {}, ({ params }, reply) => {
-    const image = database.get<{ media_type: string; content: Buffer }>(
-      'SELECT media_type, content FROM notice_images WHERE name = ?',
-      params.name,
-    )
+  /** Some ask and never take the answer. However many do, a picture lies in the memory once. */
+  const onTheirWay = new Map<string, WeakRef<Buffer>>()
+
+  serve(app, 'GET /api/notifications/images/:name', {}, ({ params: { name } }, reply) => {
+    const read = <Row>(column: string) =>
+      database.get<Row>(`SELECT ${column} FROM notice_images WHERE name = ?`, name)
+    const image = read<{ media_type: string }>('media_type')
     if (!image) throw new Refusal(404, '图片不存在')
+    const content = onTheirWay.get(name)?.deref() ?? read<{ content: Buffer }>('content')!.content
+    onTheirWay.set(name, new WeakRef(content))
     return reply
       .header('content-security-policy', "default-src 'none'; sandbox")
       .header('cache-control', FOR_EVER)
       .type(image.media_type)
-      .send(image.content)
+      .send(content)
   })
 }
