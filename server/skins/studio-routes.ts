@@ -5,12 +5,15 @@ import { writeStarterZip } from '@/ledger/skins/packs/starter-package'
 import { SkinUpload } from '@/protocol/skins'
 import type { Household } from '../household'
 import { assertVisible } from '../people/wearable-skin'
+import { pause } from '../requests/in-turns'
 import { serve, type App } from '../requests/serve'
 import { addVersion, changeState, publicPicture, readPackage, versionsOf } from './versions'
 
 /** For everybody: pictures and downloads are asked for without a login. */
 export function openSkinRoutes(app: App, { database }: Household) {
-  serve(app, 'GET /api/skins/:id/preview', {}, ({ params }, reply) => {
+  serve(app, 'GET /api/skins/:id/preview', {}, async ({ params }, reply) => {
+    // It is looked for in the whole package, for whoever asks and as often as they do.
+    await pause()
     const { mime, data } = publicPicture(database, params.id)
     return reply
       .type(mime)
