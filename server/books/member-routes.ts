@@ -1,5 +1,7 @@
 import { InvitationRequest, MemberPatch } from '@/protocol/members'
 import type { Household } from '../household'
+import { isByWebEntry } from '../people/logins'
+import { Refusal } from '../requests/refusal'
 import type { App } from '../requests/serve'
 import { serve } from '../requests/serve'
 import { invite } from './invitations'
@@ -28,6 +30,11 @@ export function memberRoutes(app: App, { database }: Household) {
     app,
     'POST /api/books/:book_id/invitations',
     { needs: 'manage', once: true, takes: InvitationRequest },
-    ({ book, body }) => invite(database, book, body),
+    ({ book, body, login }) => {
+      // A code outlives the private address, and a new password too.
+      if (isByWebEntry(database, login))
+        throw new Refusal(403, '请在自己的设备上邀请家人，不要在借用的浏览器里')
+      return invite(database, book, body)
+    },
   )
 }

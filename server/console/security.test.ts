@@ -33,11 +33,15 @@ test('the private address opens the ledger until there is a newer one, which end
   const entry = { 'x-coinquill-web-entry': idIn(path) }
   const [atHome, borrowed] = [await signIn(mama.phone), await signIn(mama.phone, entry)]
   expect([await isSignedIn(atHome), await isSignedIn(borrowed)]).toEqual([true, true])
-  const makesToken = async ({ body: { token } }: typeof atHome) => {
-    const headers = { authorization: `Bearer ${token}` }
-    return (await household.call('POST', '/api/v1/pat/generate', { name: '捷径' }, headers)).status === 200
+  const invitation = { default_role: 'viewer', is_settlement_participant: 0, max_uses: 1, expire_days: 7 }
+  for (const [door, body] of [
+    ['/api/v1/pat/generate', { name: '捷径' }],
+    [`/api/books/${mama.bookId}/invitations`, invitation],
+  ] as const) {
+    const makesKey = async ({ body: { token } }: typeof atHome) =>
+      (await household.call('POST', door, body, { authorization: `Bearer ${token}` })).status
+    expect([await makesKey(atHome), await makesKey(borrowed)]).toEqual([200, 403])
   }
-  expect([await makesToken(atHome), await makesToken(borrowed)]).toEqual([true, false])
 
   const renewed = (await lin.post(ENTRY)).body.path
   expect([await openPage(path), await openPage(renewed)]).toEqual([404, 200])
