@@ -6,7 +6,7 @@ import { Refusal } from '../requests/refusal'
 const TRIES = 5
 const REST = 60_000
 const HOUR = 3600_000
-/** In all: messages cost money, whoever asks for them. */
+/** For all who have an account, and as many for all others: messages cost money, and strangers must leave the family theirs. */
 const MESSAGES_AN_HOUR = 20
 
 export const makeCode = () => String(randomInt(10 ** 6)).padStart(6, '0')
@@ -18,8 +18,11 @@ export function issueSmsCode(database: Database, phone: string, seconds: number)
   database.transaction(() => {
     database.run('DELETE FROM sms_codes WHERE sent_at <= ?', now - HOUR)
     const { last, count } = database.get<{ last: number | null; count: number }>(
-      'SELECT max(sent_at) FILTER (WHERE phone = ?) AS last, count(*) AS count FROM sms_codes',
-      phone,
+      `WITH family AS (SELECT phone FROM users)
+      SELECT max(sent_at) FILTER (WHERE phone = @phone) AS last,
+        count(*) FILTER (WHERE (phone IN family) = (@phone IN family)) AS count
+      FROM sms_codes`,
+      { phone },
     )!
     const wait = (last ?? 0) + REST - now
     if (wait > 0) throw new Refusal(429, `请 ${Math.ceil(wait / 1000)} 秒后再获取验证码`)

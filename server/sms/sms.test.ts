@@ -125,15 +125,18 @@ test('whoever tries one code after the other has to wait, and can not end those 
   expect(await loginBy(phone, lastCode())).toBe(200)
 })
 
-test('a number gets one message a minute, and all together twenty an hour', async () => {
-  const phones = Array.from({ length: 21 }, (_, place) => String(15900000100 + place))
+test('a number gets one message a minute, and all strangers twenty an hour, which keeps no code from the family', async () => {
+  const phones = Array.from({ length: 22 }, (_, place) => String(15900000100 + place))
   const together = await Promise.all([phones[0]!, phones[0]!].map((phone) => sendCode(phone)))
   expect(together.map(({ status }) => status).sort()).toEqual([200, 429])
+  expect(await loginBy(phones[0]!, lastCode())).toBe(200)
   const statuses: number[] = []
   for (const phone of phones.slice(1)) statuses.push((await sendCode(phone)).status)
-  expect(statuses).toEqual([...Array(19).fill(200), 429])
+  expect(statuses).toEqual([...Array(20).fill(200), 429])
+  pass(60)
+  expect((await sendCode(phones[0]!)).status).toBe(200)
   pass(3600)
-  expect((await sendCode(phones[20]!)).status).toBe(200)
+  expect((await sendCode(phones[21]!)).status).toBe(200)
 })
 
 test('whoever asks for one number after the other has to wait, whether it has an account or not', async () => {
