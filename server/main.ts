@@ -39,8 +39,10 @@ try {
 }
 
 function describeFailure(error: unknown): string {
-  const { code, message } = error as NodeJS.ErrnoException
+  const { code = '', message, syscall } = error as NodeJS.ErrnoException
   if (code === 'EADDRINUSE') return `端口 ${HEHE_PORT} 已被占用。用 HEHE_PORT 换一个端口再启动。`
+  if (syscall !== 'listen' && /^(EACCES|EROFS|SQLITE_CANTOPEN|SQLITE_READONLY)/.test(code))
+    return `数据文件夹 ${HEHE_DATA} 不能写入。请检查它和里面文件的权限，再启动。`
   if (code === 'SQLITE_FULL') return '磁盘已满。请先清理出空间，再启动。'
   return `服务器没有启动：${message}`
 }
