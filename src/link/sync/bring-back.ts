@@ -15,7 +15,8 @@ import { fetchBootstrapPage } from './sync-requests'
 
 const NAMED_AT_ONCE = 1_000
 const SENT_AT_ONCE = 200
-const MOST_CHARACTERS = 2 ** 20
+/** Half a minute is enough for so much also on a slow line. */
+const MOST_BYTES = 2 ** 17
 const FAILED = '云端暂时无法收回账目'
 const way = { patience: 30_000 }
 
@@ -69,14 +70,14 @@ function* pagesOf(deeds: Iterable<HeldRecord[]>): Generator<HeldRecord[]> {
   let page: HeldRecord[] = []
   let size = 0
   for (const deed of deeds) {
-    const characters = JSON.stringify(deed).length
-    if (page.length && (page.length + deed.length > SENT_AT_ONCE || size + characters > MOST_CHARACTERS)) {
+    const bytes = new Blob([JSON.stringify(deed)]).size
+    if (page.length && (page.length + deed.length > SENT_AT_ONCE || size + bytes > MOST_BYTES)) {
       yield page
       page = []
       size = 0
     }
     page.push(...deed)
-    size += characters
+    size += bytes
   }
   if (page.length) yield page
 }
