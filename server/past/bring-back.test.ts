@@ -217,6 +217,44 @@ test('categories and accounts come back first, and with a record also a deleted 
   expect((await accounts()).at(-1)).toMatchObject({ id: 'card', name: '饭卡' })
 })
 
+const accountWith = (initial_balance: string, id: string) => ({
+  id,
+  data: { name: '零钱', initial_balance, initial_balance_minor: Number(initial_balance) * 100 },
+})
+
+/** The figures of two accounts, as a device holds them that had seen so much of the lost past. */
+function bringBalances(person: Person, seen_seq: number, wallet: string, jar: string) {
+  const account = [accountWith(wallet, phone.accounts[1]!.id), accountWith(jar, 'jar')]
+  return person.post(`/api/sync/past/entries?book_id=${bookId}`, { category: [], account, seen_seq })
+}
+
+test('the balances counted last before the loss come back, whichever phone is first', async () => {
+  const seen = await phone.latestSeq()
+  const balances = async () => (await phone.balances()).slice(1).filter(Boolean)
+  await goBack()
+  await bringBalances(father, seen + 1, '300', '50')
+  expect(await balances()).toEqual([300, 50])
+  await bringBalances(mother, seen + 2, '500', '80')
+  await bringBalances(father, seen + 1, '300', '50')
+  expect(await balances()).toEqual([500, 80])
+
+  const counted = {
+    adjustment_schema: 1,
+    account_id: 'jar',
+    currency: 'CNY',
+    new_balance_minor: 9000,
+    expected_balance_minor: 8000,
+    expected_initial_minor: 8000,
+    result_initial_minor: 9000,
+    remark: '',
+  }
+  await mother.post('/api/sync/batch-push-conditional', {
+    events: [phone.event('account_adjust', 'CREATE', counted)],
+  })
+  await bringBalances(father, seen + 3, '600', '70')
+  expect(await balances()).toEqual([600, 90])
+})
+
 test('a settled debt comes back settled', async () => {
   await tablet.push(tablet.event('transaction', 'CREATE', tablet.record({ amount_minor: 2000 })))
   const address = `/api/books/${bookId}/settlement?month=2026-05`

@@ -1,3 +1,4 @@
+import { formatMinorUnits } from '@/ledger/money'
 import { deedOf, isTransferLeg } from '@/ledger/transfer-legs'
 import type { Creator, MetadataKind, TransactionRow } from '@/ledger/types'
 import { SettledDebt } from '@/protocol/events'
@@ -29,7 +30,7 @@ const NOTHING = {
   images: null,
 }
 
-/** Takes the categories and accounts that the book never had. The others stay as they are. */
+/** Takes the categories and accounts that the book never had. Of the others only the balances come back. */
 export async function bringBackEntries(database: Database, book: Membership, held: HeldEntries) {
   const journal = openJournal(database, book)
   async function take(kind: MetadataKind) {
@@ -42,7 +43,38 @@ export async function bringBackEntries(database: Database, book: Membership, hel
   }
   await take('category')
   await take('account')
+  await bringBackBalances(database, book, held)
 }
+
+/**
+ * Sets accounts to the opening balances that they had in the lost past, unless somebody has counted them again since. Whichever
+ * device comes first, the one that had seen most of that past is right.
+ */
+async function bringBackBalances(database: Database, book: Membership, { account, seen_seq }: HeldEntries) {
+  const { id: book_id, currency } = book
+  const sawMost =
+    'UPDATE books SET held_seq = @seen_seq WHERE id = @book_id AND held_seq <= @seen_seq RETURNING 1'
+  if (!seen_seq || !account.length || !database.get(sawMost, { book_id, seen_seq })) return
+  const counted = database.all<{ id: string }>(
+    `SELECT payload ->> 'account_id' AS id FROM changes
+     WHERE book_id = ? AND entity_type = 'account_adjust' AND action = 'CREATE' AND seq > ?`,
+    book_id,
+    seen_seq,
+  )
+  const countedSince = new Set(counted.map(({ id }) => id))
+
+  const journal = openJournal(database, book)
+  await inPortions({ database, book, right: 'edit' }, account, ({ id, data }) => {
+    const present = journal.findLive('account', id)
+    const minor = data?.initial_balance_minor
+    if (!present || countedSince.has(id) || !isMinor(minor)) return
+    if (minor === (present.initial_balance_minor ?? 0)) return
+    const initial_balance = formatMinorUnits(minor, currency)
+    journal.write('account', 'UPDATE', { ...present, initial_balance, initial_balance_minor: minor })
+  })
+}
+
+const isMinor = (value: unknown): value is number => Number.isSafeInteger(value)
 
 /** The ids of those records that the book never had, or has in a lower version. */
 export function listWanted(

@@ -7,6 +7,7 @@ import type { Capabilities } from './recovery-snapshot'
 
 const MOST_RECORDS = 1_000
 const MOST_ENTRIES = 5_000
+const HIGHEST = 2 ** 52
 
 /** Asks whether the server still knows the past under which it and the device last agreed. */
 export type PastQuestion = Static<typeof PastQuestion>
@@ -25,9 +26,11 @@ export type HeldEntries = Static<typeof HeldEntries>
 export const HeldEntries = Type.Object({
   category: Type.Array(EntryChange, { maxItems: MOST_ENTRIES }),
   account: Type.Array(EntryChange, { maxItems: MOST_ENTRIES }),
+  /** The last change of the book that the device had seen. Older devices don't say it. */
+  seen_seq: Type.Optional(Type.Integer({ minimum: 0, maximum: HIGHEST })),
 })
 
-const HeldRecord = Type.Object({ id: Id, version: Type.Integer({ minimum: 1, maximum: 2 ** 52 }) })
+const HeldRecord = Type.Object({ id: Id, version: Type.Integer({ minimum: 1, maximum: HIGHEST }) })
 
 /** Names records that a device holds, or brings them whole. */
 export type HeldRecords = Static<typeof HeldRecords>

@@ -3,6 +3,7 @@ import { deedOf } from '@/ledger/transfer-legs'
 import { announce } from '@/platform/events'
 import { runBootstrap } from '@/storage/book-download'
 import type { SessionIdentity } from '@/storage/identity'
+import { getSyncCursor } from '@/storage/intake'
 import { forgetSeen, markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/lost-past'
 import { chunksOf } from '@/storage/store/chunks'
 import { getMetadataRevision } from '@/storage/views'
@@ -23,7 +24,8 @@ const way = { patience: 30_000 }
 /** Gives the server what it lacks of all that it had once booked in a book. It takes nothing twice. */
 export async function bringBack(book_id: string) {
   const { entries, records } = await readHeldBook(book_id)
-  await ask('POST /api/sync/past/entries', { book_id, body: entries }, FAILED, way)
+  const held = { ...entries, seen_seq: getSyncCursor(book_id) }
+  await ask('POST /api/sync/past/entries', { book_id, body: held }, FAILED, way)
 
   const wanted = new Set<string>()
   for (const some of chunksOf(records, NAMED_AT_ONCE)) {
