@@ -1,5 +1,6 @@
 import { cpSync, rmSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
+import { openDatabase } from '../database/database'
 import { openDevice, type Device } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
 import { invite, join } from '../testing/join-book'
@@ -143,6 +144,23 @@ test('what somebody paid who joined after the backup is theirs all the while, an
 
   await join(son, await invite(mother), { member_alias: '儿子', avatar_emoji: '👦' })
   expect(await reports()).toEqual(before)
+})
+
+test('whoever may only add brings back what is new and what they have recorded, and nothing else', async () => {
+  const database = openDatabase(dataFolder)
+  database.run('UPDATE members SET can_edit = 0 WHERE user_id = ?', father.user.id)
+  database.close()
+  await bringBalances(father, (await phone.latestSeq()) + 1, '300', '50')
+  expect((await phone.balances()).slice(1)).toEqual([0, 0, 50])
+  await bringBack(father, [
+    { ...phone.record({ id: 'own' }), creator_id: father.user.id },
+    { ...phone.record({ id: 'hers' }), creator_id: mother.user.id },
+    { ...phone.record({ id: 'old' }), version: 2 },
+  ])
+  expect((await rowsNow()).map(({ id, version }) => [id, version]).sort()).toEqual([
+    ['old', 1],
+    ['own', 1],
+  ])
 })
 
 test('a debt that no month could make out is none', async () => {

@@ -5,6 +5,7 @@ import { SettledDebt } from '@/protocol/events'
 import { HeldCreator, type HeldEntries, type HeldRecords } from '@/protocol/past'
 import { awaitPerson } from '../books/awaited'
 import { listMembers } from '../books/members'
+import { capabilitiesOf } from '../books/rights'
 import type { Database } from '../database/database'
 import { addPresets } from '../books/new-book'
 import { openJournal } from '../journal/journal'
@@ -35,7 +36,7 @@ export async function bringBackEntries(database: Database, book: Membership, hel
   const journal = openJournal(database, book)
   async function take(kind: MetadataKind) {
     let place = lastPlace(journal, kind)
-    await inPortions({ database, book, right: 'edit' }, held[kind], ({ id, data }) => {
+    await inPortions({ database, book, right: 'add' }, held[kind], ({ id, data }) => {
       if (!journal.lastChange(kind, id)) bookNewEntry(journal, book, kind, id, data, ++place)
     })
     // The whole book was lost, and the device had not yet read its lists.
@@ -43,6 +44,8 @@ export async function bringBackEntries(database: Database, book: Membership, hel
   }
   await take('category')
   await take('account')
+  if (!capabilitiesOf(book).edit) return
+
   await bringBackBalances(database, book, held)
 }
 
@@ -103,15 +106,18 @@ export async function bringBackRecords(
   records: HeldRecords['records'],
 ) {
   const journal = openJournal(database, book)
+  const mayEdit = capabilitiesOf(book).edit
   const members = new Set(listMembers(database, book.id).map(({ user_id }) => user_id))
 
-  await inPortions({ database, book, right: 'edit' }, deedsAmong(records as TransactionRow[]), (deed) =>
+  await inPortions({ database, book, right: 'add' }, deedsAmong(records as TransactionRow[]), (deed) =>
     deed.forEach(take),
   )
 
   function take(held: TransactionRow) {
     const former = journal.find('transaction', held.id)
     if (former && former.row.version! >= held.version!) return
+    // Whoever may only add brings back what they have added.
+    if (!mayEdit && (former || (held.creator_id ?? book.user_id) !== book.user_id)) return
     const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
     const record = checkRecord(fields, book.currency)
     if (isTransferLeg(record) && hasTwoOthers(database, record)) return

@@ -1,5 +1,5 @@
 import { HeldEntries, HeldRecords, PastQuestion } from '@/protocol/past'
-import { assertMay, capabilitiesOf } from '../books/rights'
+import { capabilitiesOf } from '../books/rights'
 import type { Household } from '../household'
 import { seqFor } from '../journal/sequence'
 import { serve, type App } from '../requests/serve'
@@ -17,7 +17,6 @@ export function pastRoutes(app: App, { database, pasts }: Household) {
   })
 
   serve(app, 'POST /api/sync/past/entries', { needs: 'add', takes: HeldEntries }, async ({ book, body }) => {
-    assertMay(book, 'edit')
     await bringBackEntries(database, book, body)
     return { status: 'ok' }
   })
@@ -31,7 +30,6 @@ export function pastRoutes(app: App, { database, pasts }: Household) {
     'POST /api/sync/past/records',
     { needs: 'add', takes: HeldRecords, bodyLimit: LARGEST_PAGE },
     async ({ book, body }) => {
-      assertMay(book, 'edit')
       await bringBackRecords(database, book, body.records)
       return { status: 'ok' }
     },

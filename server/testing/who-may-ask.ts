@@ -287,11 +287,11 @@ export const WHO_MAY_ASK: [request: string, need: Need | Need[], body?: object, 
   ['GET /api/sync/past?known=lost', 'view'],
   [
     'POST /api/sync/past/entries',
-    ['add', 'edit'],
+    'add',
     { category: [{ id: 'new', data: { name: '夜宵', type: 'EXPENSE' } }], account: [] },
   ],
   ['POST /api/sync/past/wanted', 'view', { records: [HELD] }],
-  ['POST /api/sync/past/records', ['add', 'edit'], { records: [HELD] }],
+  ['POST /api/sync/past/records', 'add', { records: [HELD] }],
   ...PUSHED.flatMap((pushed): [string, Need, object][] =>
     ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'].map((request) => [
       request,

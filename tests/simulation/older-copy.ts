@@ -73,9 +73,11 @@ export function createOlderCopy(
         const isNew = action === 'CREATE' && state !== 'REJECTED' && !wasDeleted(thing)
         if (isNew && may?.add) held.push({ owner, thing, version: 1 })
       }
-      if (!may?.add || !may.edit) continue
-      for (const [thing, { version }] of readEntries(app.listBookRows(book))) {
-        if (lost.get(thing)?.version === version) held.push({ owner, thing, version })
+      if (!may?.add) continue
+      const rows = app.listBookRows(book).filter((row) => may.edit || row.creator_id === owner.user.id)
+      for (const [thing, { version }] of readEntries(rows)) {
+        // Who may not edit brings back no newer version of what is there.
+        if (lost.get(thing)?.version === version) held.push({ owner, thing, version: may.edit ? version : 1 })
       }
     }
     return held
@@ -148,10 +150,12 @@ export function createOlderCopy(
     }
   }
 
-  async function checkDevice({ name, pages }: Device, book: string) {
+  async function checkDevice({ name, owner, pages }: Device, book: string) {
     const { app } = [...pages][0]!
     await clock.wait(app.switchBook(book))
     await clock.pass(2 * MINUTE)
+    // Whoever may not add any more keeps what only their device has of theirs.
+    if (app.useSyncStatus().refusals.value[book] && !household.rightsOf(owner, book)?.add) return
     await clock.wait(app.ensureFinancialProjection())
     await clock.pass(1 * MINUTE)
 

@@ -1,6 +1,8 @@
 import { Failure } from '@/base/failure'
 import { deedOf } from '@/ledger/transfer-legs'
+import { storedUserId } from '@/platform/app-storage'
 import { announce } from '@/platform/events'
+import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { runBootstrap } from '@/storage/book-download'
 import type { SessionIdentity } from '@/storage/identity'
 import { getSyncCursor } from '@/storage/intake'
@@ -10,6 +12,7 @@ import { getMetadataRevision } from '@/storage/views'
 import { refreshBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { KINDS, receiveList, takeList } from '../metadata/server-lists'
+import { REFUSED } from '../requests/api-errors'
 import { ask } from '../requests/ask'
 import { settleUnanswered } from './settle-unanswered'
 import { fetchBootstrapPage } from './sync-requests'
@@ -19,19 +22,31 @@ const SENT_AT_ONCE = 200
 /** Half a minute is enough for so much also on a slow line. */
 const MOST_BYTES = 2 ** 17
 const FAILED = '云端暂时无法收回账目'
+const MAY_NOT_ADD =
+  '您记过的一些账还没有回到云端，而您现在没有在这个账本记账的权限。请管理员允许您记账，它们会自己补上'
 const way = { patience: 30_000 }
 
-/** Gives the server what it lacks of all that it had once booked in a book. It takes nothing twice. */
-export async function bringBack(book_id: string) {
+/**
+ * Gives the server what it lacks of all that it had once booked in a book. It takes nothing twice, and from whoever may not edit
+ * only what is new to it, and their own. Whoever may not even add keeps such records until they may, or others have brought them.
+ */
+export async function bringBack(book_id: string, { add, edit }: Capabilities) {
   const { entries, records } = await readHeldBook(book_id)
-  const held = { ...entries, seen_seq: getSyncCursor(book_id) }
-  await ask('POST /api/sync/past/entries', { book_id, body: held }, FAILED, way)
-
   const wanted = new Set<string>()
-  for (const some of chunksOf(records, NAMED_AT_ONCE)) {
+  for (const some of chunksOf(add && edit ? records : ownAmong(records), NAMED_AT_ONCE)) {
     const body = { records: some.map(({ id, version }) => ({ id, version })) }
     const answer = await ask('POST /api/sync/past/wanted', { book_id, body }, FAILED, way)
     for (const id of answer.wanted) wanted.add(id)
+  }
+  if (!add) {
+    if (wanted.size) throw new Failure(MAY_NOT_ADD, { code: REFUSED })
+    return
+  }
+
+  // First what the records stand on. Servers of earlier versions take it only from those who may edit.
+  if (edit || wanted.size) {
+    const body = { ...entries, seen_seq: getSyncCursor(book_id) }
+    await ask('POST /api/sync/past/entries', { book_id, body }, FAILED, way)
   }
   for (const page of pagesOf(deedsAmong(records, wanted))) {
     await ask('POST /api/sync/past/records', { book_id, body: { records: page } }, FAILED, way)
@@ -39,6 +54,13 @@ export async function bringBack(book_id: string) {
 
   await markPicturesUnsent(book_id)
   announce('sync:attachments_changed')
+}
+
+/** What the person has recorded, each as if it were new: a version that the server has is not theirs to change. */
+function ownAmong(records: HeldRecord[]): HeldRecord[] {
+  const userId = storedUserId()
+  const own = records.filter(({ creator_id = userId }) => creator_id === userId)
+  return own.map((record) => ({ ...record, version: 1 }))
 }
 
 /** From now on the device holds what the server does, and what waits to be sent. */

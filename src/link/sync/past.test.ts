@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
 import { withSessionStore } from '@/storage/session'
@@ -28,8 +29,10 @@ function answerBringingBack(wanted: string[] = []) {
 
 const asked = () => server.sent.filter(({ path }) => path === '/api/sync/past').map(({ query }) => query)
 
-function answerAbout(is_known: boolean) {
-  const capabilities = { view: true, add: true, edit: true, delete: true }
+function answerAbout(
+  is_known: boolean,
+  capabilities: Capabilities = { view: true, add: true, edit: true, delete: true },
+) {
   server.answers['GET /api/sync/past'] = () => ({
     book_id: 'book-1',
     past: server.past,
@@ -107,6 +110,26 @@ test('what the server has lost is brought back, then all is taken anew, and only
   server.sent.length = 0
   expect(await runSyncCycle()).toBe(true)
   expect(server.paths()).toEqual(['delta'])
+})
+
+test('whoever may not add any more keeps what they had recorded until the server has it', async () => {
+  const [own] = listBookRows()
+  const row = { ...own!, id: 'hers', creator_id: 'mother', version: 1 }
+  server.feed.push({ seq: 9, entity_type: 'transaction', entity_id: 'hers', action: 'CREATE', payload: row })
+  await runSyncCycle()
+  server.past = 'second'
+  answerBringingBack([own!.id])
+  answerAbout(false, { view: true, edit: false, delete: false })
+  expect(await runSyncCycle()).toBe(false)
+  const { refusals } = useSyncStatus()
+  expect([refusals.value['book-1'], listBookRows().length]).toEqual([expect.stringContaining('管理员'), 2])
+  const named = server.sent.find(({ path }) => path.endsWith('past/wanted'))!.body.records
+  expect(named).toEqual([{ id: own!.id, version: 1 }])
+
+  answerBringingBack()
+  answerAbout(false, { view: true, edit: false, delete: false })
+  await runSyncCycle()
+  expect(refusals.value).toEqual({})
 })
 
 test('the changes of a book that the server does not know wait, and the others go', async () => {

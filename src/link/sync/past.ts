@@ -48,7 +48,7 @@ async function agree(bookId: string, past: string) {
   if (known === past) return
   // Whoever is new to the book can have seen nothing that is lost.
   if (!known && !getSyncCursor(bookId)) return rememberPast(bookId, past)
-  const present = await agreeWithServer(bookId, known ?? NO_PAST)
+  const present = await heedRefusal(bookId, agreeWithServer(bookId, known ?? NO_PAST))
   // The server may have gone back after that reply: what it tells, or has taken, may be lost.
   if (present !== past) throw new Failure('云端刚刚重新启动，请稍后重试')
 }
@@ -56,16 +56,12 @@ async function agree(bookId: string, past: string) {
 /** Gives the past that the server has now. */
 async function agreeWithServer(bookId: string, known: string): Promise<string> {
   const identity = captureIdentity()
-  const answer = await heedRefusal(
-    bookId,
-    ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对'),
-  )
+  const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
   if (!answer.is_known) {
     showSyncState('syncing')
     // Servers seldom lose anything: nobody waits for this with the first page.
     const { bringBack, takeAnew } = await import('./bring-back')
-    const { add, edit } = answer.capabilities
-    if (add && edit) await bringBack(bookId)
+    await bringBack(bookId, answer.capabilities)
     if (bookId !== identity.bookId) {
       agreedToSend.set(nameOf(bookId), answer.past)
       return answer.past
