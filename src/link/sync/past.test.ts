@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Capabilities } from '@/protocol/recovery-snapshot'
 import { setActiveBook } from '@/storage/active-book'
 import { listOutbox } from '@/storage/outbox'
+import { readPast } from '@/storage/past'
 import { withSessionStore } from '@/storage/session'
 import { allAttachments, saveAttachments } from '@/storage/store/attachments'
 import { pastKey } from '@/storage/store/meta-keys'
@@ -165,4 +166,39 @@ test('whoever had to leave a book, and is in again since the server went back, s
   await runSyncCycle()
   expect(asked().at(-1)).toEqual({ book_id: 'book-1', known: 'second' })
   expect(await withSessionStore(allAttachments)).toMatchObject([{ digest: 'receipt', status: 'PENDING' }])
+})
+
+test('with the open book the server gets the others back, too: once, even if the first time is cut off', async () => {
+  server.answers['GET /api/books'] = () =>
+    ['book-1', 'book-2'].map((id) => ({ id, name: id, currency: 'CNY' }))
+  setActiveBook('book-2')
+  await createTransaction({ ...LUNCH, notes: '别处' })
+  await runSyncCycle()
+  answerBringingBack()
+  const capabilities = { view: true, add: true, edit: true, delete: true }
+  server.answers['GET /api/sync/past'] = () => {
+    const { book_id, known } = server.sent.at(-1)!.query
+    return { book_id, past: server.past, is_known: known !== 'first', capabilities }
+  }
+  const page = { snapshot_id: 's', anchor_seq: 9, observed_seq: 9, rows: [], has_more: false }
+  const download = vi.fn(() => ({ ...page, book_id: server.sent.at(-1)!.query.book_id }))
+  server.answers['GET /api/sync/bootstrap'] = download
+  const wanted = vi.fn(async () => ({ wanted: [] }))
+  server.answers['POST /api/sync/past/wanted'] = wanted
+  wanted.mockResolvedValueOnce({ wanted: [] }).mockImplementationOnce(lineCut)
+
+  server.past = 'second'
+  await runSyncCycle()
+  await vi.waitFor(() => expect(wanted).toHaveBeenCalledTimes(2))
+  for (const past of ['third', 'fourth']) {
+    server.past = past
+    await runSyncCycle()
+    await vi.waitFor(async () => expect(await readPast('book-1')).toContain(past))
+  }
+  expect([wanted.mock.calls.length, download.mock.calls.length]).toEqual([3, 1])
+  // Its owner turns to it.
+  setActiveBook('book-1')
+  await runSyncCycle()
+  expect([wanted.mock.calls.length, download.mock.calls.length]).toEqual([3, 2])
+  expect(await readPast('book-1')).toBe('fourth')
 })

@@ -5,6 +5,7 @@ import { getActiveBookId } from '@/storage/active-book'
 import { captureIdentity } from '@/storage/identity'
 import { getSyncCursor } from '@/storage/intake'
 import { readPast, rememberedPast, rememberPast } from '@/storage/past'
+import { getCachedBooks } from '../books/books'
 import { ask } from '../requests/ask'
 import { heedRefusal, showSyncState } from './sync-status'
 
@@ -14,20 +15,33 @@ import { heedRefusal, showSyncState } from './sync-status'
 /** For a device that was last in step when servers had no pasts yet: they may have lost something since. */
 const NO_PAST = 'none'
 
-/** By book, the past under which its changes may go, though its owner has to turn to it before all is agreed. */
-const agreedToSend = new Map<string, string>()
+/**
+ * Stands before the past under which the server got back what it had lost of a closed book: the device has yet to take the book
+ * anew, once its owner turns to it.
+ */
+const BROUGHT_BACK = 'brought-back:'
 
-const nameOf = (bookId: string) => `past:${getUserKey()}:${bookId}`
+const isOpen = (bookId: string) => bookId === getActiveBookId()
 
 /**
  * Makes sure of it for the `past` that a reply names: only a new one is a reason to ask. A server that is older than the
  * application names none.
  */
 export async function agreeOnPast(bookId: string, past?: string) {
-  const isActive = bookId === getActiveBookId()
-  const agreed = [rememberedPast(bookId), isActive ? undefined : agreedToSend.get(nameOf(bookId))]
-  if (past && !agreed.includes(past)) await withPageLock(nameOf(bookId), () => agree(bookId, past))
+  if (!past || isInStep(bookId, past, rememberedPast(bookId))) return
+  await withPageLock(`past:${getUserKey()}:${bookId}`, () => agree(bookId, past)).finally(() => {
+    // What the server has lost, it lacks in the other books, too, and this device may be gone before somebody opens those.
+    // Whatever is cut off here is done with the next past.
+    if (isOpen(bookId)) void listAgreedBooks(heldBeside(bookId), past)
+  })
 }
+
+const isInStep = (bookId: string, past: string, known?: string) =>
+  known === past || (known === BROUGHT_BACK + past && !isOpen(bookId))
+
+/** The other books of which this device has seen anything. */
+const heldBeside = (bookId: string) =>
+  getCachedBooks().flatMap(({ id }) => (id !== bookId && getSyncCursor(id) ? id : []))
 
 /** Those of the books whose changes may go. The others wait, as those of somebody whom the server no longer knows there. */
 export async function listAgreedBooks(bookIds: string[], past?: string): Promise<string[]> {
@@ -45,7 +59,7 @@ export async function listAgreedBooks(bookIds: string[], past?: string): Promise
 async function agree(bookId: string, past: string) {
   const known = await readPast(bookId)
   // Another page was faster.
-  if (known === past) return
+  if (isInStep(bookId, past, known)) return
   // Whoever is new to the book can have seen nothing that is lost.
   if (!known && !getSyncCursor(bookId)) return rememberPast(bookId, past)
   const present = await heedRefusal(bookId, agreeWithServer(bookId, known ?? NO_PAST))
@@ -54,20 +68,21 @@ async function agree(bookId: string, past: string) {
 }
 
 /** Gives the past that the server has now. */
-async function agreeWithServer(bookId: string, known: string): Promise<string> {
+async function agreeWithServer(bookId: string, remembered: string): Promise<string> {
   const identity = captureIdentity()
+  const isActive = bookId === identity.bookId
+  const known = remembered.replace(BROUGHT_BACK, '')
   const answer = await ask('GET /api/sync/past', { book_id: bookId, query: { known } }, '云端暂时无法核对')
-  if (!answer.is_known) {
-    showSyncState('syncing')
-    // Servers seldom lose anything: nobody waits for this with the first page.
-    const { bringBack, takeAnew } = await import('./bring-back')
-    await bringBack(bookId, answer.capabilities)
-    if (bookId !== identity.bookId) {
-      agreedToSend.set(nameOf(bookId), answer.past)
-      return answer.past
-    }
-    await takeAnew(identity)
+  const { past, is_known, capabilities } = answer
+  if (is_known && known === remembered) {
+    await rememberPast(bookId, past)
+    return past
   }
-  await rememberPast(bookId, answer.past)
-  return answer.past
+  if (isActive) showSyncState('syncing')
+  // Servers seldom lose anything: nobody waits for this with the first page.
+  const { bringBack, takeAnew } = await import('./bring-back')
+  if (!is_known) await bringBack(bookId, capabilities)
+  if (isActive) await takeAnew(identity)
+  await rememberPast(bookId, isActive ? past : BROUGHT_BACK + past)
+  return past
 }
