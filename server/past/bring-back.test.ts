@@ -1,5 +1,6 @@
 import { cpSync, rmSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
+import type { Book } from '@/ledger/types'
 import { openDatabase } from '../database/database'
 import { openDevice, type Device } from '../testing/device'
 import { startHousehold, type Person } from '../testing/household'
@@ -144,6 +145,19 @@ test('what somebody paid who joined after the backup is theirs all the while, an
 
   await join(son, await invite(mother), { member_alias: '儿子', avatar_emoji: '👦' })
   expect(await reports()).toEqual(before)
+})
+
+test('whoever joined after the backup and has paid nothing is awaited, too, but not for ever', async () => {
+  await join(son, await invite(mother), { member_alias: '儿子' })
+  const books: Book[] = (await mother.get('/api/books')).body
+  const people = books.find(({ id }) => id === bookId)!.creators
+  await goBack()
+  await mother.post(`/api/sync/past/entries?book_id=${bookId}`, { category: [], account: [], people })
+  const awaitedIn = async (month: string) =>
+    (await mother.get(`/api/books/${bookId}/settlement?month=${month}`)).body.awaited
+  expect(await awaitedIn('2026-05')).toEqual([{ user_id: son.user.id, name: '儿子' }])
+  // They may have left for good.
+  expect(await awaitedIn('2099-01')).toEqual([])
 })
 
 test('whoever may only add brings back what is new and what they have recorded, and nothing else', async () => {

@@ -47,6 +47,10 @@ export async function bringBackEntries(database: Database, book: Membership, hel
   if (!capabilitiesOf(book).edit) return
 
   await bringBackBalances(database, book, held)
+  const members = new Set(listMembers(database, book.id).map(({ user_id }) => user_id))
+  for (const person of held.people ?? []) {
+    if (!members.has(person.creator_id)) awaitPerson(database, book.id, person as Creator)
+  }
 }
 
 /**

@@ -1,3 +1,4 @@
+import { formatLocalMonth } from '@/ledger/calendar'
 import { sumExact } from '@/ledger/exact-amounts'
 import { daysOf, sumRecords } from '../accounting/record-sums'
 import { listAwaited } from '../books/awaited'
@@ -62,10 +63,15 @@ export function settlementOf(database: Database, bookId: string, month: string):
     shares,
     transfers: evenOut(balances),
     repayments,
-    // Before it is settled they may owe a share of it, though nothing in it names them.
-    awaited: awaited.filter((person) => !sharers || members.includes(person)),
+    awaited: awaited.filter((person) => members.includes(person) || (!sharers && mayShare(person, month))),
   }
 }
+
+/**
+ * Until a month is settled, somebody may owe a share of it whom nothing in it names. Whoever has not joined again by the next
+ * month may have left for good.
+ */
+const mayShare = ({ left_at }: Member, month: string) => month <= formatLocalMonth(new Date(left_at!))
 
 /** The first ones bear what can't be divided, a smallest unit each, so that the parts add up to the total. */
 function partOf(total: bigint, parts: number, index: number): bigint {

@@ -84,6 +84,16 @@ test('a list that was asked for before a book was created does not drop that boo
   expect((await refreshed).map(({ id }) => id)).toEqual(['home', 'trip'])
 })
 
+test('whomever the server has lost stays among the creators of a book', async () => {
+  await signInHere({ bookId: 'home' })
+  const creators = [{ creator_id: 'father' }, { creator_id: 'son' }]
+  for (const known of [creators, creators.slice(0, 1)]) {
+    answerRequests({ 'GET /api/books': [{ ...HOME, creators: known }] })
+    await refreshBooks()
+  }
+  expect(getCachedBooks()[0]!.creators).toEqual(creators)
+})
+
 test('a book whose creation was never answered is in the list all the same', async () => {
   await signInHere({ bookId: 'home' })
   answerRequests({ 'GET /api/books': [HOME, TRIP], 'POST /api/books': lineCut })

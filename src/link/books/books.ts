@@ -49,7 +49,9 @@ export async function receiveBooks() {
   if (!isIdentityCurrent(identity)) return
   // What has come or gone here while the request was on its way is not in the reply.
   const now = storedBooks()
-  const present = received.filter((book) => !isListed(book, known) || isListed(book, now))
+  const present = received
+    .filter((book) => !isListed(book, known) || isListed(book, now))
+    .map((book) => keepCreators(book, now))
   const unlisted = now.filter((book) => !isListed(book, received))
   storeBooks([...present, ...unlisted])
   const first = firstOf(present)
@@ -122,6 +124,14 @@ function firstOf(books: Book[]): Book | undefined {
   const own = books.find((book) => book.is_default) ?? books[0]
   if (own?.transaction_count !== 0 || own.is_shared) return own
   return books.find((book) => book.is_shared && book.rights?.add !== false) ?? own
+}
+
+/** Nobody who was ever in a book leaves its list: a server that went back to a backup hears from here whom it has lost. */
+function keepCreators(book: Book, books: Book[]): Book {
+  const { creators } = books.find(({ id }) => id === book.id) ?? {}
+  if (!creators) return book
+  const everybody = [...creators, ...(book.creators ?? [])]
+  return { ...book, creators: [...new Map(everybody.map((one) => [one.creator_id, one])).values()] }
 }
 
 const isListed = ({ id }: Book, books: Book[]) => books.some((book) => book.id === id)

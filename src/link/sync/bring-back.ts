@@ -9,7 +9,7 @@ import { getSyncCursor } from '@/storage/intake'
 import { forgetSeen, markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/lost-past'
 import { chunksOf } from '@/storage/store/chunks'
 import { getMetadataRevision } from '@/storage/views'
-import { refreshBooks } from '../books/books'
+import { getCachedBooks, refreshBooks } from '../books/books'
 import { assertSameBook } from '../books/same-book'
 import { KINDS, receiveList, takeList } from '../metadata/server-lists'
 import { REFUSED } from '../requests/api-errors'
@@ -19,6 +19,7 @@ import { fetchBootstrapPage } from './sync-requests'
 
 const NAMED_AT_ONCE = 1_000
 const SENT_AT_ONCE = 200
+const MOST_PEOPLE = 100
 /** Half a minute is enough for so much also on a slow line. */
 const MOST_BYTES = 2 ** 17
 const FAILED = '云端暂时无法收回账目'
@@ -45,7 +46,7 @@ export async function bringBack(book_id: string, { add, edit }: Capabilities) {
 
   // First what the records stand on. Servers of earlier versions take it only from those who may edit.
   if (edit || wanted.size) {
-    const body = { ...entries, seen_seq: getSyncCursor(book_id) }
+    const body = { ...entries, people: peopleOf(book_id), seen_seq: getSyncCursor(book_id) }
     await ask('POST /api/sync/past/entries', { book_id, body }, FAILED, way)
   }
   for (const page of pagesOf(deedsAmong(records, wanted))) {
@@ -55,6 +56,13 @@ export async function bringBack(book_id: string, { add, edit }: Capabilities) {
   await markPicturesUnsent(book_id)
   announce('sync:attachments_changed')
 }
+
+/** Whoever is or was in the book, as this device last heard of them. */
+const peopleOf = (bookId: string) =>
+  getCachedBooks()
+    .find(({ id }) => id === bookId)
+    ?.creators?.flatMap(({ creator_id, ...shown }) => (creator_id ? { creator_id, ...shown } : []))
+    .slice(0, MOST_PEOPLE)
 
 /** What the person has recorded, each as if it were new: a version that the server has is not theirs to change. */
 function ownAmong(records: HeldRecord[]): HeldRecord[] {
