@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
 import fastify from 'fastify'
 import { afterAll, expect, test } from 'vitest'
 import { takeTurns } from './turns'
@@ -7,6 +9,9 @@ app.addHook('onRequest', async (request) => {
   request.user = { id: request.headers.authorization } as typeof request.user
 })
 takeTurns(app)
+app.addHook('preParsing', async ({ url, raw }) => {
+  if (url === '/half') setTimeout(() => raw.destroy(), 10)
+})
 
 /** What has been read of all that was sent. */
 const read: unknown[] = []
@@ -60,4 +65,20 @@ test('a few answers to one person leave at a time, others don’t wait for them,
   for (const question of [...FEW, 'next']) begun.get(question)!()
   expect((await next).status).toBe(200)
   expect(begun.has('left')).toBe(false)
+})
+
+test('whoever stops in the middle of what they send keeps no turn once the server has given them up', async () => {
+  const options = {
+    method: 'POST',
+    headers: { authorization: 'ann', 'content-type': 'text/plain', 'content-length': 9 },
+  }
+  for (const _ of FEW) {
+    const half = request(`${address}/half`, options)
+    half.write('half')
+    await once(half, 'error')
+  }
+  const next = ask('ann', 'after')
+  await isBegun('after')
+  begun.get('after')!()
+  expect((await next).status).toBe(200)
 })

@@ -28,6 +28,7 @@ export function takeTurns(scope: App) {
         if (raw.destroyed) return
         await new Promise<void>((end) => {
           endings.set(request, end)
+          finished(raw, () => end())
           begin()
         })
       })
@@ -35,11 +36,8 @@ export function takeTurns(scope: App) {
   })
 
   scope.addHook('onSend', async (request, { raw }, answer) => {
-    const end = endings.get(request)
-    endings.delete(request)
     // What is read as it leaves fills no memory, and an answer of the assistant may take minutes.
-    if (!end || answer instanceof Readable) return end?.()
-    raw.setTimeout(PATIENCE, () => raw.destroy())
-    finished(raw, end)
+    if (answer instanceof Readable) endings.get(request)?.()
+    else raw.setTimeout(PATIENCE, () => raw.destroy())
   })
 }
