@@ -74,9 +74,7 @@ function whatIsMissing(rows: CsvRow[]): string {
 }
 
 /** Whom the file of a bank is about. A name that is hidden in part could be somebody else's as well. */
-const OWNER = /(?:户\s*名称?|姓\s*名)[\s:：]*([^\s:：*]+)(?!\S*\*)/
-/** What they send to their own name is still theirs. Banks also write it beside wages, fees and what pays off a loan. */
-const TRANSFER = /[转汇](?!\S*[费息])/
+const OWNER = /(?:户\s*名称?|姓\s*名)[\s:：]*([^\s:：*]{1,40})(?![^\s:：])/
 
 const SUM = /^(?:人民币|本[日月页期年]|收入|支出)*(?:合计|总计|小计|共计)[:：]?$/
 /** What was booked on a day is a payment, whatever its notes say. */
@@ -101,11 +99,12 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
     if (!money || /^0*(\.0*)?$/.test(money.amount) || isSum(cells, textOf('date'))) return undefined
     const kind = textOf('kind')
     const notes = [...new Set(textsAt(columns.notes, cells))].join(' ') || kind
-    const isToOwner = owner && TRANSFER.test(kind) && textOf('party').split(/[\s/]/).includes(owner)
-    const isOwn = !isTold && (isToOwner || [kind, notes].some(isOwnMoney))
     try {
       const amount_minor = toMinorUnits(money.amount, currency)
-      if (notes.length > LONGEST_NOTES) throw new Failure('内容过大')
+      if (Math.max(kind.length, notes.length) > LONGEST_NOTES) throw new Failure('内容过大')
+      // Banks write the owner's name also beside wages, fees and what pays off a loan.
+      const isToOwner =
+        owner && /[转汇]/.test(kind) && !/[费息]/.test(kind) && textOf('party').split(/[\s/]/).includes(owner)
       return {
         type: money.type,
         amount: formatMinorUnits(amount_minor, currency),
@@ -117,7 +116,7 @@ function billReader(columns: Columns, lines: CsvRow[], above: string, currency: 
         app: appBalanceIn([ofFile, kind, notes].join(' ')),
         source_ref,
         line: row.number,
-        isOwn,
+        isOwn: !isTold && (isToOwner || [kind, notes].some(isOwnMoney)),
       }
     } catch (error) {
       if (!(error instanceof Failure)) throw error
