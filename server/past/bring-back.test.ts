@@ -177,6 +177,12 @@ test('whoever may only add brings back what is new and what they have recorded, 
   ])
 })
 
+test('a line of a file that was imported again since does not come back as well', async () => {
+  const imported = { source_type: 'CSV_IMPORT', source_ref: 'csv:noodles:0', version: 1 }
+  for (const id of ['again', 'lost']) await bringBack(mother, [{ ...phone.record({ id }), ...imported }])
+  expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['again', 'old'])
+})
+
 test('a debt that no month could make out is none', async () => {
   const people = { from_user_id: mother.user.id, to_user_id: father.user.id }
   const debts = [

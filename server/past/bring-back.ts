@@ -124,6 +124,8 @@ export async function bringBackRecords(
     if (!mayEdit && (former || (held.creator_id ?? book.user_id) !== book.user_id)) return
     const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
     const record = checkRecord(fields, book.currency)
+    // Somebody may have imported the same file again since.
+    if (!former && record.source_type === 'CSV_IMPORT' && journal.findImported(record.source_ref!)) return
     if (isTransferLeg(record) && hasTwoOthers(database, record)) return
     const author = !former && knows(held) ? held.creator_id : undefined
     const settlement = former ? former.row.settlement : readSettlement(held)
