@@ -125,6 +125,8 @@ test('whoever registered again elsewhere hears so where their ledger lies, and g
     body: { detail: { code: 'LEDGER_UNPROVEN', message: expect.stringContaining('管理员') } },
   })
   expect((await login()).body.user.id).toBe(body.user.id)
+  // What another server has is not lost.
+  expect((await login({ user_id: 'elsewhere', books: held.books })).status).toBe(200)
 
   const database = openDatabase(dataFolder)
   deletePerson(database, findPerson(database, body.user.id)!)

@@ -20,17 +20,26 @@ const REPLACED =
  * hears so before they begin anew.
  */
 export function readHeldLedger(database: Database, phone: string, held?: HeldLedger): HeldLedger | undefined {
-  if (!held || database.get('SELECT 1 FROM users WHERE id = ?', held.user_id)) return undefined
-  const proven = held.books.filter(({ id, proof = '' }) => {
-    // Digests tell nobody how much of a guess was right.
-    return digestOf(proof) === digestOf(proveOwnership(database, phone, held.user_id, id))
-  })
+  if (!isLost(database, held)) return undefined
+  const proven = provenBooks(database, phone, held)
   if (!proven.length) throw warning(UNPROVEN)
   const books = proven.filter(({ id }) => !database.get('SELECT 1 FROM books WHERE id = ?', id))
   return { ...held, books }
 }
 
-/** Whoever the server has lost may have registered again elsewhere. Here they would find that ledger in the place of theirs. */
+/**
+ * Whoever the server has lost may have registered again elsewhere. Here they would find that ledger in the place of theirs. What
+ * nobody can prove may be the ledger of another server, where it is safe.
+ */
 export function assertNotReplaced(database: Database, { phone }: User, held?: HeldLedger) {
-  if (readHeldLedger(database, phone, held)) throw warning(REPLACED)
+  if (isLost(database, held) && provenBooks(database, phone, held).length) throw warning(REPLACED)
 }
+
+const isLost = (database: Database, held?: HeldLedger): held is HeldLedger =>
+  held !== undefined && !database.get('SELECT 1 FROM users WHERE id = ?', held.user_id)
+
+const provenBooks = (database: Database, phone: string, { user_id, books }: HeldLedger) =>
+  // Digests tell nobody how much of a guess was right.
+  books.filter(
+    ({ id, proof = '' }) => digestOf(proof) === digestOf(proveOwnership(database, phone, user_id, id)),
+  )

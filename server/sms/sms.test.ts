@@ -81,9 +81,6 @@ test('a code opens an account for an unknown number, and later the same one, but
 test('whoever hears first that the ledger of their device was lost may go on with the same code', async () => {
   const phone = '15900000011'
   await sendCode(phone)
-  expect(await loginBy(phone, lastCode())).toBe(200)
-  pass(60)
-  await sendCode(phone)
   const held = { user_id: 'lost', books: [] }
   expect((await ask('login-code', { phone, code: lastCode(), held })).status).toBe(409)
   expect(await loginBy(phone, lastCode())).toBe(200)
