@@ -8,6 +8,7 @@ import type { Disposables } from '@/platform/disposables'
 import { listen } from '@/platform/events'
 import { recall, remember } from '@/platform/remember'
 import type { ScheduledPlan } from '@/protocol/scheduled-plans'
+import { getActiveBookId } from '@/storage/active-book'
 import { live } from '@/storage/live'
 import { dialogClosed, showAppAlert, showAppConfirm } from '@/ui/dialogs/dialogs'
 import { ledgerUsable } from './login-state'
@@ -15,8 +16,8 @@ import { show } from './navigation'
 
 type FailedPlan = Pick<ScheduledPlan, 'id' | 'title'>
 
-/** The day and the plans of the last notice. */
-const TOLD = 'cq_told_of_failed_plans'
+/** By book, the day and the plans of the last notice. */
+const toldKey = () => `cq_told_of_failed_plans:${getActiveBookId()}`
 
 /** Books due plans: now, after a login, in a book that is opened, at a return to the page, and on a new day. */
 export function followScheduledPlans({ add, on }: Disposables) {
@@ -61,8 +62,8 @@ async function runScheduledPlansAuto() {
 async function tellOfFailed(plans: FailedPlan[]) {
   const news = [formatLocalDate(), ...plans.map(({ id }) => id)].join()
   await dialogClosed()
-  if (!ledgerUsable.value || recall(TOLD) === news) return
-  remember(TOLD, news)
+  if (!ledgerUsable.value || recall(toldKey()) === news) return
+  remember(toldKey(), news)
   const message = `${plans.map(({ title }) => `【${title}】`).join('、')}到期了，但没能自动入账。`
   if (await showAppConfirm(message, '定时计划待处理', '⏰', '去核对', '稍后')) show('plans')
 }
