@@ -5,7 +5,7 @@ import type { App } from './serve'
 export const MOST_AT_ONCE = 100 * 2 ** 20
 
 /** The longest push. Each person may send as much, however much others do. */
-const LONGEST_PUSH = 8 * 2 ** 20
+export const LONGEST_PUSH = 8 * 2 ** 20
 
 /**
  * What is sent lies in the memory until it is answered. One person may send no more at once than the largest form, and

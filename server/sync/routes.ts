@@ -3,6 +3,7 @@ import { DeltaQuestion } from '@/protocol/feed'
 import { MutationQuestion, SyncPushBatch } from '@/protocol/push'
 import { RecoveryQuestion } from '@/protocol/recovery-snapshot'
 import type { Household } from '../household'
+import { LONGEST_PUSH } from '../requests/memory'
 import { serve, type App } from '../requests/serve'
 import { readBootstrapPage } from './bootstrap'
 import { checkpointValidator, readCheckpointPage } from './checkpoint'
@@ -12,13 +13,12 @@ import { pushEvents } from './push'
 import { readRecoverySnapshot } from './recovery-snapshot'
 
 const MOST_ROWS = 500
-const LARGEST_PUSH = 8 * 2 ** 20
 /** Whatever was pushed can be asked about, with the book's id beside it. */
-const ASKS_ABOUT_PUSH = { needs: 'view', takes: MutationQuestion, bodyLimit: LARGEST_PUSH + 2 ** 10 } as const
+const ASKS_ABOUT_PUSH = { needs: 'view', takes: MutationQuestion, bodyLimit: LONGEST_PUSH + 2 ** 10 } as const
 
 /** A push names no book: its events may belong to several. */
 export function pushRoutes(app: App, { database }: Household) {
-  const rules = { takes: SyncPushBatch, bodyLimit: LARGEST_PUSH }
+  const rules = { takes: SyncPushBatch, bodyLimit: LONGEST_PUSH }
   for (const name of ['POST /api/sync/batch-push', 'POST /api/sync/batch-push-conditional'] as const) {
     serve(app, name, rules, async ({ body, user }) => ({
       data: await pushEvents(database, user.id, body.events),

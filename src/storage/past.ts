@@ -1,7 +1,7 @@
 import { ensureSession, runInSessionQueue, withSessionStore } from './session'
 import { pastKey } from './store/meta-keys'
 
-/** The past of the server under which this device has last agreed with it about a book. */
+/** The past of the server under which this device has last agreed with it about a book, perhaps with a mark before it. */
 export const rememberedPast = (bookId: string): string | undefined =>
   ensureSession().metadata.get(pastKey(bookId))
 

@@ -24,6 +24,7 @@ export function fitPushBatch(events: OutboxEvent[], mostEvents: number, mostByte
   return end < 0 ? events : events.slice(0, end)
 }
 
-function bytesOf(value: unknown) {
+/** How long it is on its way. */
+export function bytesOf(value: unknown) {
   return UTF_8.encode(JSON.stringify(value)).length
 }

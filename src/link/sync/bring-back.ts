@@ -7,6 +7,7 @@ import { runBootstrap } from '@/storage/book-download'
 import type { SessionIdentity } from '@/storage/identity'
 import { getSyncCursor } from '@/storage/intake'
 import { forgetSeen, markPicturesUnsent, readHeldBook, type HeldRecord } from '@/storage/lost-past'
+import { bytesOf } from '@/storage/push-batch'
 import { chunksOf } from '@/storage/store/chunks'
 import { getMetadataRevision } from '@/storage/views'
 import { getCachedBooks, refreshBooks } from '../books/books'
@@ -102,7 +103,7 @@ function* pagesOf(deeds: Iterable<HeldRecord[]>): Generator<HeldRecord[]> {
   let page: HeldRecord[] = []
   let size = 0
   for (const deed of deeds) {
-    const bytes = new Blob([JSON.stringify(deed)]).size
+    const bytes = bytesOf(deed)
     if (page.length && (page.length + deed.length > SENT_AT_ONCE || size + bytes > MOST_BYTES)) {
       yield page
       page = []
