@@ -2,7 +2,14 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import type { OutboxEntity, PushedEvent } from '@/ledger/outbox-event'
 import { setActiveBook } from '@/storage/active-book'
 import { fetchRecoverySnapshot, verifyCloudAccount } from './recovery-requests'
-import { fetchBootstrapPage, fetchDeltaPage, fetchMutationStatus, pushEventBatch } from './sync-requests'
+import {
+  fetchBootstrapPage,
+  fetchDeltaPage,
+  fetchMutationStatus,
+  fetchServerHealth,
+  pushEventBatch,
+} from './sync-requests'
+import { slowLine } from './test-sync-server'
 import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
 
 const event = (entity_type: OutboxEntity = 'transaction') =>
@@ -34,6 +41,12 @@ describe('a push', () => {
     await expect(pushEventBatch([event()])).rejects.toThrow('批量同步请求失败')
     await expect(pushEventBatch([event('account_adjust')])).rejects.toThrow('云端尚不支持安全调账')
   })
+})
+
+test('a server that answers slowly is there', async () => {
+  answerRequests({ 'GET /api/health': { status: 'ok' } })
+  slowLine(5)
+  expect(await fetchServerHealth()).toEqual({ status: 'ok' })
 })
 
 test('an answer for the book that was left is not applied', async () => {

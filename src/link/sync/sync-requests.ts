@@ -48,9 +48,9 @@ export const cancelMutations = (book_id: string, events: PushedEvent[]) =>
     ask('POST /api/sync/cancel-mutations', { book_id, body: { book_id, events } }, FAILED, way),
   )
 
-/** Gives nothing when the server does not answer. */
+/** Gives nothing when the server does not answer. A line that is slow carries records all the same. */
 export const fetchServerHealth = () =>
-  ask('GET /api/health', {}, '', { patience: 2_500 }).catch(() => undefined)
+  ask('GET /api/health', {}, '', { patience: 10_000 }).catch(() => undefined)
 
 async function checkBook<Answer extends { book_id: string }>(
   bookId: string,

@@ -1,3 +1,4 @@
+import { onTestFinished, vi } from 'vitest'
 import { answerRequests, refusal, type SentRequest } from '../test-household'
 
 /**
@@ -97,6 +98,22 @@ export function startSyncServer() {
   ])
   server.sent = answerRequests(Object.assign(server.answers, Object.fromEntries(guarded)))
   return server
+}
+
+/**
+ * For the rest of a test each answer comes so many seconds after its request, if that is still waited for. A second passes
+ * here in ten milliseconds.
+ */
+export function slowLine(seconds: number) {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  const clock = vi.spyOn(AbortSignal, 'timeout').mockImplementation((patience) => timeout(patience / 100))
+  onTestFinished(() => clock.mockRestore())
+  const answer = fetch
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    await new Promise((resolve) => setTimeout(resolve, seconds * 10))
+    options.signal?.throwIfAborted()
+    return answer(address, options)
+  })
 }
 
 export const lineCut = () => Promise.reject(new TypeError('Failed to fetch'))
