@@ -18,6 +18,7 @@ import {
   getCachedCategories,
   refreshEntryMetadata,
 } from './entry-metadata'
+import { slowLine } from '../sync/test-sync-server'
 import { answerRequests, emptyDevice, later, signInHere } from '../test-household'
 
 const FOOD = { id: 'c1', name: '餐饮', type: 'EXPENSE', icon_key: 'food', sort_order: 7 }
@@ -38,6 +39,12 @@ test('the first look waits for the categories, later ones do not', async () => {
   answerRequests({ 'GET /api/categories': () => new Promise(() => {}) })
   expect(await fetchCategories()).toMatchObject([PAY, FOOD])
   expect(await fetchAccounts()).toEqual([])
+})
+
+test('a new phone gets its categories also on a slow line', async () => {
+  answerRequests({ 'GET /api/categories': [FOOD, PAY] })
+  slowLine(8)
+  expect(await fetchCategories('EXPENSE')).toMatchObject([FOOD])
 })
 
 test('what was made here is not taken for the whole list', async () => {

@@ -25,7 +25,7 @@ interface ReceivedList {
 /** Asks for the server's list. Gives nothing when the reply is not one of this book. */
 export async function receiveList(list: MetadataList, bookId: string): Promise<ReceivedList | undefined> {
   const cursor = getSyncCursor(bookId)
-  const reply = await send(`GET /api/${list}`, { book_id: bookId }, { patience: 5_000 })
+  const reply = await send(`GET /api/${list}`, { book_id: bookId })
   const header = reply.headers.get('X-CoinQuill-Metadata-Seq')
   const seq = header === null ? cursor : Number(header || NaN)
   const rows: EntryRow[] = await readJsonResponse(reply, '')
