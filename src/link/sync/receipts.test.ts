@@ -6,7 +6,7 @@ import { captureIdentity } from '@/storage/identity'
 import { leaveBook } from '@/storage/leave-book'
 import { resolveReceiptImage, saveReceiptAttachments, uploadPendingReceipts } from './receipts'
 import { answerRequests, emptyDevice, refusal, signInHere } from '../test-household'
-import { lineCut } from './test-sync-server'
+import { lineCut, slowLine } from './test-sync-server'
 
 const picture = (content: string) => ({
   blob: new Blob([content], { type: 'image/jpeg' }),
@@ -56,6 +56,17 @@ test('an upload that fails lets the next one pass, and is tried again', async ()
   expect([answer.mock.calls.length, await waiting()]).toEqual([3, 2])
   await uploadPendingReceipts()
   expect([answer.mock.calls.length, await waiting()]).toEqual([5, 1])
+})
+
+test('a picture has a minute and more to be sent', async () => {
+  const [address] = await save('a')
+  const sha256 = /by-hash\/(\w+)/.exec(address!)![1]
+  answerRequests({
+    'POST /api/v1/attachments': { items: [{ book_id: 'book-1', sha256, status: 'READY' }] },
+  })
+  slowLine(60)
+  await uploadPendingReceipts()
+  expect(await waiting()).toBe(0)
 })
 
 test('a picture that the server will never take waits no longer, is told of, and stays on the device', async () => {

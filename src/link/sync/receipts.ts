@@ -120,7 +120,8 @@ async function upload({ book_id, digest, blob, filename }: LocalAttachment): Pro
   const form = new FormData()
   form.set('book_id', book_id)
   form.set('files', blob, filename)
-  const { items, past } = await ask('POST /api/v1/attachments', { body: form }, '图片无法上传')
+  const way = { patience: LONGEST_WAIT }
+  const { items, past } = await ask('POST /api/v1/attachments', { body: form }, '图片无法上传', way)
   const [agreed] = await listAgreedBooks([book_id], past)
   const isStored = items.some(
     (item) => item.book_id === book_id && item.sha256 === digest && item.status === 'READY',
