@@ -35,6 +35,10 @@ import { createBackoff } from './sync-timing'
 
 const MOST_EVENTS = 500
 const MOST_BYTES = 2 * 1024 * 1024
+/** On a line of 35 kbit/s this arrives in time also beside a picture. */
+const FIRST_BYTES = 32 * 1024
+/** Where a push took no longer, the next one may hold twice as much. */
+const QUICK_MS = 5_000
 
 export const backoff = createBackoff()
 
@@ -73,10 +77,13 @@ async function runCycle(): Promise<boolean> {
     if (!isIdentityCurrent(identity)) return false
 
     let accepted: number | undefined
+    let mostBytes = FIRST_BYTES
     do {
       showSyncState('syncing')
-      accepted = await pushBatch(identity)
+      const begun = performance.now()
+      accepted = await pushBatch(identity, mostBytes)
       if (accepted === undefined) return false
+      if (performance.now() - begun < QUICK_MS) mostBytes = Math.min(2 * mostBytes, MOST_BYTES)
       await pullAndConfirm(identity)
       // What the server put off waits for the next cycle.
     } while (accepted && countSendableEvents())
@@ -113,7 +120,7 @@ export async function pullAndConfirm(identity: SessionIdentity) {
  * Sends as much as one request takes, and gives how many changes the server took. Nothing is given when the user or the
  * book changed, or another page is sending the same.
  */
-async function pushBatch(identity: SessionIdentity): Promise<number | undefined> {
+async function pushBatch(identity: SessionIdentity, mostBytes: number): Promise<number | undefined> {
   isHeldUp = false
   if (!countSendableEvents()) return 0
   const health = await fetchServerHealth()
@@ -122,7 +129,7 @@ async function pushBatch(identity: SessionIdentity): Promise<number | undefined>
   const agreed = await listAgreedBooks(listSendableBooks(), health.past)
   if (!isIdentityCurrent(identity)) return undefined
 
-  const batch = selectOutboxBatch(MOST_EVENTS, MOST_BYTES, (bookId) => agreed.includes(bookId))
+  const batch = selectOutboxBatch(MOST_EVENTS, mostBytes, (bookId) => agreed.includes(bookId))
   isHeldUp = !batch.length
   if (isHeldUp) return 0
   const lease = await beginDispatch(batch.map((event) => event.sync_id))

@@ -105,12 +105,31 @@ test('ten records leave at once', async () => {
   expect(server.feed).toHaveLength(10)
 })
 
-test('more than one request takes goes in several, one after the other', async () => {
-  connect(false)
-  for (let count = 0; count < 501; count++) await createTransaction(LUNCH)
-  connect(true)
-  expect(await syncNow()).toBe(true)
-  expect(pushes().map(({ body }) => body.events.length)).toEqual([500, 1])
+describe('more than one request takes', () => {
+  const bytesPerSecond = 35_000 / 8
+
+  beforeEach(async () => {
+    connect(false)
+    for (let count = 0; count < 501; count++) await createTransaction(LUNCH)
+    connect(true)
+  })
+
+  test('goes in a few on a good line', async () => {
+    expect(await syncNow()).toBe(true)
+    expect(server.feed).toHaveLength(501)
+    expect(pushes().length).toBeLessThan(6)
+  })
+
+  test('goes in pieces that arrive in time on a slow one', async () => {
+    server.interrupt = ({ path, body }) => {
+      if (path.endsWith('batch-push'))
+        vi.advanceTimersByTime((JSON.stringify(body).length / bytesPerSecond) * 1_000)
+    }
+    expect(await runSyncCycle()).toBe(true)
+    expect(server.feed).toHaveLength(501)
+    const longest = Math.max(...pushes().map(({ body }) => JSON.stringify(body).length))
+    expect(longest / bytesPerSecond).toBeLessThan(15)
+  })
 })
 
 describe('a line that breaks', () => {
