@@ -2,7 +2,7 @@ import { codeOf, Failure } from '@/base/failure'
 import { createDeviceKeys, fingerprintOf } from '@/ledger/encrypted/device-keys'
 import { sign, type Purpose } from '@/ledger/encrypted/signatures'
 import { fetchEncryptedState, registerDevice, revokeDevice, shareKey } from '@/link/encrypted/encrypted'
-import { NOT_FOUND } from '@/link/requests/api-errors'
+import { CONFLICT, NOT_FOUND } from '@/link/requests/api-errors'
 import { captureIdentity, isIdentityCurrent } from '@/storage/identity'
 import { makeGrants, openEnvelopes, type EpochKey } from './epoch-keys'
 import { checkState, follow, recipientsOf, type Fingerprints, type HeldState } from './held-state'
@@ -84,12 +84,18 @@ export class EncryptedArea {
     } while (state.epoch < state.least_epoch)
   }
 
-  /** From then on nobody sends until the key is changed. */
+  /** From then on nobody sends until the key is changed. It leaves at once: nobody keeps the page open for an answer. */
   async revoke(target_device_id: string) {
-    const { epoch } = await this.refresh()
-    const revocation = { device_id: this.deviceId, target_device_id, expected_epoch: epoch }
-    const signed = await this.sign({ op: 'REVOKE', book_id: this.bookId }, revocation)
-    await this.still(revokeDevice(this.bookId, signed))
+    const send = async ({ epoch }: HeldState) => {
+      const revocation = { device_id: this.deviceId, target_device_id, expected_epoch: epoch }
+      const signed = await this.sign({ op: 'REVOKE', book_id: this.bookId }, revocation)
+      await this.still(revokeDevice(this.bookId, signed))
+    }
+    await send(this.state ?? (await this.refresh())).catch(async (error) => {
+      // The key may have changed since the device last heard of it.
+      if (codeOf(error) !== CONFLICT) throw error
+      await send(await this.refresh())
+    })
     await this.refresh()
   }
 

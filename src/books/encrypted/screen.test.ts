@@ -99,8 +99,9 @@ test('a draft is sent and a lost phone revoked also when the page is closed at o
   await press('撤销并暂停发送')
   await vi.waitFor(() => expect(globalDialog).toMatchObject({ visible: true, title: '撤销这台设备？' }))
   confirmDialog()
-  await see('正在处理')
-  await leave(() => expect(area.holders).not.toContain('phone-2'))
+  // The page may be gone before any answer.
+  await vi.waitFor(() => expect(area.holders).not.toContain('phone-2'))
+  answers.settle()
 })
 
 test('only the whole fingerprint of a device gets it the key', async () => {

@@ -52,6 +52,18 @@ test('a device makes its keys without a network, once for all pages, and the ser
   expect(area.devices).toHaveLength(1)
 })
 
+test('a lost phone is revoked also when the key was changed elsewhere, and a refusal is told at once', async () => {
+  const { session } = await openFamily()
+  area.epoch += 1
+  await session.revoke('phone-2')
+  expect(area.holders).toEqual([session.deviceId])
+
+  area.sent.length = 0
+  area.isDown = true
+  await expect(session.revoke('phone-2')).rejects.toThrow('网络连接异常')
+  expect(area.sent).toHaveLength(1)
+})
+
 test('a signing key is sent as other browsers write it, also one that Firefox has stored in its own way', async () => {
   const exportKey = crypto.subtle.exportKey.bind(crypto.subtle) as (...key: unknown[]) => Promise<JsonWebKey>
   const firefox = vi.spyOn(crypto.subtle, 'exportKey')

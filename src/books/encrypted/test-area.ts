@@ -84,6 +84,7 @@ export function serveArea() {
   }
 
   function revoke({ body }: SentRequest) {
+    if (body.expected_epoch !== area.epoch) return refusal(409, { detail: '密钥已变化' })
     area.holders = area.holders.filter((id) => id !== body.target_device_id)
     return {}
   }
