@@ -147,20 +147,26 @@ function checkAuthors(rows: TransactionRow[], { authors }: Book) {
   }
 }
 
+/** A new order is one change of several, and waits with the change of any of them. */
+const thingsIn = (event: OutboxEvent) => {
+  const { orders } = event.payload as { orders?: { id: string }[] }
+  return [sentOf(event).thing, ...(orders ?? []).map(({ id }) => id)]
+}
+
 /** Of what was done on a device, in whatever book, only that stays for which somebody has to decide something. */
 export function checkSent({ app, device }: Page) {
   const { unknownCount, pendingCount } = app.useSyncStatus()
   const outbox = app.listOutbox()
   const refused = outbox.filter(({ state }) => state === 'REJECTED')
-  const things = refused.map((event) => sentOf(event).thing)
-  const unknown = things.filter((_, index) => refused[index]!.action === 'CREATE')
+  const things = refused.flatMap(thingsIn)
+  const unknown = refused.filter(({ action }) => action === 'CREATE').flatMap(thingsIn)
   // A counted balance waits with whatever was refused before it.
   const isHeldUp = (event: OutboxEvent) => {
     const { category_id, account_id, transfer }: Partial<TransactionPayload> = event.payload
     const named = [category_id, account_id, transfer?.account_id]
     return (
       event.entity_type === 'account_adjust' ||
-      things.includes(sentOf(event).thing) ||
+      thingsIn(event).some((thing) => things.includes(thing)) ||
       unknown.some((id) => named.includes(id))
     )
   }

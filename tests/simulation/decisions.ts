@@ -10,6 +10,8 @@ export function createDecisions({ chance, clock, story }: World, household: Hous
   /** Decides one thing after the other. With a bad line some of it stays for the next time. */
   async function decide(page: Page) {
     const { app, device } = page
+    // Whoever has just been told that the open book is no longer theirs finds the others a moment later.
+    if (!app.getActiveBookId()) return
     for (;;) {
       const groups = await clock.wait(app.loadConflictGroups())
       const group = groups.find(({ can_resolve }) => can_resolve)

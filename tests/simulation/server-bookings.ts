@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { TextDraftCommit } from '@/protocol/ai-drafts'
+import type { ImportResult } from '@/protocol/bill-import'
 import type { BudgetAdjustRequest, BudgetScope, BudgetSetRequest } from '@/protocol/budgets'
 import type { SettleRequest } from '@/protocol/settlement'
 import { billsIn, type Bill } from './bills'
@@ -61,8 +62,12 @@ export function importBills({ person, book, body, server }: Asked<FormData>): Wo
     },
     end(answer) {
       together.running -= 1
-      const left = missing.find((bill) => !hasCome(bill) && !isThere(bill))
-      if (answer && left) throw new Error(`${left.notes} was not imported.`)
+      if (!answer) return
+      // A payment that stands there in other words is left out, and the answer names its line, which the header precedes.
+      const { alike_lines = [] } = answer as ImportResult
+      const isAlike = (bill: Bill) => alike_lines.includes(bills.indexOf(bill) + 2)
+      const left = missing.find((bill) => !hasCome(bill) && !isThere(bill) && !isAlike(bill))
+      if (left) throw new Error(`${left.notes} was not imported.`)
     },
   }
 }

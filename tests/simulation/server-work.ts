@@ -27,6 +27,8 @@ const NOT_POSSIBLE = 409
 export function followServer({ onPause, story }: World, model: Model, memberships: Memberships) {
   const { ask, settlement, bookOfDraft, isDeleted, isServerRunning } = memberships
   const underWay = new Set<Work>()
+  /** The server was killed over it, perhaps after it had written all. */
+  const cutOff = new Set<Work>()
   /** What comes again with the same key is not done again. */
   const doneKeys = new Set<string>()
 
@@ -37,6 +39,12 @@ export function followServer({ onPause, story }: World, model: Model, membership
 
   return async (person: Person, request: Request, answer: () => Promise<Reply | undefined>) => {
     const { path, headers } = request
+    if (isServerRunning() && !model.isOver) {
+      for (const work of cutOff) {
+        cutOff.delete(work)
+        await work.follow?.()
+      }
+    }
     const key = headers['idempotency-key']
     const isForetold = !model.isOver && !(key && doneKeys.has(key))
     const work = isForetold ? await begin(person, request) : undefined
@@ -44,6 +52,7 @@ export function followServer({ onPause, story }: World, model: Model, membership
     underWay.add(work)
     const reply = await answer()
     underWay.delete(work)
+    if (!reply) cutOff.add(work)
     story.tell(person.name, 'asks for', path, 'and hears', reply?.status ?? 'nothing')
     if (model.isOver || (reply?.status !== DONE && reply?.status !== NOT_POSSIBLE)) return reply
     if (key && reply.status === DONE) doneKeys.add(key)

@@ -73,7 +73,7 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
   if (differing) throw new Error(`The recycle bin is wrong about ${differing}.`)
 
   const waiting = new Set(rows.filter((row) => !id || row.id === id).map(thingOf))
-  /** What paid their debt may be deleted as soon as the server has passed them. */
+  /** What paid their debt, or was imported in their place, may be deleted as soon as the server has passed them. */
   const mayStay = new Set<string>()
   return {
     async follow() {
@@ -86,7 +86,9 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
         if (entry) book.book(thing, entry)
         await checkDebt(thing)
       }
-      for (const thing of waiting) if (isPaidAnyway(book, thing)) mayStay.add(thing)
+      for (const thing of waiting) {
+        if (isPaidAnyway(book, thing) || isImportedAgain(book, thing)) mayStay.add(thing)
+      }
     },
     end() {
       const left = [...waiting].find((thing) => !mayStay.has(thing))
@@ -103,6 +105,12 @@ export async function restore({ book, id, server }: Asked): Promise<Work> {
     if (isTooMuch) throw new Error(`${thing} came back, and its debt is paid twice.`)
   }
 }
+
+/** Whether the line of a file that it came from stands in the book once more. */
+const isImportedAgain = ({ imported, entries }: Book, thing: string) =>
+  [...imported.values()].some(
+    (things) => things.includes(thing) && things.some((other) => other !== thing && entries.has(other)),
+  )
 
 /** Whether something else has settled the same debt, or a part of it. */
 function isPaidAnyway({ settlements, entries }: Book, thing: string): boolean {
