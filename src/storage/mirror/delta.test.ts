@@ -95,6 +95,19 @@ test('a category from the server takes the place of its draft', async () => {
   })
 })
 
+test('a booked draft gives way to what the others have made of it, and a waiting one does not', async () => {
+  const data = { name: '猫粮', type: 'EXPENSE' }
+  const created = change('CREATE', { id: 'cat', data }, 'category')
+  await mutate(store, created)
+  const draft = async () => (await contents(store)).meta[entryDraftKey(BOOK, 'category', 'cat')]
+  await applyDelta(store, BOOK, [category(1, 'cat', '宠物')], 1)
+  expect(await draft()).toMatchObject({ row: { name: '猫粮' } })
+
+  await acknowledge(store, [created.sync_id])
+  await applyDelta(store, BOOK, [category(2, 'cat', '宠物')], 2)
+  expect(await draft()).toBeUndefined()
+})
+
 test('a full page of changes is taken in whole', async () => {
   const page = Array.from({ length: 500 }, (_, index) => fed(index + 1, { id: `row-${index}`, version: 1 }))
   expect(await applyDelta(store, BOOK, page, 500)).toBe(500)

@@ -30,7 +30,7 @@ export async function applyDelta(
     throw new Failure('增量数据无效，游标保持不变')
   }
   return store.trackedTransaction(
-    ['transactions', 'conflicts', 'meta', 'remote_entities'],
+    ['transactions', 'conflicts', 'meta', 'outbox', 'remote_entities'],
     'readwrite',
     async (transaction) => {
       const cursor = (await transaction.meta.value(cursorKey(bookId))) ?? 0
@@ -106,8 +106,9 @@ async function applyToEntries(
   const cache = changes.reduce((list, change) => takeEntry(list, change, bookId), stored)
   if (cache && cache !== stored) transaction.meta.set(key, cache)
   for (const [index, { client_mutation_id }] of changes.entries()) {
-    // The server's list now holds what the draft stood for.
-    const isSettled = client_mutation_id && drafts[index]?.sync_id === client_mutation_id
+    const id = drafts[index]?.sync_id
+    // The server's list now holds what the draft stood for, or what has become of that since.
+    const isSettled = id && (id === client_mutation_id || !(await transaction.get('outbox', id)))
     if (isSettled) transaction.meta.delete(draftKeys[index]!)
   }
 }
