@@ -10,8 +10,6 @@ import { ask } from '../requests/ask'
 import { scopedStorageKey } from '../copies/scoped-keys'
 import { requestKey, shareInFlight } from '../requests/share-in-flight'
 
-const way = { patience: 8_000 }
-
 const booksKey = () => scopedStorageKey('cq_cached_books', false)
 const currencyKey = (bookId: string) => `${scopedStorageKey('cq_book_currency', false)}:b:${bookId}`
 const storedBooks = () => readCopiedList<Book>(booksKey()) ?? []
@@ -45,7 +43,7 @@ export async function refreshBooks(): Promise<Book[]> {
 export async function receiveBooks() {
   const identity = captureIdentity()
   const known = storedBooks()
-  const received = await ask('GET /api/books', {}, '账本列表暂不可用', way)
+  const received = await ask('GET /api/books', {}, '账本列表暂不可用')
   if (!isIdentityCurrent(identity)) return
   // What has come or gone here while the request was on its way is not in the reply.
   const now = storedBooks()
@@ -65,7 +63,7 @@ export async function receiveBooks() {
  * after a loss of data, stays with all that was recorded there.
  */
 const askForMembers = ({ id }: Book) =>
-  ask('GET /api/books/:book_id/members', { book_id: id }, '', way).catch(() => {})
+  ask('GET /api/books/:book_id/members', { book_id: id }, '').catch(() => {})
 
 export async function createBook(name: string): Promise<Book> {
   const sent = { once: true, body: { name } } as const
