@@ -95,10 +95,12 @@ test('what a device holds comes back as it was, in the place of older versions o
 test('what a newer version has no longer is gone on every device', async () => {
   await phone.push(change('old', 1, { tag: '豆浆', tags: ['豆浆'] }))
   const since = await phone.latestSeq()
-  const { tag: _, tags: __, ...newer } = { ...phone.record({ id: 'old' }), version: 3 }
+  const { tag: _, tags: __, trans_time: ___, ...newer } = { ...phone.record({ id: 'old' }), version: 3 }
   await bringBack(mother, [newer])
   // Devices lay a change over what they hold.
-  expect((await phone.pull(since)).map(({ payload }) => payload)).toMatchObject([{ tag: null, tags: [] }])
+  expect((await phone.pull(since)).map(({ payload }) => payload)).toMatchObject([
+    { tag: null, tags: [], trans_time: null },
+  ])
 })
 
 test('a lost record is by whoever it names, else by its sender, and the author of any other never changes', async () => {

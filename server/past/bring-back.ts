@@ -25,6 +25,7 @@ const NOTHING = {
   account_id: null,
   category_id: null,
   notes: null,
+  trans_time: null,
   raw_notes: null,
   tag: null,
   tags: [],
