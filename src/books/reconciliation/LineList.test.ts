@@ -9,7 +9,7 @@ const rows = [2, 3, 4, 5].map((line) => ({ id: `row-${line}`, line, date: '2026-
 const candidates = new Map(rows.map(({ id }) => [id, []]))
 
 function show(decisions: Map<string, string>, mixin = {}) {
-  const judged = { rows, candidates, scope: { currency: 'CNY' } } as unknown as Judging
+  const judged = { rows, candidates, transfers: new Map(), scope: { currency: 'CNY' } } as unknown as Judging
   return mount(LineList, {
     props: {
       judged,
