@@ -2,7 +2,7 @@
 const OWN_MONEY = new RegExp(
   [
     '(?:提现|取款|取现)(?!手续费|服务费|费)',
-    '(?:现金|ATM)存[入款]|零钱充值',
+    '(?:现金|ATM)存[入款]|零钱充值|支付宝\\S?余额充值',
     '(?:余额宝|朝朝宝|零钱通|理财通?|基金)\\S{0,4}(?:转入|转出|申购|购买|买入|认购|定投|赎回)',
     '银证转账|银行转证券|证券转银行|(?:定期存款|大额存单)(?!\\S*息)',
     // What is paid out with the interest is mostly the money that was put in.
