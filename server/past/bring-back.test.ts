@@ -179,10 +179,16 @@ test('whoever may only add brings back what is new and what they have recorded, 
   ])
 })
 
-test('a line of a file that was imported again since does not come back as well', async () => {
-  const imported = { source_type: 'CSV_IMPORT', source_ref: 'csv:noodles:0', version: 1 }
-  for (const id of ['again', 'lost']) await bringBack(mother, [{ ...phone.record({ id }), ...imported }])
-  expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['again', 'old'])
+/** The same line of a file, as it was imported on that day. */
+const imported = (day: number, version = 1) => ({
+  ...phone.record({ id: `import-${day}`, source_type: 'CSV_IMPORT', source_ref: 'csv:noodles:0' }),
+  created_at: `2026-06-0${day}T08:00:00.000Z`,
+  version,
+})
+
+test('a line of a file stands in the book once, as it was imported last', async () => {
+  for (const held of [imported(2), imported(1), imported(3), imported(2, 3)]) await bringBack(mother, [held])
+  expect((await rowsNow()).map(({ id }) => id).sort()).toEqual(['import-3', 'old'])
 })
 
 test('a debt that no month could make out is none', async () => {

@@ -125,28 +125,30 @@ export async function bringBackRecords(
     if (!mayEdit && (former || (held.creator_id ?? book.user_id) !== book.user_id)) return
     const fields = { ...nothingOf(former?.row), ...recordFields(held), book_id: book.id }
     const record = checkRecord(fields, book.currency)
-    // Somebody may have imported the same file again since.
-    if (!former && record.source_type === 'CSV_IMPORT' && journal.findImported(record.source_ref!)) return
     if (isTransferLeg(record) && hasTwoOthers(database, record)) return
     const author = !former && knows(held) ? held.creator_id : undefined
     const settlement = former ? former.row.settlement : readSettlement(held)
     if (settlement) record.settlement = settlement
 
     const isLive = former && former.action !== 'DELETE'
+    // A line of a file stands in the book once, as it was imported last.
+    const other =
+      !isLive && record.source_type === 'CSV_IMPORT' ? journal.findImported(record.source_ref!) : undefined
+    const isReplaced = other && (!mayEdit || record.created_at! < other.created_at!)
     // One device may have brought an older version of it before.
-    if (!isLive && wasDeletedEarly(database, book.id, held.id)) {
-      journal.write(
-        'transaction',
-        'DELETE',
-        { ...record, version: record.version! + 1, is_deleted: 1 },
-        author,
-      )
+    if (isReplaced || (!isLive && wasDeletedEarly(database, book.id, held.id))) {
+      remove(record, author)
     } else {
+      if (other) remove(other)
       knowAccount(record)
       bringBackAccount(journal, record.account_id)
       journal.write('transaction', isLive ? 'UPDATE' : 'CREATE', record, author)
     }
     if (!former) noteSettlement(database, record)
+  }
+
+  function remove(record: TransactionRow, author?: string) {
+    journal.write('transaction', 'DELETE', { ...record, version: record.version! + 1, is_deleted: 1 }, author)
   }
 
   /** Whoever has joined since the backup may come again. */

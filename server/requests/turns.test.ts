@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { request } from 'node:http'
+import * as http from 'node:http'
 import fastify from 'fastify'
 import { afterAll, expect, test } from 'vitest'
 import { takeTurns } from './turns'
@@ -73,7 +73,7 @@ test('whoever stops in the middle of what they send keeps no turn once the serve
     headers: { authorization: 'ann', 'content-type': 'text/plain', 'content-length': 9 },
   }
   for (const _ of FEW) {
-    const half = request(`${address}/half`, options)
+    const half = http.request(`${address}/half`, options)
     half.write('half')
     await once(half, 'error')
   }

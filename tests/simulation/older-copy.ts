@@ -17,6 +17,8 @@ interface Held {
   owner: Person
   thing: string
   version: number
+  /** The line of a file that it came from. Whoever has imported that again has no use for it. */
+  source?: string | null
 }
 
 const MOST_ROUNDS = 8
@@ -75,9 +77,12 @@ export function createOlderCopy(
       }
       if (!may?.add) continue
       const rows = app.listBookRows(book).filter((row) => may.edit || row.creator_id === owner.user.id)
+      const sources = new Map(rows.map(({ id, source_ref }) => [id, source_ref]))
       for (const [thing, { version }] of readEntries(rows)) {
         // Who may not edit brings back no newer version of what is there.
-        if (lost.get(thing)?.version === version) held.push({ owner, thing, version: may.edit ? version : 1 })
+        const isBookedSo = lost.get(thing)?.version === version
+        if (isBookedSo)
+          held.push({ owner, thing, version: may.edit ? version : 1, source: sources.get(thing) })
       }
     }
     return held
@@ -113,11 +118,14 @@ export function createOlderCopy(
   }
 
   async function checkNothingIsMissing(book: string, held: Held[]) {
-    const present = await readServer(book)
-    for (const { owner, thing, version } of held) {
+    const rows: TransactionRow[] = (await household.ask('/api/sync/bootstrap', book)).body.rows
+    const present = readEntries(rows)
+    const sources = new Set(rows.map(({ source_ref }) => source_ref))
+    for (const { owner, thing, version, source } of held) {
       // Somebody was just leaving the book.
       if (!household.rightsOf(owner, book)) continue
       const found = present.get(thing)?.version ?? 0
+      if (!found && source && sources.has(source)) continue
       // A request to clear the book may have been on its way.
       if (found >= version || model.givenUp.has(thing) || household.wasCleared(thing)) continue
       throw new Error(
@@ -154,8 +162,10 @@ export function createOlderCopy(
     const { app } = [...pages][0]!
     await clock.wait(app.switchBook(book))
     await clock.pass(2 * MINUTE)
-    // Whoever may not add any more keeps what only their device has of theirs.
-    if (app.useSyncStatus().refusals.value[book] && !household.rightsOf(owner, book)?.add) return
+    // Whoever may not add any more keeps what only their device has of theirs, and the changes that wait with it.
+    const refused = Object.keys(app.useSyncStatus().refusals.value)
+    const keepsOwn = refused.filter((id) => !household.rightsOf(owner, id)?.add)
+    if (keepsOwn.includes(book)) return
     await clock.wait(app.ensureFinancialProjection())
     await clock.pass(1 * MINUTE)
 
@@ -173,7 +183,8 @@ export function createOlderCopy(
       new Map([...money].map(([account, { balance }]) => [account, balance])),
       balances,
     )
-    if (app.chipText() !== '已同步') throw new Error(`The ${name} says "${app.chipText()}" when all is done.`)
+    if (!keepsOwn.length && app.chipText() !== '已同步')
+      throw new Error(`The ${name} says "${app.chipText()}" when all is done.`)
   }
 }
 

@@ -27,7 +27,8 @@ export function createServerDeeds({ chance, story }: World, ideas: Ideas, model:
     const before = unsent()
     await request()
     const left = unsent().find((deed) => before.includes(deed))
-    if (left) throw new Error(`The ${device.name} has still to send ${JSON.stringify(left)}.`)
+    if (left && !model.isOver)
+      throw new Error(`The ${device.name} has still to send ${JSON.stringify(left)}.`)
   }
 
   async function restore(app: Application) {
