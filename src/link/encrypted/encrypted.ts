@@ -20,8 +20,9 @@ export const fetchEncryptedState = (book_id: string, device_id: string) =>
 export const shareKey = (book_id: string, body: KeyRotation) =>
   ask('POST /api/v1/encrypted/books/:book_id/keys', { book_id, body }, FAILED, WAY)
 
+/** It arrives also when the page is closed at once. */
 export const revokeDevice = (book_id: string, body: DeviceRevocation) =>
-  ask('POST /api/v1/encrypted/books/:book_id/revoke', { book_id, body }, FAILED, WAY)
+  ask('POST /api/v1/encrypted/books/:book_id/revoke', { book_id, body }, FAILED, { ...WAY, keepalive: true })
 
 export const sendPacket = (book_id: string, body: EncryptedDraftPacket) =>
   ask('POST /api/v1/encrypted/books/:book_id/packets', { book_id, body }, FAILED, WAY)
