@@ -12,7 +12,12 @@ import {
   type Attachment,
 } from './attachments'
 
-const RECEIPTS = { largestFile: 10 * 2 ** 20, otherwise: '单张凭证请保持在 10MB 以内' }
+const RECEIPTS = {
+  largestFile: 10 * 2 ** 20,
+  otherwise: '单张凭证请保持在 10MB 以内',
+  // Devices wait as long for one.
+  patience: 3 * 60_000,
+}
 
 export function attachmentRoutes(app: App, { database, pasts }: Household) {
   serve(app, 'POST /api/v1/attachments', { form: RECEIPTS }, ({ body, user }) => {
