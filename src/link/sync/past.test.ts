@@ -190,7 +190,7 @@ test('with the open book the server gets the others back, too: once, even if the
   server.past = 'second'
   await runSyncCycle()
   await vi.waitFor(() => expect(wanted).toHaveBeenCalledTimes(2))
-  for (const past of ['third', 'fourth']) {
+  for (const past of ['second', 'third', 'fourth']) {
     server.past = past
     await runSyncCycle()
     await vi.waitFor(async () => expect(await readPast('book-1')).toContain(past))

@@ -7,7 +7,7 @@ import { getSyncCursor } from '@/storage/intake'
 import { readPast, rememberedPast, rememberPast } from '@/storage/past'
 import { getCachedBooks } from '../books/books'
 import { ask } from '../requests/ask'
-import { heedRefusal, showSyncState } from './sync-status'
+import { heedRefusal, showSyncState, useSyncStatus } from './sync-status'
 
 // When the server's data came back from an older backup, it has lost a part of its past, and the devices bring it back. Before
 // anything of a book is sent or taken in, a device makes sure that it and the server mean the same past.
@@ -23,25 +23,34 @@ const BROUGHT_BACK = 'brought-back:'
 
 const isOpen = (bookId: string) => bookId === getActiveBookId()
 
+/** What the server has lost, it lacks in the other books, too, and this device may be gone before somebody opens those. */
+let others: Promise<unknown> | undefined
+
 /**
  * Makes sure of it for the `past` that a reply names: only a new one is a reason to ask. A server that is older than the
  * application names none.
  */
 export async function agreeOnPast(bookId: string, past?: string) {
-  if (!past || isInStep(bookId, past, rememberedPast(bookId))) return
-  await withPageLock(`past:${getUserKey()}:${bookId}`, () => agree(bookId, past)).finally(() => {
-    // What the server has lost, it lacks in the other books, too, and this device may be gone before somebody opens those.
-    // Whatever is cut off here is done with the next past.
-    if (isOpen(bookId)) void listAgreedBooks(heldBeside(bookId), past)
-  })
+  if (!past) return
+  try {
+    if (isInStep(bookId, past, rememberedPast(bookId))) return
+    await withPageLock(`past:${getUserKey()}:${bookId}`, () => agree(bookId, past))
+  } finally {
+    if (isOpen(bookId)) {
+      others ??= listAgreedBooks(heldBeside(bookId), past).finally(() => (others = undefined))
+    }
+  }
 }
 
 const isInStep = (bookId: string, past: string, known?: string) =>
   known === past || (known === BROUGHT_BACK + past && !isOpen(bookId))
 
-/** The other books of which this device has seen anything. */
-const heldBeside = (bookId: string) =>
-  getCachedBooks().flatMap(({ id }) => (id !== bookId && getSyncCursor(id) ? id : []))
+/** The other books of which this device has seen anything. One that was refused is asked about again when it is opened. */
+function heldBeside(bookId: string): string[] {
+  const { refusals } = useSyncStatus()
+  const ids = getCachedBooks().map(({ id }) => id)
+  return ids.filter((id) => id !== bookId && getSyncCursor(id) && !refusals.value[id])
+}
 
 /** Those of the books whose changes may go. The others wait, as those of somebody whom the server no longer knows there. */
 export async function listAgreedBooks(bookIds: string[], past?: string): Promise<string[]> {
