@@ -21,8 +21,8 @@ import { fetchBootstrapPage } from './sync-requests'
 const NAMED_AT_ONCE = 1_000
 const SENT_AT_ONCE = 200
 const MOST_PEOPLE = 100
-/** Half a minute is enough for so much also on a slow line. */
-const MOST_BYTES = 2 ** 17
+/** On a line of 35 kbit/s this takes half the time that it has. */
+const MOST_BYTES = 2 ** 16
 const FAILED = '云端暂时无法收回账目'
 const MAY_NOT_ADD =
   '您记过的一些账还没有回到云端，而您现在没有在这个账本记账的权限。请管理员允许您记账，它们会自己补上'
